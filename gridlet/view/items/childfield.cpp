@@ -51,6 +51,14 @@ class offered_kind final : public list_kind {
         return made;
     }
 
+    std::vector<value_pair> offers(looks& in, const element& column) const override {
+        std::vector<value_pair> all;
+        const std::shared_ptr<object> child = find_gridlet(in.offered().find(column));
+        for (std::int32_t row = 1; child && row <= child->row_count(); ++row)
+            all.push_back({item_in(*child, row), child->offers().text(row)});
+        return all;
+    }
+
     // The same row, also where another one has its name.
     std::optional<offered_text> pasted(const placed_item& item, const pasted_text& given) const override {
         const std::shared_ptr<object> child = find_gridlet(item.in.offered().find(*item.at.of));
@@ -217,7 +225,9 @@ void child_field::offer(std::function<std::shared_ptr<object>()> find) {
     child_ = find_child_();
 }
 
-std::int32_t child_field::row_of_text() { return child_ ? row_with(*child_, gui::kept_text(window())) : 0; }
+std::int32_t child_field::row_of_text() {
+    return child_ && !has_missed_ ? row_with(*child_, gui::kept_text(window())) : 0;
+}
 
 // A text that no row has stands there itself.
 std::u16string child_field::shown_text() {
@@ -246,16 +256,15 @@ void child_field::end_list(bool take, std::uint16_t told) {
     const std::int32_t row = take && shown ? list()->chosen() : 0;
     const HWND closed = std::exchange(list_, nullptr);
     if (!closed) return;
-    std::u16string text = row || !take || !shown ? u"" : shown->missed();
-    if (row || !text.empty()) has_missed_ = !row;
-    if (row) text = item_in(*child_, row);
+    const std::u16string text = row ? item_in(*child_, row) : take && shown ? shown->missed() : u"";
     DestroyWindow(closed);
     if (gone()) return;
     invalidate();
     tell_parent(told);
     if (!gone()) tell_parent(CBN_CLOSEUP);
-    if (gone() || text.empty() || text == gui::kept_text(window())) return;
+    if (gone() || text.empty() || (text == gui::kept_text(window()) && has_missed_ == !row)) return;
     SetWindowTextW(window(), text.c_str());
+    has_missed_ = !row;
     tell_parent(CBN_SELCHANGE);
 }
 
@@ -283,6 +292,7 @@ bool child_field::press_key(std::uintptr_t key) {
 std::intptr_t child_field::handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) {
     switch (number) {
         case WM_DESTROY: close(false); break;
+        case WM_SETTEXT: has_missed_ = false; break;
         case WM_KILLFOCUS: {
             const std::intptr_t result = control::handle(number, first, second);
             if (!gone()) tell_parent(CBN_KILLFOCUS);
