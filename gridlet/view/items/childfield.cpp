@@ -155,7 +155,9 @@ bool child_list::settle() {
 }
 
 void child_list::find(char16_t letter) {
+    constexpr char16_t marks_all = 1;  // Ctrl+A
     const std::shared_ptr<object> held = shown();
+    if (letter == marks_all && !std::exchange(missed_, {}).empty()) InvalidateRect(field_, nullptr, false);
     // What nothing begins with can be mended at any time.
     if (letter == u'\b' && !gui::is_searching(field_)) {
         const std::u16string before = missed_.empty() ? gui::search_in(field_).before : missed_;
@@ -232,7 +234,7 @@ std::int32_t child_field::row_of_text() {
 // A text that no row has stands there itself.
 std::u16string child_field::shown_text() {
     if (list() && !list()->missed().empty()) return list()->missed();
-    const std::int32_t row = list() ? list()->chosen() : row_of_text();
+    const std::int32_t marked = list() ? list()->chosen() : 0, row = marked ? marked : row_of_text();
     return row ? child_->offers().text(row) : gui::kept_text(window());
 }
 

@@ -19,8 +19,10 @@ letter_search& search_in(HWND field) {
 
 void end_search(HWND field) { mine().search = {.field = field}; }
 
-void end_left_search() {
-    if (letter_search& search = mine().search; search.field && has_gone_on(search.field)) search = {};
+void end_left_search(bool leads_on) {
+    letter_search& search = mine().search;
+    if (!search.field) return;
+    if (has_gone_on(search.field) || (leads_on && lies_in(search.field, mine().focus))) search = {};
 }
 
 void let_search_rest(HWND left, HWND reached) {

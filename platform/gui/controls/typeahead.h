@@ -55,7 +55,8 @@ inline bool searches(HWND field, char16_t letter) {
     return letter == u'\b' ? is_searching(field) : letter >= u' ';
 }
 void end_search(HWND field);
-void end_left_search();  // at his next key or click
+// At his next key or click, or when that leads on in the field by itself.
+void end_left_search(bool leads_on);
 // What keeps him from the field, such as a question, is no pause.
 void let_search_rest(HWND left, HWND reached);
 

@@ -220,13 +220,15 @@ void note_key(const waiting_input& key) {
     const bool is_work = is_press || what.kind == input_kind::key_down || what.kind == input_kind::text;
     if (is_work || what.is_chosen || what.kind == input_kind::close) his.number = key.number;
     if (!is_work) return;
-    end_left_search();
+    const bool alt = what.modifiers & modifier_alt, control = what.modifiers & MK_CONTROL;
+    // To another row, or to write anew what is marked by Ctrl+A.
+    const bool leads_on = (what.key >= VK_PRIOR && what.key <= VK_DOWN) || (what.key == 'A' && control);
+    end_left_search(what.kind == input_kind::key_down && leads_on);
     end_left_labels();
     look_for_left_texts();
     if (is_press) return;
     if (key.number > mine().led.number) mine().led = {};
     const HWND focus = mine().focus;
-    const bool alt = what.modifiers & modifier_alt, control = what.modifiers & MK_CONTROL;
     const auto* const text = control_of<written_text>(focus);
     const bool breaks_line = what.key == VK_RETURN && text && text->several_lines();
     // In a Gridlet it leads to the next row, where he types on.
