@@ -1,6 +1,7 @@
 // A refused text stays until something makes it right, or puts another value in its place.
 #include "gui/user.h"
 #include "run.h"
+#include "win/sync.h"
 #include "win/utf8.h"
 #include "windows/shortcuts.h"
 
@@ -19,13 +20,16 @@ class clerk {
         user_.wait();
         return win::to_utf8(tests::text_of(at(told)));
     }
-    // Types into an item of a new row, and finds it refused as he wants to go on.
-    void is_refused(const char* column, std::u16string_view text, std::u16string_view wanted) {
+    void go_to(const char* column) {
         happens(u"begin");
-        SetWindowTextW(at(wish), std::u16string(wanted).c_str());
         SetFocus(at(rows));
         user_.press("Home");
         user_.press(column);
+    }
+    // Types into an item, and finds it refused as he wants to go on.
+    void is_refused(const char* column, std::u16string_view text, std::u16string_view wanted) {
+        go_to(column);
+        SetWindowTextW(at(wish), std::u16string(wanted).c_str());
         user_.type(text);
         user_.press("Tab");
         EXPECT_EQ(happens(u"accept"), "-1") << win::to_utf8(text);
@@ -38,10 +42,11 @@ class clerk {
     HWND window_;
 };
 
+constexpr const char *price = "", *owner = "Right Right";
+
 }  // namespace
 
 TEST(Refused, TextsAreRightAsSoonAsTheyCanBe) {
-    constexpr const char *price = "", *owner = "Right Right";
     constexpr struct {
         const char* column;
         const char16_t *typed, *wish;
@@ -66,6 +71,36 @@ TEST(Refused, TextsAreRightAsSoonAsTheyCanBe) {
                 EXPECT_TRUE(stored.empty() || row.find(":" + stored) != row.npos) << said << row;
                 user.press("Escape");
             }
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/refused"), 0);
+}
+
+// As in a text: pauses mean nothing, and what leads nowhere is mended.
+TEST(Refused, NamesAreTypedAsTheyStandThere) {
+    constexpr struct {
+        const char16_t* typed;  // | is a pause
+        const char* stored;
+    } cases[] = {{u"Eklun|d", "19"}, {u"Ar|\b|da", "17"}, {u"Ar\t\b|da", "17"},     {u"Ar\t|\bda", "17"},
+                 {u"E|dorn", "20"},  {u"E|b", "18"},      {u"Ex|b|\b\bklund", "19"}};
+    tests::user user;
+    user.then([&] {
+        clerk at(user);
+        for (const auto& [typed, stored] : cases) {
+            at.go_to(owner);
+            for (const char16_t each : std::u16string_view(typed)) {
+                if (each == u'|')
+                    win::set_tick_count(GetTickCount() + 2000);
+                else if (each < u' ')
+                    user.press(each == u'\t' ? "Tab" : "Backspace");
+                else
+                    user.type({&each, 1});
+            }
+            user.press("Tab");
+            EXPECT_NE(at.happens(u"tell").find(std::string("owner\":") + stored), std::string::npos)
+                << win::to_utf8(typed) << at.happens(u"tell");
+            user.press("Escape Escape");
+        }
         user.close(at.window());
     });
     EXPECT_EQ(tests::run("windows/refused"), 0);

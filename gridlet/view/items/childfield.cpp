@@ -158,15 +158,11 @@ void child_list::find(char16_t letter) {
     constexpr char16_t marks_all = 1;  // Ctrl+A
     const std::shared_ptr<object> held = shown();
     if (letter == marks_all && !std::exchange(missed_, {}).empty()) InvalidateRect(field_, nullptr, false);
-    // What nothing begins with can be mended at any time.
-    if (letter == u'\b' && !gui::is_searching(field_)) {
-        const std::u16string before = missed_.empty() ? gui::search_in(field_).before : missed_;
-        gui::search_in(field_) = {field_, before, {}, gui::time_of_letter()};
-    }
-    if (!gui::searches(field_, letter)) return;
+    if (letter < u' ' && letter != u'\b') return;
+    if (letter <= u' ' && !gui::has_begun_search(field_)) return;
     const std::int64_t found = gui::row_of_letter(
         field_, letter, static_cast<std::size_t>(held->row_count()), chosen() - 1,
-        [&](std::size_t row) { return held->offers().text(static_cast<std::int32_t>(row) + 1); });
+        [&](std::size_t row) { return held->offers().text(static_cast<std::int32_t>(row) + 1); }, true);
     if (is_lost()) return;
     if (found >= 0) return look_at(static_cast<std::int32_t>(found) + 1);
     chosen_.reset();
@@ -264,10 +260,13 @@ void child_field::end_list(bool take, std::uint16_t told) {
     invalidate();
     tell_parent(told);
     if (!gone()) tell_parent(CBN_CLOSEUP);
-    if (gone() || text.empty() || (text == gui::kept_text(window()) && has_missed_ == !row)) return;
-    SetWindowTextW(window(), text.c_str());
+    if (gone() || text.empty()) return;
+    const bool is_known = text == gui::kept_text(window()) && has_missed_ == !row;
+    has_missed_ = false;
+    if (!is_known) SetWindowTextW(window(), text.c_str());
     has_missed_ = !row;
-    tell_parent(CBN_SELCHANGE);
+    if (has_missed_) gui::search_in(window()) = {.field = window(), .before = text};  // he may go on
+    if (!is_known) tell_parent(CBN_SELCHANGE);
 }
 
 void child_field::leave() {
@@ -294,7 +293,9 @@ bool child_field::press_key(std::uintptr_t key) {
 std::intptr_t child_field::handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) {
     switch (number) {
         case WM_DESTROY: close(false); break;
-        case WM_SETTEXT: has_missed_ = false; break;
+        case WM_SETTEXT:
+            if (std::exchange(has_missed_, false)) gui::end_search(window());
+            break;
         case WM_KILLFOCUS: {
             const std::intptr_t result = control::handle(number, first, second);
             if (!gone()) tell_parent(CBN_KILLFOCUS);

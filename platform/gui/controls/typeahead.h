@@ -68,33 +68,49 @@ bool searches_blank(HWND field, std::u16string_view chosen, std::size_t count, T
            find_row(count, -1, letters + u' ', text_of) >= 0;
 }
 
-// The row that the next letter leads to, or -1. The same letter again leads to the next row.
+// The row that the next letter leads to, or -1. The same letter again leads to the next row. After a pause
+// the letters begin anew, or go on where no row begins so. In a field that shows them as a text they rather
+// go on.
 template <class Text>
-std::int64_t row_of_letter(HWND field, char16_t letter, std::size_t count, std::int64_t current,
-                           Text text_of) {
+std::int64_t row_of_letter(HWND field, char16_t letter, std::size_t count, std::int64_t current, Text text_of,
+                           bool is_text = false) {
     letter_search& search = search_in(field);
     search.last = time_of_letter();
     search.here = GetTickCount();
     if (search.letters.empty() && search.before.empty() && letter == u' ') return -1;
+    if (is_text && letter == u'\b') search.letters.insert(0, std::exchange(search.before, {}));
     if (letter == u'\b')
         search.letters.pop_back();
     else
         search.letters += letter;
     if (search.letters.empty()) return current;
-    const std::u16string letters = search.letters;  // asking for texts may run scripts
+    // Asking for texts may run scripts.
+    const std::u16string letters = search.letters, before = search.before, whole = before + letters;
     const bool same = letters.find_first_not_of(letter) == std::u16string::npos;
     const bool moves_on = letters.size() == 1 && letter != u'\b';
-    const std::int64_t found = find_row(count, current - !moves_on, letters, text_of);
-    if (found >= 0) {
-        // Whoever types all of a name means no longer one.
+    // Whoever types all of a name means no longer one.
+    const auto find = [&](const std::u16string& text, std::int64_t after) {
+        const std::int64_t found = find_row(count, after, text, text_of);
         const std::int64_t named =
-            letters.size() > 1 ? find_row(count, current - 1, letters, text_of, true) : -1;
+            found >= 0 && text.size() > 1 ? find_row(count, current - 1, text, text_of, true) : -1;
         return named >= 0 ? named : found;
+    };
+    const auto find_whole = [&] { return before.empty() ? -1 : find(whole, current - 1); };
+    std::int64_t found = is_text ? find_whole() : -1;
+    if (found >= 0) return found;
+    // A text that leads nowhere is mended, or goes on.
+    const bool begins = !is_text || before.empty() || find_row(count, -1, before, text_of) >= 0;
+    if (begins && (found = find(letters, current - !moves_on)) >= 0) {
+        if (is_text) search_in(field).before.clear();
+        return found;
     }
-    const std::u16string whole = search_in(field).before + letters;
-    const std::int64_t goes_on = whole == letters ? -1 : find_row(count, current - 1, whole, text_of);
-    if (goes_on >= 0) search_in(field).letters = whole, search_in(field).before.clear();
-    return goes_on >= 0 || !same ? goes_on : find_row(count, current, letters.substr(0, 1), text_of);
+    if (!is_text) found = find_whole();
+    if (found < 0 && begins && same) {
+        const std::int64_t next = find_row(count, current, letters.substr(0, 1), text_of);
+        if (next >= 0) return next;
+    }
+    if (found >= 0 || is_text) search_in(field).letters = whole, search_in(field).before.clear();
+    return found;
 }
 
 }  // namespace gui

@@ -16,7 +16,7 @@ public subroutine begin ()
     rows.ImportString("50~tfirst~t17")
     rows.GetChild("owner", owners)
     owners.Reset()
-    owners.ImportString("17~tAda~r~n18~tBea")
+    owners.ImportString("17~tAda~r~n18~tBea~r~n19~tEklund~r~n20~tDorn")
 end subroutine
 
 public subroutine fulfil ()
