@@ -6,6 +6,12 @@
 
 namespace gui {
 
+bool has_same_letters(std::u16string_view text, std::u16string_view letters) {
+    if (!shr::user_country().has_dotless_i) return true;
+    const auto has_dot = [](char16_t letter) { return letter == u'i' || letter == u'\u0130'; };
+    return std::ranges::equal(text.substr(0, letters.size()), letters, {}, has_dot, has_dot);
+}
+
 letter_search& search_in(HWND field) {
     constexpr std::uint32_t patience = 1000;
     letter_search& search = mine().search;

@@ -6,7 +6,7 @@
 #include <string>
 #include <string_view>
 
-#include "shr/text.h"
+#include "shr/country.h"
 #include "win/sync.h"
 #include "win/types.h"
 
@@ -15,9 +15,11 @@ namespace gui {
 inline bool begins_with(std::u16string_view text, std::u16string_view letters) {
     if (letters.size() > text.size()) return false;
     for (std::size_t i = 0; i < letters.size(); ++i)
-        if (shr_fold_case(text[i]) != shr_fold_case(letters[i])) return false;
+        if (shr::folded_letter(text[i]) != shr::folded_letter(letters[i])) return false;
     return true;
 }
+// Where i and ı are two letters people mean the one that they type, as long as some row has it.
+bool has_same_letters(std::u16string_view text, std::u16string_view letters);
 
 // When the letter in hand was pressed: it may have waited.
 std::uint32_t time_of_letter();
@@ -29,12 +31,15 @@ std::int64_t find_row(std::size_t count, std::int64_t after, std::u16string_view
                       bool is_whole = false) {
     const auto rows = static_cast<std::int64_t>(count);
     if (after < -1 || after >= rows) after = -1;
+    std::int64_t alike = -1;
     for (std::int64_t step = 1; step <= rows; ++step) {
         const std::int64_t row = (after + step) % rows;
         const auto& text = text_of(static_cast<std::size_t>(row));
-        if (begins_with(text, letters) && (!is_whole || text.size() == letters.size())) return row;
+        if (!begins_with(text, letters) || (is_whole && text.size() != letters.size())) continue;
+        if (has_same_letters(text, letters)) return row;
+        if (alike < 0) alike = row;
     }
-    return -1;
+    return alike;
 }
 
 // What somebody types to find a row in his field. It ends when he works on in another one.
