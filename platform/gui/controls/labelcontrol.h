@@ -53,6 +53,8 @@ class label_control : public control {
     void item_comes(int item, std::u16string_view label);
     void forget_lost() { lost_.clear(); }  // something else is chosen
     virtual void for_each_label(const std::function<void(int, std::u16string_view)>&) const = 0;
+    // One that only comes when what it lies in opens; -1: there is none.
+    virtual int fetch_item(const std::u16string&, const std::u16string&) { return -1; }
     // True when he may have chosen others, too. Nobody is told while he is elsewhere: a script might fill the
     // fields in which he types.
     virtual bool choose_again(int item, bool tells) = 0;
