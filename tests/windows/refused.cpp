@@ -1,4 +1,6 @@
 // A refused text stays until something makes it right, or puts another value in its place.
+#include <random>
+
 #include "gui/user.h"
 #include "run.h"
 #include "win/sync.h"
@@ -76,13 +78,65 @@ TEST(Refused, TextsAreRightAsSoonAsTheyCanBe) {
     EXPECT_EQ(tests::run("windows/refused"), 0);
 }
 
+// With slips, pauses, timers that save and fill the list anew, and second thoughts.
+TEST(Refused, NamesAreFoundHoweverTheyAreTyped) {
+    constexpr struct {
+        const char16_t* name;
+        const char* stored;
+    } owners[] = {{u"ada", "17"},     {u"bea", "18"},    {u"eklund", "19"}, {u"dorn", "20"},
+                  {u"adamson", "22"}, {u"beadle", "23"}, {u"adam", "24"}};
+    tests::user user;
+    user.then([&] {
+        clerk at(user);
+        std::mt19937 random(tests::seed());
+        const auto happens_in = [&](unsigned times) { return random() % times == 0; };
+        for (int turn = 0; turn < 100 && !testing::Test::HasFailure(); ++turn) {
+            std::string log;
+            at.go_to(owner);
+            const auto meanwhile = [&] {
+                if (happens_in(4)) log += "|", win::set_tick_count(GetTickCount() + 1500);
+                if (happens_in(6)) log += "<offer>", at.happens(u"offer");
+                if (happens_in(6)) log += "<accept>", at.happens(u"accept");
+            };
+            const auto press = [&](const char* key) { log += "<" + std::string(key) + ">", user.press(key); };
+            const auto type = [&](std::u16string_view name) {
+                for (const char16_t each : name) {
+                    meanwhile();
+                    if (happens_in(8)) {
+                        log += "x", user.type(u"x");
+                        if (happens_in(3)) press("Tab");
+                        meanwhile();
+                        press("Backspace");
+                        meanwhile();
+                    }
+                    log += static_cast<char>(each), user.type({&each, 1});
+                }
+                meanwhile();
+            };
+            if (happens_in(4)) {
+                type(std::u16string_view(owners[random() % std::size(owners)].name)
+                         .substr(0, 1 + random() % 3));
+                press("Ctrl+A");
+            }
+            const auto& [name, stored] = owners[random() % std::size(owners)];
+            type(name);
+            user.press("Tab");
+            const std::string row = at.happens(u"tell");
+            EXPECT_NE(row.find(std::string("owner\":") + stored), row.npos) << log << row;
+            user.press("Escape Escape");
+        }
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/refused"), 0);
+}
+
 // As in a text: pauses mean nothing, and what leads nowhere is mended.
 TEST(Refused, NamesAreTypedAsTheyStandThere) {
     constexpr struct {
         const char16_t* typed;  // | is a pause
         const char* stored;
     } cases[] = {{u"Eklun|d", "19"}, {u"Ar|\b|da", "17"}, {u"Ar\t\b|da", "17"},     {u"Ar\t|\bda", "17"},
-                 {u"E|dorn", "20"},  {u"E|b", "18"},      {u"Ex|b|\b\bklund", "19"}};
+                 {u"E|dorn", "20"},  {u"E|bea", "18"},    {u"Ex|b|\b\bklund", "19"}};
     tests::user user;
     user.then([&] {
         clerk at(user);

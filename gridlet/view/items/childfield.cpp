@@ -294,7 +294,7 @@ std::intptr_t child_field::handle(std::uint32_t number, std::uintptr_t first, st
     switch (number) {
         case WM_DESTROY: close(false); break;
         case WM_SETTEXT:
-            if (std::exchange(has_missed_, false)) gui::end_search(window());
+            if (std::exchange(has_missed_, false) && !list_) gui::end_search(window());
             break;
         case WM_KILLFOCUS: {
             const std::intptr_t result = control::handle(number, first, second);

@@ -10,13 +10,17 @@ event open
 end event
 
 public subroutine begin ()
-    gridletchild owners
     rows.Reset()
     rows.Modify("price check price > 0")
     rows.ImportString("50~tfirst~t17")
+    offer()
+end subroutine
+
+public subroutine offer ()
+    gridletchild owners
     rows.GetChild("owner", owners)
     owners.Reset()
-    owners.ImportString("17~tAda~r~n18~tBea~r~n19~tEklund~r~n20~tDorn")
+    owners.ImportString("17~tAda~r~n18~tBea~r~n19~tEklund~r~n20~tDorn~r~n22~tAdamson~r~n23~tBeadle~r~n24~tAdam")
 end subroutine
 
 public subroutine fulfil ()
@@ -51,6 +55,8 @@ event change
             parent.begin()
         when "fulfil"
             parent.fulfil()
+        when "offer"
+            parent.offer()
         when "accept"
             told.text = String(rows.AcceptText())
         when "tell"
