@@ -4,6 +4,7 @@
 #include "gridlet/view/arrangement.h"
 #include "gridlet/view/items/itemkind.h"
 #include "gridlet/view/looks.h"
+#include "gui/typing.h"
 #include "shr/textview.h"
 
 namespace gridlet {
@@ -299,6 +300,7 @@ std::int32_t edited_text::accept(taking why) {
     const bool is_begun = begun_.row == id && begun_.column == column.number, is_back = edited_->is_back;
     const bool is_typed = !edited_->is_by_script, is_offered = edited_->is_offered;
     if (is_begun && !is_back && plain_text_in(id, column) != begun_.made) begun_ = as_it_stands(id, column);
+    const gui::hearing_of_text scope;
     is_accepting_ = true;
     std::u16string fault;
     const std::optional<std::int32_t> answer = ask(*its_column, row, why == taking::when_done, fault);

@@ -36,7 +36,14 @@ bool has_keys(HWND field, const input& what) {
     return is_in_field(field, focus) && takes_keys(focus) && !is_in_menu(field, what);
 }
 
-bool is_text(HWND field) { return control_of<written_text>(field) || control_of<typed_field>(field); }
+bool is_text(HWND field) {
+    return control_of<written_text>(field) || control_of<typed_field>(field) ||
+           control_of<typed_field>(GetParent(field));
+}
+
+thread_local std::uint32_t heard_at;  // the latest act then; 0: no script hears of a text
+
+bool is_writing() { return his.is_writing || (heard_at == win::latest_act() && is_text(his.field)); }
 
 bool is_letter(WPARAM key) {
     return (key >= u'0' && key <= u'Z') || (key >= 0x60 && key < VK_F1) || key >= 0xBA || key == VK_BACK;
@@ -175,7 +182,10 @@ std::uint32_t longest_letter() {
     return pauses * typing_pause();
 }
 
-bool has_chosen() { return win::is_by_hand() && !his.is_writing; }
+hearing_of_text::hearing_of_text() : before_(std::exchange(heard_at, win::latest_act())) {}
+hearing_of_text::~hearing_of_text() { heard_at = before_; }
+
+bool has_chosen() { return win::is_by_hand() && !is_writing(); }
 
 bool is_led_away() {
     return !is_in_field(his.field, mine().focus) &&
@@ -362,7 +372,7 @@ void follow_focus(HWND before) {
     if (focus) his.left = nullptr;
     // A question that comes with his letter is not answered by the next one.
     const bool is_question =
-        his.is_writing && his.field && !takes_letters(focus) && around != window_around(his.field);
+        is_writing() && his.field && !takes_letters(focus) && around != window_around(his.field);
     if (is_by_hand && !is_passed_on && !is_question) {
         go_on_in(focus);
         arrive(focus, GetTickCount());
