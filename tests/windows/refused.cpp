@@ -120,7 +120,8 @@ TEST(Refused, NamesAreFoundHoweverTheyAreTyped) {
             }
             const auto& [name, stored] = owners[random() % std::size(owners)];
             type(name);
-            user.press("Tab");
+            constexpr const char* ways[] = {"Tab", "Enter", "Shift+Tab", "F6", "Ctrl+U"};
+            press(ways[random() % std::size(ways)]);
             const std::string row = at.happens(u"tell");
             EXPECT_NE(row.find(std::string("owner\":") + stored), row.npos) << log << row;
             user.press("Escape Escape");
