@@ -9,8 +9,8 @@ event open
         MessageBox("The addresses can't be read", sqlca.messagetext)
         return
     end if
-    execute immediate "create table if not exists people (number integer primary key, name varchar(80), " +
-                      "phone varchar(40), born date, notes text)";
+    execute immediate "create table if not exists people (number integer primary key autoincrement, " +
+                      "name varchar(80), phone varchar(40), born date, notes text)";
     book it
     Open(it)
 end event

@@ -11,7 +11,7 @@ event open
     desk van
     sqlca.connecttext = "delivery.db"
     connect;
-    execute immediate "create table if not exists deliveries (number integer primary key, " +
+    execute immediate "create table if not exists deliveries (number integer primary key autoincrement, " +
                       "customer varchar(80) not null, goods varchar(200) not null, " +
                       "remark varchar(2000), signature text, delivered timestamp)";
     select count(*) into :known from deliveries;

@@ -3,6 +3,8 @@
 #include "gridlet/definition/shown.h"
 #include "gridlet/view/arrangement.h"
 #include "gridlet/view/items/itemkind.h"
+#include "gridlet/view/looks.h"
+#include "gui/typing.h"
 #include "shr/textview.h"
 
 namespace gridlet {
@@ -25,11 +27,21 @@ std::u16string text_to_edit(const element& column, const value& item) {
     return text_of(item);
 }
 
+bool is_formatted(const element& column) { return column[property::edit] == u"rich"; }
+
+// Of a formatted text the formats count, too, and nobody sees them.
+bool is_too_long(const element& column, std::u16string_view text) {
+    return column.type.type == type::text && column.type.detail >= 0 &&
+           text.size() > static_cast<std::size_t>(column.type.detail);
+}
+
 bool is_in_row(const definition& whole, const element& column) {
     return column.is(property::visible) && (whole.bands.empty() || column[property::band] == u"detail");
 }
 
 }  // namespace
+
+edited_text::edited_text(looks& in) : in_(in), of_(in.of()) {}
 
 std::int32_t edited_text::set(std::u16string_view text, bool is_offered) {
     const rows::row row = of_.find_row(of_.current_row());
@@ -113,9 +125,10 @@ void edited_text::take_back() {
         of_.take_back_change(begun.row, column);
 }
 
-void edited_text::item_is_set(std::int32_t row, column_place column) {
-    begun_.is_set |=
-        begun_.column == column.number && begun_.row == static_cast<std::uint32_t>(of_.get_row_id(row, 0));
+void edited_text::item_is_set(std::uint32_t row, std::int32_t column) {
+    begun_.is_set |= has_begun_in(row, column);
+    const bool is_his = edited_ && edited_->row == row && edited_->column == column;
+    if (is_his && edited_->gives_way && !is_accepting_ && win::cause()) forget();
 }
 
 void edited_text::row_leaves() {
@@ -153,6 +166,10 @@ bool edited_text::means(std::u16string_view typed) {
 std::int32_t edited_text::refuse(const element& column, std::u16string message) {
     const std::u16string name = column.name, text = edited_->text;
     message_ = std::move(message);
+    if (is_formatted(column) && is_too_long(column, text))
+        of_.notify(event::richtextlimiterror,
+                   {number_value(row_of(*edited_)), text_value(name), text_value(text)});
+    if (!edited_) return answer::refused;
     const std::int32_t answer = of_.notify(
         event::itemvalidationerror, {number_value(row_of(*edited_)), text_value(name), text_value(text)});
     if (answer == goes_on) edited_.reset();
@@ -163,46 +180,41 @@ std::int32_t edited_text::refuse(const element& column, std::u16string message) 
     return answer::refused;
 }
 
-// Of a formatted text the formats count, too, and nobody sees them.
-std::int32_t edited_text::refuse_length(const element& column, const std::u16string& label) {
-    const bool is_formatted = column[property::edit] == u"rich";
-    const std::u16string most = shr::digits(column.type.detail), text = edited_->text, name = column.name;
-    if (is_formatted)
-        of_.notify(event::richtextlimiterror,
-                   {number_value(row_of(*edited_)), text_value(name), text_value(text)});
-    const element* const its_column = of_.find_column({edited_ ? edited_->column : 0});
-    if (!its_column) return answer::refused;
-    return refuse(*its_column, label + u" takes up to " + most +
-                                   (is_formatted ? u" characters with its formats" : u" characters"));
+// What stands for a text of his. Letters that have led to nothing in the column's list may lead somewhere
+// now.
+std::optional<std::u16string> edited_text::stored_for(const element& column, const edit& typed) const {
+    if (typed.is_offered) return stored_text(column, typed.text);
+    const auto found = find_offered(kind_of(column, column.type.type).offers(in_, column), typed.text);
+    return found ? std::optional(found->stored) : std::nullopt;
 }
 
-std::int32_t edited_text::check(const element& column, std::size_t place, value& item) {
+std::u16string edited_text::fault_of(const element& column, std::size_t place, std::u16string& text,
+                                     value& item) const {
+    const row_lock lock = of_.lock_rows();
     const type to = column.type.type;
-    const std::u16string text = edited_->text;  // a script may change it
     const std::u16string label = label_of(column);
-    if (!edited_->is_offered) return refuse(column, label + u" has nothing that begins with " + text);
+    const bool is_by_script = edited_->is_by_script;
+    const std::optional<std::u16string> stored = stored_for(column, *edited_);
+    if (!stored) return label + u" has nothing that begins with " + text;
+    text = *stored;
     const typed_form form{to, &of_.country()};
-    if (!(edited_->is_by_script ? read_item(text, to, *form.there, item)
-                                : read_typed(text, to, *form.there, item))) {
+    if (!(is_by_script ? read_item(text, to, *form.there, item) : read_typed(text, to, *form.there, item))) {
         const std::u16string example = kind_of(column, to).field_text(column, form, example_of(to));
-        const bool is_plain = edited_->is_by_script && is_number(to);
-        return refuse(column, label + u" takes " + wanted_by(to, example, is_plain) + u", not " +
-                                  text_for_people(text, to, *form.there));
+        return label + u" takes " + wanted_by(to, example, is_by_script && is_number(to)) + u", not " +
+               text_for_people(text, to, *form.there);
     }
-    if (to == type::text && column.type.detail >= 0 &&
-        text.size() > static_cast<std::size_t>(column.type.detail))
-        return refuse_length(column, label);
-    if (column.is(property::required) && shr::trimmed(text).empty())
-        return refuse(column, label + u" must have a value");
+    if (is_too_long(column, text))
+        return label + u" takes up to " + shr::digits(column.type.detail) +
+               (is_formatted(column) ? u" characters with its formats" : u" characters");
+    if (column.is(property::required) && shr::trimmed(text).empty()) return label + u" must have a value";
     const auto element = static_cast<std::size_t>(&column - of_.shown_definition().elements.data());
     // A field may be emptied unless it is required.
-    if (!item.is_null && column.set.contains(property::check) &&
-        !of_.compute([&](calculator& by) { return by.meets_check(element, place, item); })) {
-        const std::u16string_view told = column[property::tell];
-        return refuse(column, told.empty() ? label + u" can't be " + text_for_people(text, to, *form.there)
-                                           : std::u16string(told));
-    }
-    return answer::done;
+    if (item.is_null || !column.set.contains(property::check) ||
+        of_.compute([&](calculator& by) { return by.meets_check(element, place, item); }))
+        return {};
+    const std::u16string_view told = column[property::tell];
+    return told.empty() ? label + u" can't be " + text_for_people(text, to, *form.there)
+                        : std::u16string(told);
 }
 
 // Those that people see and can fill in. Of a row that was retrieved only what has changed.
@@ -260,12 +272,15 @@ bool edited_text::is_kept(std::uint32_t row) const {
     return of_.get_row_from_id(id, 0) || of_.get_row_from_id(id, filtered);
 }
 
-bool edited_text::is_known_refusal(taking why) const {
+bool edited_text::is_known_refusal(const element& column, std::size_t place, taking why) const {
     if (!edited_->refused || edited_->is_by_script) return false;
-    const known_refusal& known = *edited_->refused;
+    const known_refusal known = *edited_->refused;
     // The script behind a button may have decided meanwhile that the text may pass.
     const bool is_asked = why == taking::on_request && win::cause() && win::cause() == known.told.act;
-    return !is_asked && !win::is_by_hand_since(known.told) && known.row == texts_of(edited_->row);
+    if (is_asked || win::is_by_hand_since(known.told) || known.row != texts_of(edited_->row)) return false;
+    std::u16string text = edited_->text;
+    value item;
+    return fault_of(column, place, text, item) == known.fault;
 }
 
 std::int32_t edited_text::accept(taking why) {
@@ -277,38 +292,48 @@ std::int32_t edited_text::accept(taking why) {
     const element* its_column = of_.find_column(column);
     if (!its_column || !is_kept(id)) row_leaves();
     if (!edited_ || !row) return answer::done;
-    if (is_known_refusal(why)) return answer::refused;
+    is_accepting_ = true;
+    const bool is_known = is_known_refusal(*its_column, static_cast<std::size_t>(row) - 1, why);
+    is_accepting_ = false;
+    if (is_known || !edited_) return is_known ? answer::refused : answer::done;
     const std::u16string typed = edited_->text;
     const bool is_begun = begun_.row == id && begun_.column == column.number, is_back = edited_->is_back;
-    const bool is_typed = !edited_->is_by_script;
+    const bool is_typed = !edited_->is_by_script, is_offered = edited_->is_offered;
     if (is_begun && !is_back && plain_text_in(id, column) != begun_.made) begun_ = as_it_stands(id, column);
+    const gui::hearing_of_text scope;
     is_accepting_ = true;
-    const std::optional<std::int32_t> answer = ask(*its_column, row, why == taking::when_done);
+    std::u16string fault;
+    const std::optional<std::int32_t> answer = ask(*its_column, row, why == taking::when_done, fault);
     is_accepting_ = false;
     if (edited_) {
         edited_->text = typed;
-        edited_->refused = {win::all_until_now(), texts_of(id)};
+        edited_->refused = {win::all_until_now(), texts_of(id), fault};
+        edited_->gives_way |= why == taking::when_done;
     }
     // Some of the text may have been accepted before.
     if (!answer && is_begun && is_typed && !begun_.is_set) take_back();
     if (!edited_ && !of_.has_ended()) {
-        taken_ = {id, column.number, typed, text_in(id, column).value_or(u"")};
+        const std::u16string made = text_in(id, column).value_or(u"");
+        taken_ = {id, column.number, is_offered ? typed : made, made};
         if (is_begun) begun_.made = plain_text_in(id, column);
     }
     return answer.value_or(answer::done);
 }
 
 // Whether the text is the item now; none when a script has the old one stand.
-std::optional<std::int32_t> edited_text::ask(const element& its_column, std::int32_t row, bool has_done) {
+std::optional<std::int32_t> edited_text::ask(const element& its_column, std::int32_t row, bool has_done,
+                                             std::u16string& fault) {
     const std::uint32_t id = edited_->row;
     const column_place column{edited_->column};
     const bool is_back = edited_->is_back;
     const std::u16string name = its_column.name;
     begun_.is_set = false;
-    if (!is_back) edited_->text = stored_text(its_column, edited_->text);
     value item{.type = its_column.type.type, .is_null = is_back && !begun_.before};
     if (!is_back) {
-        const std::int32_t answer = check(its_column, static_cast<std::size_t>(row) - 1, item);
+        std::u16string stored = edited_->text;
+        fault = fault_of(its_column, static_cast<std::size_t>(row) - 1, stored, item);
+        if (edited_) edited_->text = stored;
+        const std::int32_t answer = fault.empty() || !edited_ ? answer::done : refuse(its_column, fault);
         if (answer != answer::done) return answer;
         if (!edited_) return {};
     }

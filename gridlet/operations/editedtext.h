@@ -10,13 +10,15 @@
 
 namespace gridlet {
 
+class looks;
+
 class edited_text {
   public:
-    explicit edited_text(contents& of) : of_(of) {}
+    explicit edited_text(looks& in);
 
     // Of the current item. Scripts write numbers in their own form, and learn it where theirs is refused.
     std::int32_t set_by_script(std::u16string_view text);
-    // What its column does not offer is refused, whatever its type.
+    // What its column does not offer is refused, whatever its type, until it does.
     std::int32_t set(std::u16string_view text, bool is_offered = true);
     std::u16string text();
     // Whether this stands there already, maybe in another form: 12. and 12.00. So does what a script has made
@@ -38,7 +40,10 @@ class edited_text {
     void row_leaves();  // and may come anew
     // What has been saved is no change any more: who retrieves its row sees what others have stored since.
     void note_saved();
-    void command_follows() { taken_.goes_on = false; }
+    void command_follows() {
+        taken_.goes_on = false;
+        if (edited_) edited_->gives_way = true;
+    }
     bool is_accepting() const { return is_accepting_ && edited_; }
     // Whether the rows that somebody has worked on may be written. What they began with was never asked for:
     // the first item that lacks a value, or has one that can't be, becomes the current one and is refused as
@@ -49,8 +54,9 @@ class edited_text {
     void leave_others(std::uint32_t row, std::int32_t column) {
         if (edited_ && (edited_->row != row || edited_->column != column)) edited_.reset();
     }
-    // By a script. One that is asked about his text may do that, and then have it stand.
-    void item_is_set(std::int32_t row, column_place column);
+    // By a script. One that is asked about his text may do that, and then have it stand. What was refused
+    // goes when he has asked for something else since then, and that sets the item.
+    void item_is_set(std::uint32_t row, std::int32_t column);
     bool forget() { return std::exchange(edited_, std::nullopt).has_value(); }  // false when there is none
     // Also what has been accepted since somebody began to type: what stood there before is stored again as if
     // he had typed it. A value that a script has set meanwhile stays.
@@ -77,6 +83,7 @@ class edited_text {
     struct known_refusal {
         win::past told;
         row_texts row;
+        std::u16string fault;  // empty when only a script has refused it
     };
 
     struct edit {
@@ -87,6 +94,7 @@ class edited_text {
         std::u16string refusal = {};
         bool is_back = false;  // it stood there before, and nobody asks whether it may
         std::optional<known_refusal> refused = {};
+        bool gives_way = false;
     };
 
     // The item in which somebody has begun to type: what stood there, and what his text has made of it since.
@@ -114,19 +122,22 @@ class edited_text {
     std::int32_t row_of(const edit& of) const;                                            // its number now
     std::optional<std::u16string> text_in(std::uint32_t row, column_place column) const;  // of the item there
     std::int32_t refuse(const element& column, std::u16string message);
-    std::int32_t refuse_length(const element& column, const std::u16string& label);
-    // Whether the text may stand in the item; its value is then in `item`.
-    std::int32_t check(const element& column, std::size_t place, value& item);
+    std::optional<std::u16string> stored_for(const element& column, const edit& typed) const;
+    // What keeps the text from being the item; empty for nothing. It is then as it is stored, with its value.
+    std::u16string fault_of(const element& column, std::size_t place, std::u16string& text,
+                            value& item) const;
 
     std::optional<std::u16string> plain_text_in(std::uint32_t row, column_place column) const;
     row_texts texts_of(std::uint32_t row) const;
     begun_item as_it_stands(std::uint32_t row, column_place column) const;
-    bool is_known_refusal(taking why) const;
-    std::optional<std::int32_t> ask(const element& its_column, std::int32_t row, bool has_done);
+    bool is_known_refusal(const element& column, std::size_t place, taking why) const;
+    std::optional<std::int32_t> ask(const element& its_column, std::int32_t row, bool has_done,
+                                    std::u16string& fault);
 
     // Columns of a row that may be written, but not with what they hold.
     std::vector<std::int32_t> faults_of(std::int32_t row);
 
+    looks& in_;
     contents& of_;
     std::optional<edit> edited_;
     taken_text taken_;

@@ -211,7 +211,7 @@ class object final : public contents {
     gridlet::children children_{*this};
     offered_rows offers_{*this};
     gridlet::looks looks_{*this, groups_, children_};
-    edited_text edited_{*this};
+    edited_text edited_{looks_};
     printing printing_{looks_};
 
     HWND window_ = nullptr;

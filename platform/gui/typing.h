@@ -53,6 +53,19 @@ void take_typed();
 // The same in a window that shall close, also while he is in another one.
 void take_typed_in(HWND closing);
 
+// As long as a script hears of a text that somebody has typed before he went on. What it opens he hasn't
+// asked for, whichever way he has gone.
+class hearing_of_text {
+  public:
+    hearing_of_text();
+    ~hearing_of_text();
+    hearing_of_text(const hearing_of_text&) = delete;
+    hearing_of_text& operator=(const hearing_of_text&) = delete;
+
+  private:
+    const std::uint32_t before_;
+};
+
 // Whether the user is in another control of the same window now. Who only looks at another window, or answers
 // a question, comes back to his text, and so does he whose control is disabled or hidden for a moment, or who
 // is led back to it. Whoever marks something there with the pointer goes on with that.

@@ -115,21 +115,27 @@ key_meaning keyboard::pressed(std::uint8_t code, std::uint16_t state) {
     if (!prepare()) return result;
     result.key = key_of(code, state);
     const xkb_keysym_t symbol = xkb_state_key_get_one_sym(keys_.get(), code);
+    const bool control = (state & XCB_MOD_MASK_CONTROL) != 0;
     char text[64];
-    if (compose_ && xkb_compose_state_feed(compose_.get(), symbol) == XKB_COMPOSE_FEED_ACCEPTED) {
+    if (control || state & XCB_MOD_MASK_1) {
+        forget_compose();  // it is no letter
+    } else if (compose_ && xkb_compose_state_feed(compose_.get(), symbol) == XKB_COMPOSE_FEED_ACCEPTED) {
         switch (xkb_compose_state_get_status(compose_.get())) {
             case XKB_COMPOSE_COMPOSING: return result;
             case XKB_COMPOSE_COMPOSED:
                 xkb_compose_state_get_utf8(compose_.get(), text, sizeof text);
                 result.text = win::from_utf8(text);
                 return result;
-            default: break;  // no such sequence: the key gives its own text
+            case XKB_COMPOSE_CANCELLED:
+                // An accent that he doesn't want is all that these take back.
+                if (result.key == VK_BACK || result.key == VK_ESCAPE) return {};
+                break;
+            default: break;  // the key gives its own text
         }
     }
     xkb_state_key_get_utf8(keys_.get(), code, text, sizeof text);
     result.text = win::from_utf8(text);
     // Programs know delete as a key alone, and 0x7F as what control and backspace give.
-    const bool control = (state & XCB_MOD_MASK_CONTROL) != 0;
     if (result.key == VK_DELETE) result.text.clear();
     if (result.key == VK_TAB && !control) result.text = u"\t";  // also with shift
     if (result.key == VK_BACK) result.text = control ? u"\x7F" : u"\b";

@@ -118,6 +118,8 @@ std::uint16_t virtual_key(xkb_keymap* map, xkb_state* state, xkb_keycode_t code)
     if (layout == XKB_LAYOUT_INVALID) return 0;
     const xkb_keysym_t plain = symbol_at(map, code, layout, 0), shifted = symbol_at(map, code, layout, 1);
     if (const std::uint16_t key = named(plain)) return key;
+    // What changes the layout is no key for programs, wherever it is.
+    if (plain >= XKB_KEY_ISO_Lock && plain <= XKB_KEY_ISO_Level5_Lock) return 0;
     if (const std::uint16_t key = letter(plain)) return key;
     // Some layouts have the digits above others.
     if (digit(plain)) return static_cast<std::uint16_t>(plain);

@@ -6,6 +6,7 @@
 #pragma once
 
 #include <array>
+#include <span>
 #include <string>
 #include <string_view>
 
@@ -31,6 +32,8 @@ struct country {
     std::array<std::u16string_view, 7> days, short_days, shortest_days;  // from Sunday
     std::array<std::u16string_view, 2> halves_of_day;                    // such as a. m. and p. m.
 
+    bool has_dotless_i = false;  // ı and I, i and İ are two letters there
+
     std::u16string_view short_date() const;  // as a mask
     // People write 26-12-31 there, or 12-31.
     bool begins_with_year(char16_t sign) const {
@@ -44,6 +47,13 @@ extern const country plain_country;
 const country& user_country();
 // Such as "de-DE" or "de_DE.UTF-8". Null when nobody knows it. It stays for ever.
 const country* find_country(std::string_view name);
+
+// The unit that stands for a letter where people look for it by a key. Those of Turkish, ı and İ, are found
+// by i everywhere.
+char16_t folded_letter(char16_t unit);
+// What people write in large or small letters.
+void make_upper(std::span<char16_t> text, const country& there);
+void make_lower(std::span<char16_t> text, const country& there);
 
 // Such as Heute, for the user.
 const std::u16string& word_for_today();

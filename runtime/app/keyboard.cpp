@@ -5,7 +5,7 @@
 #include "gui/keys.h"
 #include "gui/menu.h"
 #include "procedures.h"
-#include "shr/text.h"
+#include "shr/country.h"
 #include "systemtypes/controls.h"
 #include "windows/frames.h"
 #include "windows/windows.h"
@@ -85,11 +85,11 @@ bool press_window_button(FN_CTLDATA& window, WPARAM key) {
 }
 
 bool press_letter_in(FN_CTLDATA& window, char16_t letter) {
-    letter = shr_fold_case(letter);
+    letter = shr::folded_letter(letter);
     const auto has_accelerator = [letter](const FN_CTLDATA& each) {
         const visible_fields fields(each);
         return fields.has(attribute::accelerator) &&
-               shr_fold_case(static_cast<char16_t>(fields.number(attribute::accelerator))) == letter;
+               shr::folded_letter(static_cast<char16_t>(fields.number(attribute::accelerator))) == letter;
     };
     const auto has_letter = [letter](const FN_CTLDATA& each) {
         return has_letter_in_text(each) &&

@@ -8,11 +8,13 @@
 #include "gui/controls/button/button.h"
 #include "gui/controls/combobox/combobox.h"
 #include "gui/controls/common.h"
+#include "gui/controls/edit/edit.h"
 #include "gui/controls/listbox/listbox.h"
 #include "gui/controls/listview/listview.h"
 #include "gui/controls/rows.h"
 #include "gui/controls/treeview/treeview.h"
 #include "gui/typing.h"
+#include "otherlocale.h"
 #include "win/sync.h"
 #include "win/utf8.h"
 
@@ -281,6 +283,31 @@ TEST(ComboBoxes, MarkNothingBelowAPointerThatRests) {
     user.point_at(third + draw::point{0, 4});
     user.press("Enter");
     EXPECT_EQ(send(box, CB_GETCURSEL), 3);
+}
+
+TEST(ListBoxes, FindTownsThatOnlyTurkishLettersWrite) {
+    if (!other_locale()) start_again("tr_TR.UTF-8");
+    const bool is_turkish = other_locale();
+    const struct {
+        const char16_t* typed;
+        int found, found_there;
+    } cases[] = {{u"iz", 3, 3}, {u"is", 1, 2},      {u"ist", 2, 2},
+                 {u"Is", 1, 1}, {u"\u0131s", 1, 1}, {u"ban", 4, 4}};
+    form form;
+    user user;
+    const HWND list = form.add(u"listbox", list_style, u"", {10, 10, 150, 200}),
+               edit = form.add(u"edit", ES_UPPERCASE, u"", {200, 10, 250, 40});
+    for (const char16_t* const each : {u"Adana", u"Isparta", u"\u0130stanbul", u"\u0130zmir", u"BANDIRMA"})
+        send(list, LB_ADDSTRING, 0, each);
+    SetFocus(list);
+    for (const auto& [typed, found, found_there] : cases) {
+        user.press("Home");
+        user.type(typed);
+        EXPECT_EQ(send(list, LB_GETCURSEL), is_turkish ? found_there : found) << win::to_utf8(typed);
+    }
+    SetFocus(edit);
+    user.type(u"izmir");
+    EXPECT_EQ(text_of(edit), is_turkish ? u"\u0130ZM\u0130R" : u"IZMIR");
 }
 
 TEST(ComboBoxes, KeepWhatWasFoundByKeyHoweverTheyClose) {

@@ -155,6 +155,15 @@ TEST(Menus, AltWithAnotherKeyIsNotForTheMenu) {
     SetFocus(field);
     user.press("Alt+Down F");
     EXPECT_EQ(text_of(field), u"f") << "the letter went to the menu";
+    for (const char* const held : {"Shift", "Ctrl"}) {
+        SetWindowTextW(field, u"");
+        user.hold_key(held);
+        user.press("Alt");
+        user.let_go_key(held);
+        user.press("F");
+        EXPECT_EQ(text_of(field), u"f") << held;
+        user.press("Escape Escape");
+    }
 }
 
 TEST(Menus, ReadersFindTheItemsOfTheBar) {

@@ -262,6 +262,40 @@ TEST(TreeViews, KeepAnEditInItsFolderWhenTheyAreRefilled) {
     EXPECT_EQ(tree_view::get(tree, notes[2])->label, u"Notes");
 }
 
+TEST(TreeViews, KeepWhatIsChosenInAnItemThatIsFilledAsItOpens) {
+    form form;
+    const HWND tree = form.add(u"treeview", usual, u"", {10, 10, 300, 150});
+    listener listener(form.window);
+    listener.answers = [&](const NMHDR& what) {
+        const auto& item = reinterpret_cast<const NMTREEVIEW&>(what);
+        if (what.code == TVN_ITEMEXPANDINGW && !(item.state & TVIS_EXPANDEDONCE))
+            for (const char16_t* const each : {u"Apple", u"Pear", u"Plum"}) {
+                const std::u16string label = tree_view::get(tree, item.new_item)->label + u' ' + each;
+                tree_view::insert(tree, item.new_item, tree_view::last,
+                                  {.label = label.c_str(), .children = label.size() < 20});
+            }
+        return LRESULT{0};
+    };
+    const auto refill = [&] {
+        send(tree, TVM_DELETEITEM);
+        for (const char16_t* const each : {u"Red", u"Green"})
+            tree_view::insert(tree, 0, tree_view::last, {.label = each, .children = true});
+    };
+    refill();
+    SetFocus(tree);
+    tests::user user;
+    user.press("Down Down Right Down Down Right Down");
+    const std::u16string chosen_by_him = tree_view::get(tree, chosen(tree))->label;
+    EXPECT_EQ(chosen_by_him, u"Green Pear Apple");
+    for (int turn = 0; turn < 2; ++turn) {
+        refill();
+        user.wait();
+        EXPECT_EQ(tree_view::get(tree, chosen(tree))->label, chosen_by_him);
+    }
+    user.press("Down");
+    EXPECT_EQ(tree_view::get(tree, chosen(tree))->label, u"Green Pear Pear");
+}
+
 TEST(TreeViews, KeepAnEditOnItsItem) {
     std::mt19937 random(1);
     for (int turn = 0; turn < 200 && !HasFailure(); ++turn) {

@@ -74,3 +74,23 @@ TEST(Searching, EndsWhenPeopleGoOnToAnotherFieldAlone) {
     });
     EXPECT_EQ(tests::run("windows/searching"), 0);
 }
+
+TEST(Searching, BeginsAnewWhereHeHasMarkedWhatHeTyped) {
+    tests::user user;
+    user.then([&] {
+        searcher at(user);
+        for (const searched& each : all)
+            for (const char* const marks : {"Ctrl+A", "Shift+Home"}) {
+                SetFocus(at.at(order));
+                SetFocus(at.field(each.id));
+                user.press(each.opens);
+                user.type(u"sx");
+                user.press(marks);
+                user.type(u"sp");
+                user.press(each.takes);
+                EXPECT_EQ(at.chosen(each), "Spain") << win::to_utf8(each.name) << each.opens << marks;
+            }
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/searching"), 0);
+}

@@ -325,3 +325,44 @@ TEST(TypingAhead, StopsAtOnceWhatHasRunForLong) {
     });
     EXPECT_EQ(tests::run("windows/ahead"), 0);
 }
+
+// He looks at what he writes, and not at what is asked about the item or the field that he has left.
+TEST(TypingAhead, GoesOnBehindAQuestionWhicheverWayHeHasGoneOn) {
+    constexpr struct {
+        char16_t from, to;
+        const char16_t* stored;
+    } ways[] = {{click_on(1, 2), u'\t', u"|9|a b|||"},
+                {click_on(1, 2), click_on(1, 3), u"|9|a b|||"},
+                {click_on(1, 2), click_on(2, 2), u"|9|||| |a b|||"},
+                {click_on(1, 2), click_on(line), u"a b"},
+                {click_on(1, 2), 0xF004, u"|9||a b||"},
+                {click_on(line), click_on(1, 2), u"|a b||||"}};
+    tests::user user;
+    std::optional<typist> at;
+    user.then([&] { at.emplace(user); });
+    for (const auto& [from, to, stored] : ways) {
+        user.then([&, from = from] {
+            at->begin();
+            at->happens(u"rests");
+            at->press({&from, 1});
+        });
+        user.then([&] { at->press(u"9"); });
+        user.then([&, to = to] {
+            at->happens(u"doubts");
+            at->press({&to, 1});
+        });
+        for (const char16_t* const each : {u"a", u" ", u"b"}) user.then([&, each] { at->press(each); });
+        user.then([&] {
+            EXPECT_TRUE(user.sees(u"So much?"));
+            gui::memory_screen::get()->pause = 0;
+            at->press(u"\r");
+        });
+        user.then([&] { at->press(u"\t"); });
+        user.then([&, from = from, to = to, stored = stored] {
+            const std::u16string all = at->stored();
+            EXPECT_NE(all.find(stored), all.npos) << said({&from, 1}) << said({&to, 1}) << win::to_utf8(all);
+        });
+    }
+    user.then([&] { user.close(at->window()); });
+    EXPECT_EQ(tests::run("windows/ahead"), 0);
+}

@@ -95,6 +95,14 @@ TEST(X11Keys, Layouts) {
                        {"26", 'E', u"é", 0},
                        {"48", VK_OEM_7, u"", 0},
                        {"65", VK_SPACE, u"'", 0}});
+    // These take back the accent alone, and a shortcut has none.
+    for (const char* const key : {"BackSpace", "Escape"}) {
+        expect_keys(desk, {{"48", VK_OEM_7, u"", 0}});
+        run(std::string("xdotool key ") + key);
+        expect_keys(desk, {{"26", 'E', u"e", 0}});
+    }
+    expect_keys(desk,
+                {{"48", VK_OEM_7, u"", 0}, {"ctrl+26", 'E', u"\x05", MK_CONTROL}, {"26", 'E', u"e", 0}});
     run("setxkbmap de");
     expect_keys(desk, {{"29", 'Z', u"z", 0}, {"47", VK_OEM_1, u"ö", 0}});
     run("setxkbmap fr");
@@ -102,6 +110,10 @@ TEST(X11Keys, Layouts) {
     // Shortcuts of a layout without Latin letters are those of the first one that has them.
     run("setxkbmap ru,fr");
     expect_keys(desk, {{"24", 'A', u"й", 0}, {"ctrl+24", 'A', u"\x01", MK_CONTROL}});
+    // The key that changes it may stand where others have Alt.
+    run("setxkbmap de,ru -option grp:lalt_toggle; xdotool key 64 24");
+    EXPECT_EQ(desk.next(input_kind::key_down, window).key, 'Q');
+    run("setxkbmap -option");
     // Without any, the places of the keys count, also where a letter's key gives a sign.
     run("setxkbmap ru");
     expect_keys(desk, {{"24", 'Q', u"й", 0},

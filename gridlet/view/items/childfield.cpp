@@ -51,6 +51,14 @@ class offered_kind final : public list_kind {
         return made;
     }
 
+    std::vector<value_pair> offers(looks& in, const element& column) const override {
+        std::vector<value_pair> all;
+        const std::shared_ptr<object> child = find_gridlet(in.offered().find(column));
+        for (std::int32_t row = 1; child && row <= child->row_count(); ++row)
+            all.push_back({item_in(*child, row), child->offers().text(row)});
+        return all;
+    }
+
     // The same row, also where another one has its name.
     std::optional<offered_text> pasted(const placed_item& item, const pasted_text& given) const override {
         const std::shared_ptr<object> child = find_gridlet(item.in.offered().find(*item.at.of));
@@ -147,16 +155,14 @@ bool child_list::settle() {
 }
 
 void child_list::find(char16_t letter) {
+    constexpr char16_t marks_all = 1;  // Ctrl+A
     const std::shared_ptr<object> held = shown();
-    // What nothing begins with can be mended at any time.
-    if (letter == u'\b' && !gui::is_searching(field_)) {
-        const std::u16string before = missed_.empty() ? gui::search_in(field_).before : missed_;
-        gui::search_in(field_) = {field_, before, {}, gui::time_of_letter()};
-    }
-    if (!gui::searches(field_, letter)) return;
+    if (letter == marks_all && !std::exchange(missed_, {}).empty()) InvalidateRect(field_, nullptr, false);
+    if (letter < u' ' && letter != u'\b') return;
+    if (letter <= u' ' && !gui::has_begun_search(field_)) return;
     const std::int64_t found = gui::row_of_letter(
         field_, letter, static_cast<std::size_t>(held->row_count()), chosen() - 1,
-        [&](std::size_t row) { return held->offers().text(static_cast<std::int32_t>(row) + 1); });
+        [&](std::size_t row) { return held->offers().text(static_cast<std::int32_t>(row) + 1); }, true);
     if (is_lost()) return;
     if (found >= 0) return look_at(static_cast<std::int32_t>(found) + 1);
     chosen_.reset();
@@ -217,12 +223,14 @@ void child_field::offer(std::function<std::shared_ptr<object>()> find) {
     child_ = find_child_();
 }
 
-std::int32_t child_field::row_of_text() { return child_ ? row_with(*child_, gui::kept_text(window())) : 0; }
+std::int32_t child_field::row_of_text() {
+    return child_ && !has_missed_ ? row_with(*child_, gui::kept_text(window())) : 0;
+}
 
 // A text that no row has stands there itself.
 std::u16string child_field::shown_text() {
     if (list() && !list()->missed().empty()) return list()->missed();
-    const std::int32_t row = list() ? list()->chosen() : row_of_text();
+    const std::int32_t marked = list() ? list()->chosen() : 0, row = marked ? marked : row_of_text();
     return row ? child_->offers().text(row) : gui::kept_text(window());
 }
 
@@ -246,17 +254,19 @@ void child_field::end_list(bool take, std::uint16_t told) {
     const std::int32_t row = take && shown ? list()->chosen() : 0;
     const HWND closed = std::exchange(list_, nullptr);
     if (!closed) return;
-    std::u16string text = row || !take || !shown ? u"" : shown->missed();
-    if (row || !text.empty()) has_missed_ = !row;
-    if (row) text = item_in(*child_, row);
+    const std::u16string text = row ? item_in(*child_, row) : take && shown ? shown->missed() : u"";
     DestroyWindow(closed);
     if (gone()) return;
     invalidate();
     tell_parent(told);
     if (!gone()) tell_parent(CBN_CLOSEUP);
-    if (gone() || text.empty() || text == gui::kept_text(window())) return;
-    SetWindowTextW(window(), text.c_str());
-    tell_parent(CBN_SELCHANGE);
+    if (gone() || text.empty()) return;
+    const bool is_known = text == gui::kept_text(window()) && has_missed_ == !row;
+    has_missed_ = false;
+    if (!is_known) SetWindowTextW(window(), text.c_str());
+    has_missed_ = !row;
+    if (has_missed_) gui::search_in(window()) = {.field = window(), .before = text};  // he may go on
+    if (!is_known) tell_parent(CBN_SELCHANGE);
 }
 
 void child_field::leave() {
@@ -283,6 +293,9 @@ bool child_field::press_key(std::uintptr_t key) {
 std::intptr_t child_field::handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) {
     switch (number) {
         case WM_DESTROY: close(false); break;
+        case WM_SETTEXT:
+            if (std::exchange(has_missed_, false) && !list_) gui::end_search(window());
+            break;
         case WM_KILLFOCUS: {
             const std::intptr_t result = control::handle(number, first, second);
             if (!gone()) tell_parent(CBN_KILLFOCUS);

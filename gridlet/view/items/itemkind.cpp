@@ -73,7 +73,17 @@ std::optional<std::u16string> item_kind::pressed(const placed_item&, std::option
     return {};
 }
 
-std::optional<offered_text> item_kind::pasted(const placed_item&, const pasted_text&) const { return {}; }
+std::vector<value_pair> item_kind::offers(looks&, const element& column) const {
+    return read_pairs(column[property::values]);
+}
+
+// An item that has no window is chosen at once.
+std::optional<offered_text> item_kind::pasted(const placed_item& item, const pasted_text& given) const {
+    if (changes != change::by_press && changes != change::by_list) return {};
+    const auto found = find_offered(offers(item.in, *item.at.of), given.shown);
+    return found ? offered_text{found->shown}
+                 : offered_text{std::u16string(shr::trimmed(given.shown)), false};
+}
 
 void item_kind::prepare(looks&, std::u16string_view) const {}
 
@@ -105,13 +115,16 @@ editor_event item_kind::event_of(std::uint16_t code) const {
                                   : editor_event::nothing;
 }
 
-offered_text find_offered(std::span<const value_pair> among, std::u16string_view shown) {
+std::optional<value_pair> find_offered(std::span<const value_pair> among, std::u16string_view shown) {
     const std::u16string_view wanted = shr::trimmed(shown);
-    if (std::ranges::count(among, wanted, &value_pair::shown)) return {std::u16string(wanted)};
-    const std::int64_t row =
-        gui::find_row(among.size(), -1, wanted, [&](std::size_t each) { return among[each].shown; });
-    if (row < 0 || wanted.empty()) return {std::u16string(wanted), false};
-    return {among[static_cast<std::size_t>(row)].shown};
+    const auto same = std::ranges::find(among, wanted, &value_pair::shown);
+    if (same != among.end()) return *same;
+    const auto find = [&](bool is_whole) {
+        const auto text_of = [&](std::size_t each) -> const std::u16string& { return among[each].shown; };
+        return wanted.empty() ? -1 : gui::find_row(among.size(), -1, wanted, text_of, is_whole);
+    };
+    const std::int64_t named = find(true), found = named < 0 ? find(false) : named;
+    return found < 0 ? std::nullopt : std::optional(among[static_cast<std::size_t>(found)]);
 }
 
 HWND make_editor(HWND view, const placed_item& item, const char16_t* window_kind, std::uint32_t style,

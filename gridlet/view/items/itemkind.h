@@ -76,6 +76,9 @@ class item_kind {
     virtual std::optional<std::u16string> pressed(const placed_item& item,
                                                   std::optional<draw::point> place) const;
 
+    // What there is to choose from.
+    virtual std::vector<value_pair> offers(looks& in, const element& column) const;
+
     // The text that the item gets at once, as by a choice. Nothing: it is typed in the window.
     virtual std::optional<offered_text> pasted(const placed_item& item, const pasted_text& given) const;
 
@@ -122,7 +125,7 @@ const item_kind& document_items();  // columns of the type `blob`
 inline constexpr std::int32_t longest_text = 28;  // letters that a column without a width has room for
 
 // What is shown so, else the first that begins so, as letters find it.
-offered_text find_offered(std::span<const value_pair> among, std::u16string_view shown);
+std::optional<value_pair> find_offered(std::span<const value_pair> among, std::u16string_view shown);
 
 // The plain text behind what people have typed into a column or copied from one: whatever it shows, it reads,
 // too.

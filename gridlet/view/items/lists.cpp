@@ -22,10 +22,6 @@ class listed_kind final : public list_kind {
         return list;
     }
 
-    std::optional<offered_text> pasted(const placed_item& item, const pasted_text& given) const override {
-        return find_offered(read_pairs((*item.at.of)[property::values]), given.shown);
-    }
-
     std::u16string text_in(HWND editor, const typed_form&) const override {
         return gui::combo_box::text(editor, static_cast<int>(SendMessageW(editor, CB_GETCURSEL, 0, 0)));
     }

@@ -23,12 +23,12 @@ value value_of(const placed_item& item) {
 
 // Ticked and not: the first two of its values. Where these name one or none, 1 and 0 are each other's other
 // state, and a text with a word of its own for ticked has none.
-std::vector<value_pair> states_of(const placed_item& item) {
-    std::vector<value_pair> states = read_pairs((*item.at.of)[property::values]);
+std::vector<value_pair> states_of(const element& column) {
+    std::vector<value_pair> states = read_pairs(column[property::values]);
     if (states.empty()) states.push_back({u"1", u"1"});
     if (states.size() > 1) return states;
     const std::u16string& ticked = states[0].stored;
-    const bool has_word = item.its_type == type::text && ticked != u"1";
+    const bool has_word = column.type.type == type::text && ticked != u"1";
     const std::u16string other = ticked == u"0" ? u"1" : has_word ? u"" : u"0";
     states.push_back({other, other});
     return states;
@@ -60,17 +60,17 @@ class ticked_kind final : public item_kind {
 
     std::optional<std::u16string> pressed(const placed_item& item,
                                           std::optional<draw::point>) const override {
-        return states_of(item)[is_ticked(item)].shown;
+        return states_of(*item.at.of)[is_ticked(item)].shown;
     }
 
-    std::optional<offered_text> pasted(const placed_item& item, const pasted_text& given) const override {
-        return find_offered(states_of(item), given.shown);
-    }
+    std::vector<value_pair> offers(looks&, const element& column) const override { return states_of(column); }
 
   private:
     static constexpr int side_on_paper = 11;
 
-    static bool is_ticked(const placed_item& item) { return is_stored(states_of(item)[0], value_of(item)); }
+    static bool is_ticked(const placed_item& item) {
+        return is_stored(states_of(*item.at.of)[0], value_of(item));
+    }
 
     static void paint_tick(draw::painter& on, draw::point corner, bool is_set, draw::colour ink) {
         on.shape(draw::shape_kind::rectangle, draw::rectangle::at(corner, {side_on_paper, side_on_paper}),
@@ -136,10 +136,6 @@ class marked_kind final : public item_kind {
         for (std::size_t i = 0; i < places.size(); ++i)
             if (place->x >= places[i].left && place->x < places[i].right) return pairs[i].shown;
         return {};
-    }
-
-    std::optional<offered_text> pasted(const placed_item& item, const pasted_text& given) const override {
-        return find_offered(read_pairs((*item.at.of)[property::values]), given.shown);
     }
 
   private:

@@ -64,7 +64,9 @@ void label_control::return_lost() {
         const auto [first, last] = all.equal_range(lost.label);
         const auto found =
             std::find_if(first, last, [&](auto& each) { return mark_of(each.second) == lost.mark; });
-        const int item = found != last ? found->second : std::distance(first, last) == 1 ? first->second : -1;
+        int item = found != last ? found->second : fetch_item(lost.label, lost.mark);
+        if (gone()) return;
+        if (item < 0 && std::distance(first, last) == 1) item = first->second;
         if (item < 0) continue;
         if (lost.box)
             tick(item, lost.box);

@@ -57,6 +57,8 @@ class label_control : public control {
         std::erase_if(lost_, [](const lost_item& each) { return !each.box; });
     }
     virtual void for_each_label(const std::function<void(int, std::u16string_view)>&) const = 0;
+    // One that only comes when what it lies in opens; -1: there is none.
+    virtual int fetch_item(const std::u16string&, const std::u16string&) { return -1; }
     // True when he may have chosen others, too. It is no other choice, so nobody is told.
     virtual bool choose_again(int item) = 0;
     virtual void tick(int item, std::uint32_t box) = 0;

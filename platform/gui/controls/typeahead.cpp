@@ -7,6 +7,12 @@
 
 namespace gui {
 
+bool has_same_letters(std::u16string_view text, std::u16string_view letters) {
+    if (!shr::user_country().has_dotless_i) return true;
+    const auto has_dot = [](char16_t letter) { return letter == u'i' || letter == u'\u0130'; };
+    return std::ranges::equal(text.substr(0, letters.size()), letters, {}, has_dot, has_dot);
+}
+
 letter_search& search_in(HWND field) {
     constexpr std::uint32_t patience = 1000;
     letter_search& search = mine().search;
@@ -20,13 +26,10 @@ letter_search& search_in(HWND field) {
 
 void end_search(HWND field) { mine().search = {.field = field}; }
 
-// What follows an arrow key begins anew, too: it leads on from that row.
-void end_left_search(const input& act) {
+void end_left_search(bool leads_on) {
     letter_search& search = mine().search;
-    const bool is_arrow = act.kind == input_kind::key_down && act.key >= VK_PRIOR && act.key <= VK_DOWN &&
-                          !(act.modifiers & modifier_alt);
-    if (search.field && (has_gone_on(search.field) || (is_arrow && lies_in(search.field, mine().focus))))
-        search = {};
+    if (!search.field) return;
+    if (has_gone_on(search.field) || (leads_on && lies_in(search.field, mine().focus))) search = {};
 }
 
 void let_search_rest(HWND left, HWND reached) {

@@ -10,7 +10,7 @@
 #include "gui/menu.h"
 #include "gui/theme/theme.h"
 #include "gui/words.h"
-#include "shr/text.h"
+#include "shr/country.h"
 
 namespace gui {
 
@@ -306,7 +306,7 @@ void dialog::move_focus(HWND from, bool back) {
 }
 
 bool dialog::press_letter(char16_t letter) {
-    letter = shr_fold_case(letter);
+    letter = shr::folded_letter(letter);
     if (letter <= u' ') return false;
     for (std::size_t at = 0; at < parts_.size(); ++at) {
         const HWND each = parts_[at].window;

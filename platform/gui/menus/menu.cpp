@@ -5,7 +5,7 @@
 #include <unordered_map>
 
 #include "gui/menus/menuwindows.h"
-#include "shr/text.h"
+#include "shr/country.h"
 #include "win/thread.h"
 
 namespace gui {
@@ -33,7 +33,7 @@ bool can_be_chosen(const menu_item& item) { return !item.hidden && !item.separat
 
 char16_t marked_letter(std::u16string_view text) {
     for (std::size_t at = 0; (at = text.find(u'&', at)) != text.npos; at += 2)
-        if (at + 1 < text.size() && text[at + 1] != u'&') return shr_fold_case(text[at + 1]);
+        if (at + 1 < text.size() && text[at + 1] != u'&') return shr::folded_letter(text[at + 1]);
     return 0;
 }
 
@@ -155,7 +155,7 @@ int next_item(const menu& in, int from, int step) {
 }
 
 lettered_item item_with_letter(const menu& in, char16_t letter, int after, bool first_letters) {
-    const char16_t wanted = shr_fold_case(letter);
+    const char16_t wanted = shr::folded_letter(letter);
     const int count = static_cast<int>(in.items().size());
     for (const bool by_first : {false, true}) {
         if (by_first && !first_letters) break;
@@ -168,7 +168,7 @@ lettered_item item_with_letter(const menu& in, char16_t letter, int after, bool 
             const char16_t its_letter = !by_first                     ? marked
                                         : marked || item.text.empty() ? u'\0'
                                                                       : item.text[0];
-            if (!its_letter || shr_fold_case(its_letter) != wanted) continue;
+            if (!its_letter || shr::folded_letter(its_letter) != wanted) continue;
             if (found.place >= 0)
                 found.only = false;
             else

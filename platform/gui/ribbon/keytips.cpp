@@ -5,6 +5,7 @@
 
 #include "draw/painter.h"
 #include "gui/theme/theme.h"
+#include "shr/country.h"
 #include "shr/text.h"
 #include "shr/textview.h"
 
@@ -13,6 +14,7 @@ namespace gui::ribbon {
 namespace {
 
 std::u16string large(char16_t letter) {
+    letter = shr::folded_letter(letter);
     shr::make_upper({&letter, 1});
     return {letter};
 }

@@ -247,7 +247,7 @@ void working_bar::take(const input& what) {
     if (what.kind == input_kind::key_up && what.key == VK_MENU && std::exchange(menu_key_, false))
         return close();
     if (what.kind != input_kind::key_down) return;
-    menu_key_ = what.key == VK_MENU;
+    menu_key_ = what.key == VK_MENU && !(what.modifiers & (MK_SHIFT | MK_CONTROL));
     if (keys_in_) return press_key(what);
     if (page_window* const with_field = page_with_focus()) {
         const int field = with_field->field_with_focus();

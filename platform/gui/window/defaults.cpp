@@ -84,9 +84,11 @@ void ask_for_help(HWND window) {
 
 void press_key(HWND window, std::uintptr_t key) {
     thread_state& state = mine();
-    const bool shift = GetKeyState(VK_SHIFT) < 0, alt = GetKeyState(VK_MENU) < 0;
-    state.menu_key = key == VK_MENU || (key == VK_F10 && !shift) ? static_cast<std::uint16_t>(key) : 0;
-    const bool is_for_ribbon = (key == VK_F1 && GetKeyState(VK_CONTROL) < 0) || key == VK_F1 + 5;
+    const bool shift = GetKeyState(VK_SHIFT) < 0, control = GetKeyState(VK_CONTROL) < 0,
+               alt = GetKeyState(VK_MENU) < 0;
+    const bool is_alone = !shift && !control;  // else it may change the layout
+    state.menu_key = is_alone && (key == VK_MENU || key == VK_F10) ? static_cast<std::uint16_t>(key) : 0;
+    const bool is_for_ribbon = (key == VK_F1 && control) || key == VK_F1 + 5;
     if (is_for_ribbon && give_key_to_ribbon(window, key)) return;
     if (key == VK_F1) ask_for_help(window);
     if (key == VK_F10 && shift) {

@@ -37,6 +37,7 @@ void tell_left_texts(Wanted is_wanted) {
                                              [&](const auto& each) { return !is_wanted(each.first); });
     const std::vector wanted(first, all.end());
     all.erase(first, all.end());
+    const hearing_of_text scope;
     for (const auto& [text, then] : wanted) then();
 }
 
@@ -85,11 +86,14 @@ void when_left(HWND text, std::function<void()> then) {
     if (lies_in(his.stand_in, text)) return;
     if (is_led_back_to(text)) {
         mine().when_left.emplace_back(text, then);
+        const hearing_of_text scope;
         return then();
     }
     const bool is_in_other_program = !mine().active && can_have_focus(text);
-    if (is_in_other_program || has_chosen() || has_gone_on(text) || is_ending(text)) return then();
-    mine().when_left.emplace_back(text, std::move(then));
+    if (!is_in_other_program && !has_chosen() && !has_gone_on(text) && !is_ending(text))
+        return (void)mine().when_left.emplace_back(text, std::move(then));
+    const hearing_of_text scope;
+    then();
 }
 
 void follow_left_texts() {

@@ -17,6 +17,7 @@
 #include "gui/keys.h"
 #include "gui/menu.h"
 #include "gui/window/hand.h"
+#include "shr/country.h"
 #include "win/cause.h"
 
 namespace gui {
@@ -36,7 +37,14 @@ bool has_keys(HWND field, const input& what) {
     return is_in_field(field, focus) && takes_keys(focus) && !is_in_menu(field, what);
 }
 
-bool is_text(HWND field) { return control_of<written_text>(field) || control_of<typed_field>(field); }
+bool is_text(HWND field) {
+    return control_of<written_text>(field) || control_of<typed_field>(field) ||
+           control_of<typed_field>(GetParent(field));
+}
+
+thread_local std::uint32_t heard_at;  // the latest act then; 0: no script hears of a text
+
+bool is_writing() { return his.is_writing || (heard_at == win::latest_act() && is_text(his.field)); }
 
 bool is_letter(WPARAM key) {
     return (key >= u'0' && key <= u'Z') || (key >= 0x60 && key < VK_F1) || key >= 0xBA || key == VK_BACK;
@@ -57,7 +65,8 @@ bool can_come_back(HWND field) { return can_have_focus(field) || is_turned_away(
 bool is_marked_in(HWND window, WPARAM key) {
     for (HWND each = GetWindow(window, GW_CHILD); each; each = GetWindow(each, GW_HWNDNEXT)) {
         const char16_t its_letter = marked_letter(kept_text(each));
-        if (its_letter && shr_fold_case(its_letter) == shr_fold_case(static_cast<char16_t>(key))) return true;
+        if (its_letter && shr::folded_letter(its_letter) == shr::folded_letter(static_cast<char16_t>(key)))
+            return true;
     }
     return false;
 }
@@ -218,7 +227,10 @@ std::uint32_t longest_letter() {
     return pauses * typing_pause();
 }
 
-bool has_chosen() { return win::is_by_hand() && !his.is_writing; }
+hearing_of_text::hearing_of_text() : before_(std::exchange(heard_at, win::latest_act())) {}
+hearing_of_text::~hearing_of_text() { heard_at = before_; }
+
+bool has_chosen() { return win::is_by_hand() && !is_writing(); }
 
 bool is_led_away() {
     return !is_in_field(his.field, mine().focus) &&
@@ -268,13 +280,16 @@ void note_key(const waiting_input& key) {
         note_copied(what);
     }
     if (!is_work) return;
-    end_left_search(what);
+    const bool alt = what.modifiers & modifier_alt, control = what.modifiers & MK_CONTROL;
+    // To another row, or to write anew what is marked by Ctrl+A.
+    const bool leads_on =
+        (what.key >= VK_PRIOR && what.key <= VK_DOWN && !alt) || (what.key == 'A' && control);
+    end_left_search(what.kind == input_kind::key_down && leads_on);
     end_left_labels();
     look_for_left_texts();
     if (is_press) return;
     if (key.number > mine().led.number) mine().led = {};
     const HWND focus = mine().focus;
-    const bool alt = what.modifiers & modifier_alt, control = what.modifiers & MK_CONTROL;
     const auto* const text = control_of<written_text>(focus);
     const bool breaks_line = what.key == VK_RETURN && text && text->several_lines();
     // In a Gridlet it leads to the next row, where he types on.
@@ -397,7 +412,7 @@ void follow_focus(HWND before) {
     if (focus) his.left = nullptr;
     // A question that comes with his letter is not answered by the next one.
     const bool is_question =
-        his.is_writing && his.field && !takes_letters(focus) && around != window_around(his.field);
+        is_writing() && his.field && !takes_letters(focus) && around != window_around(his.field);
     if (is_by_hand && !is_passed_on && !is_question) {
         go_on_in(focus);
         arrive(focus, GetTickCount());

@@ -16,6 +16,7 @@
 
 #include "shr/ansi.h"
 #include "shr/icu.h"
+#include "shr/text.h"
 #include "shr/textview.h"
 #include "win/icu.h"
 
@@ -245,6 +246,7 @@ const country* find_country(std::string_view name) {
         const bool is_known = knows_language(locale);
         auto made = std::make_unique<known_country>();
         made->its.has_other_calendar = is_known && has_other_calendar(locale);
+        made->its.has_dotless_i = locale.starts_with("tr") || locale.starts_with("az");
         // Our digits and our calendar, whatever else people have there.
         locale += "@calendar=gregorian;numbers=latn";
         if (is_known && ask_for_signs(locale, *made)) {
@@ -274,6 +276,19 @@ const country& user_country() {
         return both;
     }();
     return its;
+}
+
+char16_t folded_letter(char16_t unit) {
+    return unit == u'\u0130' || unit == u'\u0131' ? u'i' : shr_fold_case(unit);
+}
+
+void make_upper(std::span<char16_t> text, const country& there) {
+    if (there.has_dotless_i) std::ranges::replace(text, u'i', u'\u0130');
+    make_upper(text);
+}
+void make_lower(std::span<char16_t> text, const country& there) {
+    if (there.has_dotless_i) std::ranges::replace(text, u'I', u'\u0131');
+    make_lower(text);
 }
 
 const std::u16string& word_for_today() {

@@ -6,6 +6,7 @@
 #include "gui/typing.h"
 #include "gui/window/input.h"
 #include "gui/window/parts.h"
+#include "shr/country.h"
 #include "shr/textview.h"
 #include "win/cause.h"
 
@@ -51,8 +52,8 @@ void edit_control::put(std::size_t from, std::size_t to, std::u16string_view tex
 }
 
 void edit_control::set_case(std::u16string& text) const {
-    if (is(ES_UPPERCASE)) shr::make_upper(text);
-    if (is(ES_LOWERCASE)) shr::make_lower(text);
+    if (is(ES_UPPERCASE)) shr::make_upper(text, shr::user_country());
+    if (is(ES_LOWERCASE)) shr::make_lower(text, shr::user_country());
 }
 
 // Where somebody has been the caret stays among the same letters, and what he types is still told. What comes

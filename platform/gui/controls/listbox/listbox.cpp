@@ -3,6 +3,7 @@
 #include "gui/controls/listbox/listboxcontrol.h"
 #include "gui/controls/scrolling.h"
 #include "gui/window/parts.h"
+#include "shr/text.h"
 #include "win/cause.h"
 
 namespace gui {

@@ -3,6 +3,7 @@
 
 #include "gui/controls/listview/listviewcontrol.h"
 #include "gui/window/parts.h"
+#include "shr/text.h"
 
 namespace gui {
 

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "gui/controls/masks/textmask.h"
+#include "shr/country.h"
 #include "shr/textview.h"
 
 namespace gui {
@@ -21,8 +22,8 @@ struct mask_place {
     char16_t take(char16_t typed) const {
         if (typed == empty_place || typed < u' ') return 0;
         char16_t taken = typed;
-        if (what == large || what == half) shr::make_upper({&taken, 1});
-        if (what == small) shr::make_lower({&taken, 1});
+        if (what == large || what == half) shr::make_upper({&taken, 1}, shr::user_country());
+        if (what == small) shr::make_lower({&taken, 1}, shr::user_country());
         const bool fits = what == digit  ? shr::is_digit(typed)
                           : what == half ? taken == u'A' || taken == u'P'
                                          : what != fixed;

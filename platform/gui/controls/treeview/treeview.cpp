@@ -68,6 +68,22 @@ void tree_view_control::for_each_label(const std::function<void(int, std::u16str
         call(each, items_[each].label);
 }
 
+int tree_view_control::fetch_item(const std::u16string& label, const std::u16string& mark) {
+    std::vector<std::u16string_view> path{label};  // from within
+    for (std::u16string_view rest = mark; !rest.empty(); rest.remove_prefix(path.back().size() + 1))
+        path.push_back(rest.substr(0, rest.find(u'\n')));
+    for (int in = 0;; path.pop_back()) {
+        const std::vector<int>& all = items_[in].children;
+        const auto found =
+            std::ranges::find_if(all, [&](int each) { return items_[each].label == path.back(); });
+        if (found == all.end()) return -1;
+        in = *found;
+        if (path.size() == 1) return in;
+        if (items_[in].children.empty() && !expand(in, true)) return -1;
+        if (gone() || !items_.has(in)) return -1;
+    }
+}
+
 bool tree_view_control::choose_again(int item) {
     const bool is_loss_told = !std::exchange(has_lost_choice_, false);
     forget_lost();

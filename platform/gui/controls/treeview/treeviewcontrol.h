@@ -83,6 +83,7 @@ class tree_view_control final : public label_control {
     std::u16string mark_of(int item) const override;  // the labels of what it lies in
     draw::rectangle edited_label() override { return parts_of(edited_).label; }
     void for_each_label(const std::function<void(int, std::u16string_view)>& call) const override;
+    int fetch_item(const std::u16string& label, const std::u16string& mark) override;
     bool choose_again(int item) override;
     void tick(int item, std::uint32_t box) override;
     void invalidate_item(int item);

@@ -1,7 +1,7 @@
 global type form from window
     title = "Ahead"
     width = 2600, height = 1400
-    boolean ends, works, leads, asks, stays
+    boolean ends, works, leads, asks, doubts, stays
     string ended, checked
 end type
 
@@ -64,6 +64,13 @@ public subroutine answer ()
     end if
 end subroutine
 
+public subroutine doubt ()
+    if doubts then
+        doubts = false
+        MessageBox("Ahead", "So much?")
+    end if
+end subroutine
+
 public subroutine leave ()
     line.SetFocus()
 end subroutine
@@ -91,6 +98,7 @@ event rowchange
 end event
 
 event itemchange
+    parent.doubt()
     parent.answer()
     if leads and gto.name = "article" then post lead("price")
     if leads and gto.name = "note" then post leave()
@@ -112,6 +120,8 @@ event change
             checked = ""
         when "asks"
             asks = true
+        when "doubts"
+            doubts = true
         when "stays"
             stays = true
         when "accept"
@@ -160,6 +170,7 @@ event change
 end event
 
 event modified
+    parent.doubt()
     parent.answer()
     checked += text + ","
 end event
