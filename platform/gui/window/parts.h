@@ -183,8 +183,8 @@ struct thread_state final : win::thread_part {
     std::uintptr_t key = 0;
     std::u16string key_text;
     std::shared_ptr<copied_kinds> copied;  // when he pressed what was taken last, if it has gone since
-    HWND key_for = nullptr;      // on its way there, while the program hears of it first
-    std::uint16_t menu_key = 0;  // Alt or F10 was pressed alone, and is not yet released
+    HWND key_for = nullptr;                // on its way there, while the program hears of it first
+    std::uint16_t menu_key = 0;            // Alt or F10 was pressed alone, and is not yet released
     std::vector<std::shared_ptr<waiting_input>> kept;  // keys whose field could not take them
     // Keys that wait until all that was begun by earlier ones has ended: for whatever has the focus then.
     std::vector<std::shared_ptr<waiting_input>> unanswered;
