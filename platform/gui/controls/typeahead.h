@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <string>
 #include <string_view>
+#include <utility>
 
 #include "shr/country.h"
 #include "win/sync.h"
@@ -85,7 +86,7 @@ std::int64_t row_of_letter(HWND field, char16_t letter, std::size_t count, std::
     search.last = time_of_letter();
     search.here = GetTickCount();
     if (search.letters.empty() && search.before.empty() && letter == u' ') return -1;
-    if (is_text && letter == u'\b') search.letters.insert(0, std::exchange(search.before, {}));
+    if (is_text && letter == u'\b') search.letters = std::exchange(search.before, {}) + search.letters;
     if (letter == u'\b')
         search.letters.pop_back();
     else
