@@ -1,7 +1,6 @@
 global type form from window
     title = "Orders"
     width = 2200, height = 1500
-    string told
 end type
 
 public subroutine fill ()
