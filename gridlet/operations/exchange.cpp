@@ -186,6 +186,7 @@ std::int32_t object::import_rows(const Read& read) {
     std::u16string mistake;
     const std::int32_t count = is_movable() ? read(mistake) : answer::failed;
     edited_.tell(std::move(mistake));
+    find_typed_records();  // where `Reset` has taken them
     keep_current_row();
     return tell_row(count);
 }

@@ -136,7 +136,7 @@ class object final : public contents {
     void find_typed_records();
     // What runs comes neither of a timer nor of a text that he is still typing.
     static bool is_his_command();
-    std::uint32_t his_record() const;  // in which somebody types, or would; 0 for none
+    std::uint32_t his_record() const;  // in which he types, or would, or that he has chosen; 0 for none
     bool put_back(std::uint32_t record);
     bool is_typing() const;
     bool stays_at_work() const;
@@ -232,7 +232,7 @@ class object final : public contents {
         std::uint32_t record = 0;  // `gone` when nothing brings it back
         std::int32_t column = 0;
         bool is_begun = false;      // he has typed there, or it is new
-        bool is_meant = false;      // by a script that has gone back to it
+        bool is_meant = false;      // by a script that has gone back to it, or by his own choice
         bool is_known = false;      // to him, whose own command it was
         std::uint32_t seen_at = 0;  // when he could see it first; 0: not yet
     } taken_away_;

@@ -64,10 +64,10 @@ void object::bring_back_awaited(bool is_at_work, bool goes_on) {
     if (!taken_away_.seen_at) taken_away_.seen_at = std::max(GetTickCount(), 1U);
 }
 
-// Who works elsewhere in the window, such as in fields of that record, finds it where he has left it. So does
-// his own command that has asked him something.
+// Who works elsewhere in the window, such as in fields of the record that he has chosen, finds it as he has
+// left it. So does his own command that has asked him something.
 void object::bring_back_meant(bool has_left) {
-    const std::uint32_t record = taken_away_.is_meant ? taken_away_.record : 0;
+    const std::uint32_t record = taken_away_.is_meant ? awaited_record() : 0;
     if (get_row_from_id(static_cast<std::int32_t>(record), 0)) return bring_back(record);
     if (has_left) taken_away_ = {};
 }
@@ -84,7 +84,7 @@ std::uint32_t object::his_record() const {
     std::uint32_t id = 0;
     with_view([&](view_control& view) {
         id = view.typed_row();
-        if (id || !(view.is_here() || asked_.record)) return;
+        if (id || !(view.is_here() || asked_.record || gui::keeps_choice(window_))) return;
         id = awaited_record();
         if (!id && !view.misses_row()) id = current_;
     });
@@ -99,6 +99,7 @@ void object::take_away(std::uint32_t record) {
         const bool is_new =
             row != rows::none && rows().status_of(row) >= status::new_ && view.has_gone_to(record);
         const bool is_opened = view.typed_row() == record;
+        taken_away_.is_meant = gui::keeps_choice(window_);
         taken_away_.is_known = is_his_command() && view.has_commanded();
         taken_away_.is_begun =
             (is_opened && view.has_typed()) || (!taken_away_.is_known && (is_opened || is_new));

@@ -309,6 +309,7 @@ bool view_control::step_to(std::uint32_t id, std::int32_t column) {
 
 void view_control::note_choice(std::uint32_t record, bool is_his) {
     last_.item = {record, 0};
+    gui::note_choice(window(), is_his);
     if (is_his) last_.at = last_.pressed_at = GetTickCount(), last_.is_command = false;
 }
 
@@ -530,6 +531,7 @@ void view_control::come(HWND from) {
     if (editor_) SetFocus(editor_.window());
     if (!is_lost() && win::is_by_hand() && from && gui::has_gone_on(from)) {
         last_.at = last_.pressed_at = GetTickCount();
+        gui::note_choice(window(), true);
         // A script of a key that was pressed here only gives the focus back.
         const bool is_tab = GetKeyState(VK_TAB) < 0 && GetKeyState(VK_CONTROL) >= 0;
         if (is_tab && win::cause() != last_.cause) take_rows_of(from), begin_by_tab();

@@ -260,6 +260,7 @@ void view_control::note_key(bool is_command) {
     const std::uint32_t pressed_at = gui::time_of_letter();
     const auto since = static_cast<std::int32_t>(pressed_at - last_.pressed_at);
     if (last_.is_command && since >= pause && of_->has_lost_record()) of_->go_on_from_here(), invalidate();
+    gui::note_choice(window(), true);
     last_ = {GetTickCount(), pressed_at, win::cause(),
              current_item(), is_command, since >= static_cast<std::int32_t>(gui::longest_letter())};
 }

@@ -328,13 +328,9 @@ void leave_active(HWND window, bool keeps_pointer = false);
 bool is_held(HWND window);
 // What a program does there now is not what somebody has asked for who works there, or comes back to it.
 bool is_worked_in(HWND control);
-// Whether what is chosen there stays so when a program fills the control anew now: he works there, or has
-// chosen it himself.
-bool keeps_choice(HWND control);
-void note_choice(HWND control, bool by_hand);  // another one than before, if it is a program's
-void displace_focus(HWND window);              // it is hidden or disabled, perhaps for a moment only
-void return_focus(HWND usable_again);          // to what was displaced from there
-bool can_have_focus(HWND window);              // now
+void displace_focus(HWND window);      // it is hidden or disabled, perhaps for a moment only
+void return_focus(HWND usable_again);  // to what was displaced from there
+bool can_have_focus(HWND window);      // now
 bool is_barred(HWND top);  // disabled, or behind a question, though its program may have enabled it since
 bool lies_in(HWND outer, HWND window);  // or is it
 void raise_modal_over(HWND disabled);
