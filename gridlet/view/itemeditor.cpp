@@ -5,6 +5,7 @@
 #include "gui/accessible.h"
 #include "gui/controls/combobox/combobox.h"
 #include "gui/controls/dates/datefields.h"
+#include "gui/controls/dropped.h"
 #include "gui/controls/edit/edit.h"
 #include "gui/controls/masks/editmask.h"
 #include "gui/controls/reading.h"
@@ -223,7 +224,7 @@ bool item_editor::take_choice() {
     if (!window_ || !is_list() || !SendMessageW(window_, CB_GETDROPPEDSTATE, 0, 0)) return false;
     const std::u16string before = text();
     is_at_work_ = true;
-    SendMessageW(window_, WM_KEYDOWN, VK_F4, 0);
+    gui::leave_dropped(window_);
     is_at_work_ = false;
     return window_ && text() != before;
 }

@@ -37,6 +37,13 @@ class clerk {
         EXPECT_EQ(happens(u"accept"), "-1") << win::to_utf8(text);
     }
 
+    // By the pointer, which marks rows there.
+    void passes_list() {
+        RECT field{};
+        GetWindowRect(GetFocus(), &field);
+        for (const int below : {8, 30, 50}) user_.point_at(draw::point{field.left + 8, field.bottom + below});
+    }
+
   private:
     HWND at(int id) const { return GetDlgItem(window_, id); }
 
@@ -121,7 +128,9 @@ TEST(Refused, NamesAreFoundHoweverTheyAreTyped) {
             const auto& [name, stored] = owners[random() % std::size(owners)];
             type(name);
             constexpr const char* ways[] = {"Tab", "Enter", "Shift+Tab", "F6", "Ctrl+U"};
-            press(ways[random() % std::size(ways)]);
+            const char* const way = ways[random() % std::size(ways)];
+            if (happens_in(3) && way != std::string_view("Enter")) log += "<pointer>", at.passes_list();
+            press(way);
             const std::string row = at.happens(u"tell");
             EXPECT_NE(row.find(std::string("owner\":") + stored), row.npos) << log << row;
             user.press("Escape Escape");
