@@ -7,6 +7,7 @@
 
 #include "gridlet/view/viewcontrol.h"
 #include "gui/controls/typeahead.h"
+#include "gui/typing.h"
 #include "object.h"
 #include "win/cause.h"
 #include "win/sync.h"

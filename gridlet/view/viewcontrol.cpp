@@ -7,6 +7,7 @@
 #include "gui/dialogs.h"
 #include "gui/keys.h"
 #include "gui/pointers.h"
+#include "gui/typing.h"
 #include "gui/windowclass.h"
 #include "items/childfield.h"
 #include "sharedrows.h"

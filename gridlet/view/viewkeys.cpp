@@ -2,6 +2,7 @@
 #include "gui/controls/edit/edit.h"
 #include "gui/controls/typeahead.h"
 #include "gui/keys.h"
+#include "gui/typing.h"
 #include "viewcontrol.h"
 #include "win/cause.h"
 #include "win/sync.h"

@@ -76,9 +76,4 @@ Type* control_of(HWND window) {
 // For what happens to a control outside of its `handle`: its object lives on until the call has returned.
 void keep_control(HWND window, const std::function<void()>& call);
 
-// Whether what is chosen there stays so when a program fills the control anew now: he works there, or has
-// chosen it himself.
-bool keeps_choice(HWND control);
-void note_choice(HWND control, bool by_hand);  // another one than before, if it is a program's
-
 }  // namespace gui

@@ -137,4 +137,9 @@ void lead_on(HWND from, HWND to);
 // begins there. Null when he knows where he is, and from now on.
 HWND take_left();
 
+// Whether what is chosen there stays so when a program fills the control anew now: he works there, or has
+// chosen it himself.
+bool keeps_choice(HWND control);
+void note_choice(HWND control, bool by_hand);  // another one than before, if it is a program's
+
 }  // namespace gui

@@ -5,6 +5,7 @@
 #include "gui/controls/common.h"
 #include "gui/controls/edit/edit.h"
 #include "gui/keys.h"
+#include "gui/typing.h"
 #include "gui/window/parts.h"
 #include "win/cause.h"
 

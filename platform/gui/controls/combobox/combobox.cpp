@@ -7,6 +7,7 @@
 #include "gui/controls/edit/edit.h"
 #include "gui/keys.h"
 #include "gui/screen.h"
+#include "gui/typing.h"
 #include "gui/window/parts.h"
 #include "win/cause.h"
 

@@ -2,6 +2,7 @@
 
 #include "gui/controls/listbox/listboxcontrol.h"
 #include "gui/controls/scrolling.h"
+#include "gui/typing.h"
 #include "gui/window/parts.h"
 #include "shr/text.h"
 #include "win/cause.h"

@@ -7,6 +7,7 @@
 #include "gui/controls/scrolling.h"
 #include "gui/keys.h"
 #include "gui/theme/theme.h"
+#include "gui/typing.h"
 #include "gui/window/parts.h"
 
 namespace gui {

@@ -3,6 +3,7 @@
 #include "gui/controls/common.h"
 #include "gui/controls/labeledit.h"
 #include "gui/controls/listview/listviewcontrol.h"
+#include "gui/typing.h"
 #include "gui/window/parts.h"
 #include "win/cause.h"
 

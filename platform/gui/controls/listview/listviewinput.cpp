@@ -6,6 +6,7 @@
 #include "gui/controls/listview/listviewcontrol.h"
 #include "gui/controls/scrolling.h"
 #include "gui/keys.h"
+#include "gui/typing.h"
 #include "gui/window/parts.h"
 
 namespace gui {

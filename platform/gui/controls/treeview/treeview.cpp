@@ -6,6 +6,7 @@
 #include "gui/controls/labeledit.h"
 #include "gui/controls/rows.h"
 #include "gui/controls/treeview/treeviewcontrol.h"
+#include "gui/typing.h"
 #include "gui/window/parts.h"
 #include "shr/text.h"
 

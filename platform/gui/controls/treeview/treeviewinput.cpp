@@ -8,6 +8,7 @@
 #include "gui/controls/treeview/treeviewcontrol.h"
 #include "gui/keys.h"
 #include "gui/tips.h"
+#include "gui/typing.h"
 #include "gui/window/parts.h"
 
 namespace gui {
