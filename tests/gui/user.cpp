@@ -146,6 +146,7 @@ user::user() {
 }
 
 user::~user() {
+    takes_first = nullptr;  // what it uses may have gone
     wait();
     EXPECT_TRUE(steps.empty()) << "the program never waited for the user's next step";
     steps.clear();
