@@ -1,6 +1,5 @@
 #include "gui/controls/typeahead.h"
 
-#include "gui/keys.h"
 #include "gui/typing.h"
 #include "gui/window/input.h"
 #include "gui/window/parts.h"

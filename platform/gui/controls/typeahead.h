@@ -13,8 +13,6 @@
 
 namespace gui {
 
-struct input;
-
 inline bool begins_with(std::u16string_view text, std::u16string_view letters) {
     if (letters.size() > text.size()) return false;
     for (std::size_t i = 0; i < letters.size(); ++i)

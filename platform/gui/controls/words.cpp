@@ -4,6 +4,7 @@
 
 #include "draw/text.h"
 #include "shr/textbreaks.h"
+#include "shr/textview.h"
 
 namespace gui {
 
@@ -11,10 +12,9 @@ namespace {
 
 enum class letter_kind { space, word, line_end };
 
-bool is_digit(char16_t unit) { return unit >= u'0' && unit <= u'9'; }
-
 bool is_between_digits(std::u16string_view text, std::size_t place) {
-    return place && place + 1 < text.size() && is_digit(text[place - 1]) && is_digit(text[place + 1]);
+    return place && place + 1 < text.size() && shr::is_digit(text[place - 1]) &&
+           shr::is_digit(text[place + 1]);
 }
 
 letter_kind kind_at(std::u16string_view text, std::size_t place) {
@@ -37,7 +37,7 @@ thread_local shr::text_breaks words(UBRK_WORD);
 bool parts_words(std::u16string_view text, std::size_t place) {
     const char16_t unit = text[place];
     if (unit == u'.' || unit == u',') return !is_between_digits(text, place);
-    return unit < 0x80 && unit != u'\'' && unit != u'_' && !is_digit(unit) &&
+    return unit < 0x80 && unit != u'\'' && unit != u'_' && !shr::is_digit(unit) &&
            ((unit | 0x20) < u'a' || (unit | 0x20) > u'z');
 }
 

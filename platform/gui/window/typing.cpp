@@ -65,8 +65,7 @@ bool can_come_back(HWND field) { return can_have_focus(field) || is_turned_away(
 bool is_marked_in(HWND window, WPARAM key) {
     for (HWND each = GetWindow(window, GW_CHILD); each; each = GetWindow(each, GW_HWNDNEXT)) {
         const char16_t its_letter = marked_letter(kept_text(each));
-        if (its_letter && shr::folded_letter(its_letter) == shr::folded_letter(static_cast<char16_t>(key)))
-            return true;
+        if (its_letter && its_letter == shr::folded_letter(static_cast<char16_t>(key))) return true;
     }
     return false;
 }
