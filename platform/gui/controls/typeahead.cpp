@@ -34,7 +34,7 @@ void end_left_search(bool leads_on) {
 void let_search_rest(HWND left, HWND reached) {
     const HWND field = mine().search.field;
     if (!field) return;
-    if (lies_in(field, left)) (void)search_in(field);  // it may have ended before that
+    if (lies_in(field, left)) search_in(field).last = GetTickCount();  // it may have ended before that
     if (lies_in(field, reached)) mine().search.here = GetTickCount();
 }
 

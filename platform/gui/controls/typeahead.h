@@ -48,7 +48,7 @@ struct letter_search {
     HWND field = nullptr;
     std::u16string letters;
     std::u16string before;   // a pause, after which he mostly begins anew
-    std::uint32_t last = 0;  // when the latest was pressed
+    std::uint32_t last = 0;  // when the latest was pressed, or he left the field
     std::uint32_t here = 0;  // when it arrived, or he came back to the field
 };
 
