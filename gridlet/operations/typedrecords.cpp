@@ -240,7 +240,7 @@ void object::find_rows_around() {
 }
 
 void object::note_typed_record() {
-    edited_.note_saved();
+    edited_.note_saved(gui::is_awaited(window_));
     const std::uint32_t id = his_record();
     take_away(id);
     if (asked_.record != id) asked_ = {};

@@ -606,3 +606,39 @@ TEST(TypingRounds, GoOnInTheRowWhereAKeyHasWaited) {
     });
     EXPECT_EQ(tests::run("windows/rounds"), 0);
 }
+
+// What he types while a question stands goes on with the text that he has seen, though it has been saved and
+// a colleague has written another one since.
+TEST(TypingRounds, GoOnInATextThatHasBeenSaved) {
+    tests::user user;
+    user.then([&] {
+        const HWND window = user.find(u"Rounds");
+        const auto happens = [&](const char16_t* what) {
+            make_happen(window, what);
+            user.wait();
+        };
+        happens(u"begin");
+        gui::memory_screen::get()->pause = 500;
+        SetFocus(GetDlgItem(window, list));
+        user.press("Ctrl+Home Home Right");
+        user.type(u"vue");
+        happens(u"save");
+        happens(u"refresh and return");
+        user.then([&] {
+            user.type(u" sur");
+            happens(u"a colleague renames the first one");
+            happens(u"refresh and return");
+            win::set_tick_count(GetTickCount() + 2000);
+            user.press("Enter");
+        });
+        happens(u"ask nothing");
+        user.type(u" mer");
+        gui::memory_screen::get()->pause = 0;
+        user.press("Enter");
+        happens(u"tell");
+        const std::u16string stored = tests::text_of(GetDlgItem(window, log_text));
+        EXPECT_TRUE(stored.starts_with(u"a1|vue sur mer|")) << win::to_utf8(stored);
+        user.close(window);
+    });
+    EXPECT_EQ(tests::run("windows/rounds"), 0);
+}
