@@ -19,8 +19,8 @@ letter_search& search_in(HWND field) {
     if (search.field != field) search = {.field = field};
     const std::uint32_t now = time_of_letter();
     const bool has_waited = is_before(now, search.here);  // with the one before it
-    if (now - (has_waited ? search.last : search.here) > patience)
-        search.before += std::exchange(search.letters, {});
+    const std::uint32_t since = has_waited ? search.last : search.here;
+    if (!is_before(now, since) && now - since > patience) search.before += std::exchange(search.letters, {});
     return search;
 }
 
@@ -65,7 +65,8 @@ bool moves_in_letters(HWND field, std::uintptr_t key) {
 void let_search_rest(HWND left, HWND reached) {
     const HWND field = mine().search.field;
     if (!field) return;
-    if (lies_in(field, left)) (void)search_in(field);  // it may have ended before that
+    // It may have ended before that, and what has kept him earlier is over.
+    if (letter_search& search = mine().search; lies_in(field, left)) search.last = search_in(field).here;
     if (lies_in(field, reached)) mine().search.here = GetTickCount();
 }
 

@@ -186,7 +186,10 @@ void press_later(HWND in, std::uint16_t key) {
 }
 
 bool is_awaited(HWND text) {
-    return std::ranges::any_of(mine().kept, [text](const auto& key) { return lies_in(text, key->field); });
+    const auto leads_there = [text](const auto& each) { return lies_in(text, each->field); };
+    return std::ranges::any_of(mine().kept, leads_there) ||
+           std::ranges::any_of(mine().unanswered, leads_there) ||
+           std::ranges::any_of(mine().late.presses, leads_there);
 }
 
 void return_kept(const std::function<bool(const waiting_input&)>& is_wanted) {
