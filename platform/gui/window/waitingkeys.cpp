@@ -186,10 +186,15 @@ void press_later(HWND in, std::uint16_t key) {
 }
 
 bool is_awaited(HWND text) {
-    const auto leads_there = [text](const auto& each) { return lies_in(text, each->field); };
-    return std::ranges::any_of(mine().kept, leads_there) ||
-           std::ranges::any_of(mine().unanswered, leads_there) ||
-           std::ranges::any_of(mine().late.presses, leads_there);
+    return std::ranges::any_of(mine().kept, [text](const auto& key) { return lies_in(text, key->field); });
+}
+
+bool is_pressed_later(HWND control) {
+    const auto is_there = [control](const auto& each) {
+        return is_press(each->what) && lies_in(control, each->field);
+    };
+    return std::ranges::any_of(mine().late.presses, is_there) ||
+           std::ranges::any_of(mine().unanswered, is_there);
 }
 
 void return_kept(const std::function<bool(const waiting_input&)>& is_wanted) {
