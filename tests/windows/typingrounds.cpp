@@ -381,11 +381,13 @@ class clerk {
         const char* const key = keys[below(std::size(keys))];
         note(win::from_utf8(key));
         user_.press(key);
+        has_looked_ = false;
         is_editing_ |= key == std::string_view("Backspace");
         if (chance(2)) something_happens(is_editing_ && !stored.empty());
         if (chance(2)) {
             note(u"Ctrl+Z");
             user_.press("Ctrl+Z");
+            has_looked_ = false;
         } else {
             stored.clear();
         }
@@ -393,6 +395,7 @@ class clerk {
     void give_up(const std::u16string& before) {
         note(u"Escape");
         user_.press("Escape");
+        has_looked_ = false;
         stored_[record_][column_] = before;
         is_editing_ = false;
     }
@@ -435,7 +438,7 @@ class clerk {
     HWND gridlet_ = nullptr;
     std::u16string record_;              // in which he means to be; empty: he has to look
     std::vector<std::u16string> order_;  // of the rows as he has seen them; empty: he has to look
-    bool has_looked_ = false;            // since his latest letter
+    bool has_looked_ = false;            // since his latest key
     column column_ = code;
     bool is_editing_ = false;   // its text, in which some keys lead
     std::u16string_view rest_;  // that he is about to type
