@@ -1,6 +1,8 @@
 // Letters that people type lead to a row, wherever there are rows.
 #include "gui/user.h"
 #include "run.h"
+#include "win/cause.h"
+#include "win/sync.h"
 #include "win/utf8.h"
 
 namespace {
@@ -50,6 +52,7 @@ TEST(Searching, EndsWhenPeopleGoOnToAnotherFieldAlone) {
         for (const searched& each : all) {
             const std::string said = win::to_utf8(each.name) + " " + each.opens;
             const auto begin = [&] {
+                const win::brought_about click(win::count_act());
                 SetFocus(at.field(each.id));
                 user.press(each.opens);
             };
@@ -60,15 +63,27 @@ TEST(Searching, EndsWhenPeopleGoOnToAnotherFieldAlone) {
             user.type(u"f");
             user.press(each.takes);
             EXPECT_EQ(at.chosen(each), "France") << said;
-            SetFocus(at.at(order));
-            user.press("Home");
-            begin();
-            user.type(u"s");
-            user.then([&] { user.press("Escape"); });
-            at.happens(u"ask");
-            user.type(u"w");
-            user.press(each.takes);
-            EXPECT_EQ(at.chosen(each), "Sweden") << said;
+            // Behind a question his next letter may wait until the field can take it.
+            for (const bool is_barred : {false, true}) {
+                SetFocus(at.at(order));
+                user.press("Home");
+                gui::memory_screen::get()->pause = 500;
+                begin();
+                user.type(u"s");
+                user.then([&] {
+                    win::set_tick_count(GetTickCount() + 5000);
+                    user.press("Escape");
+                });
+                at.happens(u"ask");
+                EnableWindow(at.window(), !is_barred);
+                user.type(u"p");
+                win::set_tick_count(GetTickCount() + 100);
+                EnableWindow(at.window(), true);
+                user.wait();
+                user.press(each.takes);
+                gui::memory_screen::get()->pause = 0;
+                EXPECT_EQ(at.chosen(each), "Spain") << said << is_barred;
+            }
         }
         user.close(at.window());
     });

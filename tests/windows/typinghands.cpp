@@ -221,14 +221,14 @@ bool opens(std::string_view step) {
 bool writes(std::string_view step) { return step.front() != '{' || step == "{Tab}"; }
 bool has(std::string_view steps, std::string_view step) { return steps.find(step) != steps.npos; }
 
-// What a timer does while he presses all that at once. A click on a label only changes the page.
+// What a timer does while he presses all that at once. Who only copies elsewhere sees where it leads him.
 std::u16string_view drawn(std::mt19937& random, std::string_view pressed) {
     constexpr std::u16string_view happenings[] = {u"", u"", u"", u"work", u"opens", u"leads", u"asks"};
     const std::u16string_view what = happenings[random() % std::size(happenings)];
-    const bool is_unclear = what == u"leads" && (has(pressed, "first") || has(pressed, "second"));
+    const bool is_seen = what == u"leads" && (pressed == "{copy p}" || pressed == "{copy q}");
     // Who presses Enter again and again answers the question.
     const bool insists = what == u"asks" && has(pressed, "{Enter}{Enter}{Enter}");
-    return is_unclear || insists ? u"work" : what;
+    return is_seen || insists ? u"work" : what;
 }
 
 }  // namespace

@@ -78,7 +78,7 @@ bool lead_to_field(const std::shared_ptr<waiting_input>& key);
 bool follow_lead();                               // to where his program wants him, behind his earlier keys
 void return_to_field(HWND top);                   // it is active again
 void return_from(HWND ending);                    // which has the focus, as a sheet that closes
-bool return_before(const input& press);           // keys that have waited for a field in that window
+bool return_before(const input& press);           // to his field in that window, or keys that have waited
 void come_back(HWND top);                         // to that window: another one, or a menu there, has closed
 void follow_focus(HWND before);                   // it was there
 void follow_menu();                               // it opens, and takes the keys without the focus

@@ -367,9 +367,15 @@ void return_to_field(HWND top) {
 }
 
 bool return_before(const input& press) {
+    if (press.kind != input_kind::button_down) return false;
     const std::size_t count = mine().kept.size();
-    if (press.kind == input_kind::button_down) return_to_field(press.window);
-    return mine().kept.size() != count;
+    return_to_field(press.window);
+    const HWND field = his.field;
+    const bool is_there = is_in_field(field, mine().focus) || top_of(field) != press.window;
+    if (is_there || !belongs_there(press.time) || !can_have_focus(field)) return mine().kept.size() != count;
+    SetFocus(field);
+    if (!is_in_field(field, mine().focus)) stop_typing();  // a script wants him elsewhere
+    return true;
 }
 
 HWND window_of_work() {

@@ -5,11 +5,11 @@ global type form from window
 end type
 
 event open
-    string names[] = {"France", "Spain", "Sweden"}
+    string names[] = {"France", "Peru", "Spain", "Sweden"}
     gridletchild lands
     long i
     guests.GetChild("land", lands)
-    for i = 1 to 3
+    for i = 1 to 4
         labels.AddItem(names[i], 0)
         tree.InsertItemLast(0, names[i], 0)
         lands.SetItem(lands.InsertRow(0), "name", names[i])
@@ -51,12 +51,12 @@ end type
 
 type list from listbox within form
     x = 40, y = 200, width = 800, height = 400
-    item = {"France", "Spain", "Sweden"}
+    item = {"France", "Peru", "Spain", "Sweden"}
 end type
 
 type fixed from dropdownlistbox within form
     x = 900, y = 200, width = 800, height = 400
-    item = {"France", "Spain", "Sweden"}
+    item = {"France", "Peru", "Spain", "Sweden"}
 end type
 
 type labels from listview within form
@@ -82,6 +82,7 @@ event constructor
     place = create ribboncomboboxitem
     place.label = "Place"
     place.additem("France")
+    place.additem("Peru")
     place.additem("Spain")
     place.additem("Sweden")
     placehandle = insertcomboboxlast(insertpanellast(insertcategorylast("Home"), "Order"), place)
