@@ -229,6 +229,7 @@ class object final : public contents {
     struct {
         std::uint32_t record = 0;
         std::unordered_set<std::int32_t> rows = {};
+        bool is_refused = false;  // to delete one; a script that asks again means whatever stands there
     } asked_;
     std::uint32_t led_by_command_ = 0;  // the record to which his own has led him, until it ends
     static constexpr std::uint32_t gone = ~0U;

@@ -99,6 +99,12 @@ TEST(TypingLostRows, ChangeNoOtherOneUntilItIsChosen) {
                     user.press("Ctrl+T");
                     EXPECT_EQ(at.stored(), "Axle Holm old|Wheel Stahl red|") << who << " " << then << looks;
                 }
+        for (const char* who : by_others) {
+            at.begin();
+            at.act(who);
+            user.press("Ctrl+E");
+            EXPECT_EQ(at.stored(), "") << who;
+        }
         for (const char* own : {"Ctrl+D", "Ctrl+L"})
             for (const char* then : {"", "Ctrl+S", "Ctrl+T"}) {
                 at.begin();
