@@ -96,9 +96,10 @@ std::u16string text_to_type(const typed_form& form, std::u16string_view plain) {
 }
 
 std::u16string typed_behind(const typed_form& form, std::u16string_view written) {
-    std::u16string text(written);
-    if (is_in_hundredths(form) && text.find(u'%') == text.npos && !shr::trimmed(text).empty()) text += u'%';
-    return text_behind(form, text);
+    if (written.find(u'%') != written.npos || !is_in_hundredths(form)) return text_behind(form, written);
+    const std::u16string whole = std::u16string(written) + u'%';
+    std::u16string plain = text_behind(form, whole);
+    return plain == whole ? std::u16string(written) : plain;  // what is no number stays as it is
 }
 
 std::u16string text_behind(const typed_form& form, std::u16string_view written) {
