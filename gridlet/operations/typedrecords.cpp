@@ -225,7 +225,13 @@ void object::note_rows_around() {
     around_.erase(typed_.id);
 }
 
+// The database may have given the key of one that has gone to the row in which he types in another Gridlet.
 void object::find_rows_around() {
+    const auto all = users();
+    const auto is_known = [&](std::uint32_t id) {
+        return std::ranges::any_of(
+            all, [id](const auto& each) { return id == each->typed_.id || each->around_.contains(id); });
+    };
     std::unordered_map<std::u16string_view, std::uint32_t> lost;
     for (const auto& [id, key] : around_)
         if (rows().find(id) == rows::none) lost.emplace(key, id);
@@ -233,8 +239,7 @@ void object::find_rows_around() {
     for (const buffer in : {buffer::main, buffer::filtered})
         for (const rows::row each : rows().list(in)) {
             if (lost.empty()) return;
-            const std::uint32_t id = rows().id_of(each);
-            if (id == typed_.id || around_.contains(id)) continue;
+            if (is_known(rows().id_of(each))) continue;
             if (const auto found = lost.extract(key_of(each, places))) rows().keep_id(each, found.mapped());
         }
 }

@@ -406,6 +406,27 @@ TEST_F(ShownWindows, KnowTheKeysOfTheMessageInHand) {
     EXPECT_EQ(GetKeyState(VK_CAPITAL) & 1, 0);
 }
 
+// It lies below the pointer, and the window looks for that later.
+TEST_F(ShownWindows, KnowTheKeysWhateverAnEarlierOneHasShown) {
+    const HWND window = form(u"f");
+    const HWND shown = child(window, u"c", {0, 0, 300, 200});
+    ShowWindow(shown, SW_HIDE);
+    gui::memory_screen& screen = *gui::memory_screen::get();
+    user.point_at(window);
+    log.only({WM_KEYDOWN});
+    bool is_shifted = true;
+    log.also = [&](HWND, std::uint32_t) {
+        if (GetKeyState('C') < 0) return user.wait(), (void)(is_shifted = GetKeyState(VK_SHIFT) < 0);
+        ShowWindow(shown, SW_SHOW);
+    };
+    screen.press_key(VK_SHIFT);
+    screen.press_key('B');
+    screen.release_key(VK_SHIFT);
+    screen.press_key('C');
+    user.wait();
+    EXPECT_FALSE(is_shifted);
+}
+
 TEST_F(ShownWindows, CountNoKeyAsHeldThatWasLetGoElsewhere) {
     gui::memory_screen& screen = *gui::memory_screen::get();
     const HWND first = form(u"f");

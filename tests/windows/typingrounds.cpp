@@ -8,6 +8,7 @@
 #include "gui/accessible.h"
 #include "gui/user.h"
 #include "run.h"
+#include "win/cause.h"
 #include "win/sync.h"
 #include "win/utf8.h"
 #include "windows/shortcuts.h"
@@ -545,6 +546,38 @@ TEST(TypingRounds, RemoveTheRowThatHeIsAskedAbout) {
             EXPECT_EQ(stored.find(u"a3|"), stored.npos) << win::to_utf8(stored);
             EXPECT_NE(stored.find(u"a4|"), stored.npos) << win::to_utf8(stored);
         }
+        user.close(window);
+    });
+    EXPECT_EQ(tests::run("windows/rounds"), 0);
+}
+
+// Its key is that of a row which has gone, and which he has seen in another Gridlet.
+TEST(TypingRounds, GoOnInANewRowThatHasTheKeyOfAnOldOne) {
+    tests::user user;
+    user.then([&] {
+        const HWND window = user.find(u"Rounds");
+        const auto happens = [&](const char16_t* what) {
+            make_happen(window, what);
+            user.wait();
+        };
+        const auto go_to = [&](control_id gridlet) {
+            const win::brought_about click(win::count_act());
+            SetFocus(GetDlgItem(window, gridlet));
+        };
+        happens(u"begin");
+        gui::memory_screen::get()->pause = 500;
+        go_to(others);
+        user.press("Ctrl+Home");
+        for (const char16_t* const what : {u"refresh", u"delete a6", u"refresh", u"insert t1"}) happens(what);
+        go_to(list);
+        user.press("Ctrl+Home Home Right");
+        user.type(u"te");
+        happens(u"refresh");
+        user.type(u"a");
+        gui::memory_screen::get()->pause = 0;
+        happens(u"tell");
+        const std::u16string stored = tests::text_of(GetDlgItem(window, log_text));
+        EXPECT_NE(stored.find(u"t1|tea|"), stored.npos) << win::to_utf8(stored);
         user.close(window);
     });
     EXPECT_EQ(tests::run("windows/rounds"), 0);

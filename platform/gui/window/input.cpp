@@ -247,6 +247,7 @@ bool return_move() {
 void look_where_it_is(input& what) {
     what.window = mine().pointer_top;
     what.on_screen = mine().pointer;
+    what.modifiers = mine().modifiers;
 }
 
 bool may_be_input(const win::message_filter& filter) {
@@ -413,8 +414,6 @@ void look_under_pointer_again() {
     input what{looks_again};
     what.window = state.pointer_top;
     what.time = GetTickCount();
-    what.on_screen = state.pointer;
-    what.modifiers = state.modifiers;
     add_input(std::move(what));
 }
 
