@@ -63,6 +63,7 @@ class database_access {
     }
 
     // What the last operation left.
+    static constexpr std::int32_t changed_by_others = -3;  // in place of a number of the database
     std::int32_t error_code() const { return error_code_; }
     const std::u16string& error_message() const { return error_message_; }
     const row_place& update_status() const { return status_; }

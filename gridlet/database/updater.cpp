@@ -8,8 +8,6 @@ using shr::db::outcome;
 
 namespace {
 
-constexpr std::int32_t changed_by_others = -3;  // in place of a number of the database
-
 // Joined and computed columns say that they have no source in the table.
 bool is_in_table(const element& column) {
     const auto source = column.set.find(property::source);
@@ -97,7 +95,8 @@ bool updater::write_document(rows::row row, const element& column, const opened_
     std::string found;
     if (!is_new && !read_document(row, column, true, found)) return false;
     if (!is_new && found != written.stored)
-        return over_.fail(u"Somebody else has changed the document " + column.name, changed_by_others) > 0;
+        return over_.fail(u"Somebody else has changed the document " + column.name,
+                          database_access::changed_by_others) > 0;
     sql made{u"update " + of_.table + u" set " + sql_name(column) + u" = ?"};
     made.parameters.push_back({type::blob});
     made.parameters.back().blob = std::as_bytes(std::span(written.now));
@@ -464,7 +463,7 @@ updater::lookup updater::compare_with_table(rows::row row, std::span<const std::
         if (is_equal(found[each], in_table(row, each))) continue;
         (void)over_.fail(u"Somebody else has changed the row: " + columns_[each].name + u" is " +
                              (found[each].is_null ? u"null" : text_of(found[each])) + u" now",
-                         changed_by_others);
+                         database_access::changed_by_others);
         return lookup::failed;
     }
     return lookup::found;
@@ -472,7 +471,7 @@ updater::lookup updater::compare_with_table(rows::row row, std::span<const std::
 
 bool updater::is_there(lookup done) {
     if (done != lookup::gone) return done == lookup::found;
-    return over_.fail(u"Somebody else has deleted the row", changed_by_others) > 0;
+    return over_.fail(u"Somebody else has deleted the row", database_access::changed_by_others) > 0;
 }
 
 updater::lookup updater::select_row(rows::row row, bool locks, shr::db::statement& query,

@@ -120,6 +120,9 @@ std::int32_t object::update(std::optional<bool> accepts, std::optional<bool> res
     const row_lock lock(data_);
     const std::int32_t answer =
         database_.update(definition_, data_->rows, data_->documents, resets.value_or(true));
+    const auto& [row, in] = database_.update_status();
+    const bool is_refused = database_.error_code() == database_access::changed_by_others;
+    data_->refused = is_refused ? static_cast<std::uint32_t>(get_row_id(row, static_cast<int>(in))) : 0;
     if (answer == answer::done && resets.value_or(true))
         for (const auto& each : users()) each->edited_.rows_are_written();
     return answer;
@@ -191,6 +194,7 @@ std::u16string object::db_error_message() { return database_.error_message(); }
 std::int32_t object::get_update_status(std::int32_t& row, std::int32_t& in) {
     row = database_.update_status().row;
     in = static_cast<std::int32_t>(database_.update_status().in);
+    asked_.rows.erase(row);  // that number means this one
     return answer::done;
 }
 

@@ -136,11 +136,11 @@ void edited_text::row_leaves() {
     edited_.reset();
 }
 
-void edited_text::note_saved() {
+void edited_text::note_saved(bool types_on) {
     const rows::row row = of_.shown_rows().find(taken_.row);
     const auto place = of_.stored_place({taken_.column});
     if (row != rows::none && place && of_.shown_rows().status_of(row, *place) != status::changed)
-        taken_.goes_on = false;
+        taken_.goes_on = types_on && text_in(taken_.row, {taken_.column}) == taken_.made;
 }
 
 void edited_text::go_on(std::uint32_t row) {

@@ -38,8 +38,9 @@ class edited_text {
     void begin();
     void go_on(std::uint32_t row);
     void row_leaves();  // and may come anew
-    // What has been saved is no change any more: who retrieves its row sees what others have stored since.
-    void note_saved();
+    // What has been saved is no change any more: who retrieves its row sees what others have stored since,
+    // unless he types on already in the text that stands there.
+    void note_saved(bool types_on);
     void command_follows() {
         taken_.goes_on = false;
         if (edited_) edited_->gives_way = true;

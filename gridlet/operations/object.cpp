@@ -102,15 +102,18 @@ std::int32_t object::get_text_of(std::int32_t row, column_place column, buffer i
 }
 
 std::int32_t object::set_item(std::int32_t row, column_place column, const value& item) {
-    const auto id = static_cast<std::uint32_t>(get_row_id(row, 0));
+    if (means_lost_record(row)) return answer::failed;
+    const auto id = [&] { return static_cast<std::uint32_t>(get_row_id(row, 0)); };
     if (data_->users.size() > 1)
-        for (const auto& each : users()) each->edited_.item_is_set(id, column.number);
-    else
-        edited_.item_is_set(id, column.number);
+        for (const auto& each : users()) each->edited_.item_is_set(id(), column.number);
+    else if (window_)  // in a data store nobody types
+        edited_.item_is_set(id(), column.number);
     return contents::set_item(row, column, item);
 }
 
-std::int32_t object::set_text(std::u16string_view text) { return edited_.set_by_script(text); }
+std::int32_t object::set_text(std::u16string_view text) {
+    return means_lost_record(0) ? answer::failed : edited_.set_by_script(text);
+}
 std::u16string object::get_text() { return edited_.text(); }
 std::int32_t object::accept_text() { return edited_.accept(edited_text::taking::on_request); }
 std::u16string object::get_message_text() { return edited_.message(); }

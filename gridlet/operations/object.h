@@ -69,7 +69,10 @@ class object final : public contents {
     void forget_lead() { led_to_ = {}; }
     bool is_led() const { return led_to_.record || led_to_.focus; }
     void follow_lead();
-    bool has_led_himself_away() const { return taken_away_.is_known; }
+    // Others have taken it, and he goes nowhere until he chooses. Where his own command was it he goes on,
+    // unless he types as if it were there.
+    bool misses_record() const { return has_lost_record() && !taken_away_.is_known; }
+    void miss_record() { taken_away_.is_known = false; }
 
     // What its window needs beside the operations of scripts.
     void note_click(std::int32_t row, std::int32_t column);
@@ -144,7 +147,8 @@ class object final : public contents {
     void note_lead(std::uint32_t record, std::int32_t column);
     void take_away(std::uint32_t record);
     void note_asked_row();
-    void lead_to(std::int32_t row);  // by a script
+    void lead_to(std::int32_t row);                  // by a script
+    bool means_lost_record(std::int32_t row) const;  // 0: the current one
     void note_typed_record();
     void find_typed_record();
     void note_new_row(rows::row row);
@@ -225,6 +229,7 @@ class object final : public contents {
     struct {
         std::uint32_t record = 0;
         std::unordered_set<std::int32_t> rows = {};
+        bool is_refused = false;  // to delete one; a script that asks again means whatever stands there
     } asked_;
     std::uint32_t led_by_command_ = 0;  // the record to which his own has led him, until it ends
     static constexpr std::uint32_t gone = ~0U;

@@ -79,10 +79,13 @@ std::int32_t object::insert_row(std::int32_t row) {
 }
 
 std::int32_t object::delete_row(std::int32_t row) {
+    const bool is_lost = !asked_.is_refused && means_lost_record(row);
     if (!row) row = row_;
     if (find_row(row) == rows::none) return answer::not_there;
     if (!is_movable()) return answer::failed;
+    if (is_lost) return asked_.is_refused = true, answer::failed;
     const auto place = static_cast<std::size_t>(row) - 1;
+    data_->refused = 0;
     rows_leave(place, 1);
     rows().erase(buffer::main, place);
     keep_current_row();

@@ -70,7 +70,7 @@ void object::bring_back_awaited(bool is_at_work, bool goes_on) {
 void object::bring_back_meant(bool has_left) {
     const std::uint32_t record = taken_away_.is_meant ? awaited_record() : 0;
     if (get_row_from_id(static_cast<std::int32_t>(record), 0)) return bring_back(record);
-    if (has_left) taken_away_ = {};
+    if (has_left && !misses_record()) taken_away_ = {};
 }
 
 std::uint32_t object::awaited_record() const {
@@ -84,10 +84,10 @@ std::uint32_t object::his_record() const {
     if (led_by_command_) return led_by_command_;
     std::uint32_t id = 0;
     with_view([&](view_control& view) {
-        id = view.typed_row();
+        id = view.misses_row() ? gone : view.typed_row();
         if (id || !(view.is_here() || asked_.record || gui::keeps_choice(window_))) return;
         id = awaited_record();
-        if (!id && !view.misses_row()) id = current_;
+        if (!id) id = current_;
     });
     return id;
 }
@@ -101,7 +101,8 @@ void object::take_away(std::uint32_t record) {
             row != rows::none && rows().status_of(row) >= status::new_ && view.has_gone_to(record);
         const bool is_opened = view.typed_row() == record;
         taken_away_.is_meant = gui::keeps_choice(window_);
-        taken_away_.is_known = is_his_command() && view.has_commanded();
+        // What others have deleted goes with whichever command finds it.
+        taken_away_.is_known = is_his_command() && view.has_commanded() && record != data_->refused;
         taken_away_.is_begun =
             (is_opened && view.has_typed()) || (!taken_away_.is_known && (is_opened || is_new));
     });
@@ -113,6 +114,16 @@ void object::note_asked_row() {
     const std::uint32_t his = his_record(), record = his ? his : current_;
     if (asked_.record != record) asked_ = {record};
     asked_.rows.insert(row_);
+}
+
+// A command of his own changes no other row, either.
+bool object::means_lost_record(std::int32_t row) const {
+    if (!is_his_command() || taken_away_.is_known || (row && !asked_.rows.contains(row))) return false;
+    const std::uint32_t record = row ? asked_.record : his_record();
+    if (!is_taken_away(record) || edited_.is_kept(record)) return false;
+    bool has_typed = false;
+    with_view([&](view_control& view) { has_typed = view.has_typed(); });
+    return record == gone || has_typed;
 }
 
 void object::lead_to(std::int32_t row) {
@@ -234,7 +245,7 @@ void object::find_rows_around() {
 }
 
 void object::note_typed_record() {
-    edited_.note_saved();
+    edited_.note_saved(gui::is_awaited(window_));
     const std::uint32_t id = his_record();
     take_away(id);
     if (asked_.record != id) asked_ = {};
@@ -332,8 +343,9 @@ void object::wait_for_typed_record() {
         around_.clear();
     }
     if (!typed_.id) {
+        const bool is_known = taken_away_.is_known;
         go_on_from_here();
-        if (is_other && is_typing()) taken_away_.record = gone;
+        if (is_other && is_typing()) taken_away_ = {.record = gone, .is_known = is_known};
         edited_.begin();
     } else if (is_typing()) {
         edited_.go_on(typed_.id);

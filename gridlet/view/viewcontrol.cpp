@@ -395,8 +395,6 @@ void view_control::return_to_row(bool goes_on) {
     const std::shared_ptr<object> held = of_;
     const bool has_left = !editor_ && !is_here_;
     if (has_left || !has_focus()) return held->bring_back_meant(has_left);
-    // An earlier command has nothing to do with what a timer has taken away.
-    if (held->awaited_record() && !held->has_led_himself_away()) last_.is_command = false;
     held->bring_back_awaited(last_.at, goes_on);
 }
 
@@ -448,7 +446,7 @@ std::optional<element_place> view_control::item_to_edit() {
 bool view_control::begin_edit() {
     const auto [record, column] = current_item();
     auto item = item_to_edit();
-    if (editor_ || !item) return false;
+    if (editor_ || !item || has_lost_row()) return false;
     const item_kind& kind = kind_of(*item->of, placed(*item).its_type);
     const std::u16string name = item->of->name;
     reveal(of_->current_row());
@@ -535,7 +533,11 @@ void view_control::come(HWND from) {
         gui::note_choice(window(), true);
         // A script of a key that was pressed here only gives the focus back.
         const bool is_tab = GetKeyState(VK_TAB) < 0 && GetKeyState(VK_CONTROL) >= 0;
-        if (is_tab && win::cause() != last_.cause) take_rows_of(from), begin_by_tab();
+        if (is_tab && win::cause() != last_.cause) {
+            if (of_->misses_record()) of_->go_on_from_here();  // he sees where he comes
+            take_rows_of(from);
+            begin_by_tab();
+        }
     }
     is_item_chosen_ = false;
     choose_item();

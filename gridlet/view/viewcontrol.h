@@ -49,9 +49,9 @@ class view_control : public gui::control,
     // The id of the one that somebody is typing in; 0 for none.
     std::uint32_t typed_row() const { return editor_ && is_here_ ? edited_row_ : 0; }
     bool has_typed() const { return editor_ && !editor_.is_untouched(); }
-    bool is_here() const { return is_here_; }                          // somebody who types here next
-    bool is_at_work() const;                                           // and has just pressed a key
-    bool misses_row() { return has_lost_row() && !last_.is_command; }  // and doesn't know why
+    bool is_here() const { return is_here_; }  // somebody who types here next
+    bool is_at_work() const;                   // and has just pressed a key
+    bool misses_row() { return has_lost_row() && of_->misses_record(); }
     bool has_gone_to(std::uint32_t record) const { return last_.item.first == record; }
     bool has_commanded() const;
     // Of a row, by a key, a click or a command that leads there. Else a timer has led him.

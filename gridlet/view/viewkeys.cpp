@@ -244,7 +244,7 @@ void view_control::type_letter(char16_t letter) {
     if ((letter < u' ' && !erases) || is_down(VK_CONTROL) || editor_) return;
     return_to_row(true);
     if (is_lost()) return;
-    if (has_lost_row()) return look_again();
+    if (has_lost_row()) return of_->miss_record(), look_again();
     const auto item = item_of(of_->get_column());
     if (!item || !of_->current_row() || !can_edit(*item)) return;
     const bool has_text = kind_of(*item->of, placed(*item).its_type).changes < item_kind::change::by_list;
@@ -255,12 +255,13 @@ void view_control::type_letter(char16_t letter) {
         SendMessageW(editor_.window(), WM_CHAR, letter, 0);
 }
 
-// Whose own command has taken his row away knows of it, unless he types on without a pause.
+// Whose own command has taken his row away goes on in the next one, unless he types on without a pause.
 void view_control::note_key(bool is_command) {
     constexpr std::int32_t pause = 500;
     const std::uint32_t pressed_at = gui::time_of_letter();
     const auto since = static_cast<std::int32_t>(pressed_at - last_.pressed_at);
-    if (last_.is_command && since >= pause && of_->has_lost_record()) of_->go_on_from_here(), invalidate();
+    if (since >= pause && of_->has_lost_record() && !of_->misses_record())
+        of_->go_on_from_here(), invalidate();
     gui::note_choice(window(), true);
     last_ = {GetTickCount(), pressed_at, win::cause(),
              current_item(), is_command, since >= static_cast<std::int32_t>(gui::longest_letter())};

@@ -87,6 +87,9 @@ bool is_led_back_to(HWND text);
 // them there, and as long as nobody has seen the window.
 bool selects_for_itself(HWND text);
 
+// By keys that he has pressed for it, and that wait until it can take them.
+bool is_awaited(HWND text);
+
 // What follows when somebody has done with a text that has just lost the focus: now, or when he works
 // elsewhere. A window or a question that opens by itself, or a control that is disabled for a moment, only
 // keeps him from it. If he comes back, the next loss counts. Where he is led back it follows now, and again

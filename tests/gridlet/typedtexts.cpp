@@ -79,6 +79,23 @@ TEST(TypedTexts, AreReadAsTheyAreShown) {
     }
 }
 
+TEST(TypedTexts, AreHundredthsWhereTheseAreShown) {
+    const shr::country& there = *shr::find_country("de_DE");
+    constexpr const char16_t* rows[][2] = {
+        {u"12,5", u"0.125"},   {u"12,5 %", u"0.125"}, {u"12,55%", u"0.1255"}, {u"150", u"1.5"},
+        {u"-3%", u"-0.03"},    {u"0,5", u"0.005"},    {u"12 %%", u"12 %%"},   {u"", u""},
+        {u"twelve", u"twelve"}};
+    const typed_form form{type::decimal, &there, u"0.0%"};
+    for (const auto& [written, plain] : rows) {
+        EXPECT_EQ(typed_behind(form, written), plain);
+        EXPECT_EQ(typed_behind(form, text_to_type(form, plain)), plain);
+    }
+    EXPECT_EQ(text_to_type(form, u"0.1250"), u"12,5%");
+    for (const char16_t* const format : {u"0.0", u"0.0 '%'"})
+        EXPECT_EQ(typed_behind({type::decimal, &there, format}, u"12,5"), u"12.5");
+    EXPECT_EQ(typed_behind({type::int64, &there, u"0%"}, u"12"), u"12");
+}
+
 TEST(TypedTexts, AreNoneWhenNobodyMeansThem) {
     const struct {
         const char* country;

@@ -282,6 +282,23 @@ TEST(Choosing, GoesOnInTheRibbonBehindAQuestion) {
     EXPECT_EQ(tests::run("windows/choosing"), 0);
 }
 
+TEST(Choosing, GoesOnWithANameBehindWhatHasKeptHim) {
+    tests::user user;
+    user.then([&] {
+        chooser at(user);
+        const auto between = [&](bool has_done) {
+            if (has_done) return at.happens(u"on");
+            at.happens(u"menu");
+            at.happens(u"off");
+        };
+        for (const control_id each : {fixed, rows, tree, pictured})
+            EXPECT_EQ(at.choose(each, "R O", between), u"Rome") << each;
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/choosing"), 0);
+    gui::memory_screen::get()->pause = 0;
+}
+
 // OV_SEED=7 draws something else.
 TEST(Choosing, GoesOnWhateverTimersDo) {
     tests::user user;

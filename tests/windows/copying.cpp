@@ -74,6 +74,13 @@ TEST(Copying, KeepsWhatFormatsHide) {
             press(u"Show").starts_with(u"[{\"id\":1,\"born\":null,\"share\":null,\"paid\":null,\"sent\":null,"
                                        u"\"amount\":1234.50}"))
             << testing::PrintToString(tests::text_of(log));
+        // Nor what makes hundredths of it.
+        SetFocus(rows);
+        user.press("Ctrl+Home Home Right Right");
+        user.type(u"12,55");
+        user.press("Enter Up F2 End Backspace Enter");
+        EXPECT_NE(press(u"Show").find(u"\"share\":0.1255"), std::u16string::npos)
+            << testing::PrintToString(tests::text_of(log));
         user.close(window);
     });
     EXPECT_EQ(tests::run("windows/copying"), 0);

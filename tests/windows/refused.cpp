@@ -1,5 +1,7 @@
 // A refused text stays until something makes it right, or puts another value in its place.
+#include <algorithm>
 #include <random>
+#include <utility>
 
 #include "gui/user.h"
 #include "run.h"
@@ -100,12 +102,12 @@ TEST(Refused, NamesAreFoundHoweverTheyAreTyped) {
         for (int turn = 0; turn < 100 && !testing::Test::HasFailure(); ++turn) {
             std::string log;
             at.go_to(owner);
+            const auto press = [&](const char* key) { log += "<" + std::string(key) + ">", user.press(key); };
             const auto meanwhile = [&] {
                 if (happens_in(4)) log += "|", win::set_tick_count(GetTickCount() + 1500);
                 if (happens_in(6)) log += "<offer>", at.happens(u"offer");
                 if (happens_in(6)) log += "<accept>", at.happens(u"accept");
             };
-            const auto press = [&](const char* key) { log += "<" + std::string(key) + ">", user.press(key); };
             const auto type = [&](std::u16string_view name) {
                 for (const char16_t each : name) {
                     meanwhile();
@@ -117,6 +119,7 @@ TEST(Refused, NamesAreFoundHoweverTheyAreTyped) {
                         meanwhile();
                     }
                     log += static_cast<char>(each), user.type({&each, 1});
+                    if (happens_in(12)) press("End");
                 }
                 meanwhile();
             };
@@ -127,6 +130,7 @@ TEST(Refused, NamesAreFoundHoweverTheyAreTyped) {
             }
             const auto& [name, stored] = owners[random() % std::size(owners)];
             type(name);
+            if (happens_in(6)) press("Shift+Home");
             constexpr const char* ways[] = {"Tab", "Enter", "Shift+Tab", "F6", "Ctrl+U"};
             const char* const way = ways[random() % std::size(ways)];
             if (happens_in(3) && way != std::string_view("Enter")) log += "<pointer>", at.passes_list();
@@ -143,20 +147,27 @@ TEST(Refused, NamesAreFoundHoweverTheyAreTyped) {
 // As in a text: pauses mean nothing, and what leads nowhere is mended.
 TEST(Refused, NamesAreTypedAsTheyStandThere) {
     constexpr struct {
-        const char16_t* typed;  // | is a pause
+        const char16_t* typed;  // | is a pause, others are these keys
         const char* stored;
-    } cases[] = {{u"Eklun|d", "19"}, {u"Ar|\b|da", "17"}, {u"Ar\t\b|da", "17"},     {u"Ar\t|\bda", "17"},
-                 {u"E|dorn", "20"},  {u"E|bea", "18"},    {u"Ex|b|\b\bklund", "19"}};
+    } cases[] = {{u"Eklun|d", "19"},  {u"Ar|\b|da", "17"},  {u"Ar\t\b|da", "17"},      {u"Ar\t|\bda", "17"},
+                 {u"E|dorn", "20"},   {u"E|bea", "18"},     {u"Ex|b|\b\bklund", "19"}, {u"Eklund>", "19"},
+                 {u"Eklund|<", "19"}, {u"Eklund*|>", "19"}, {u"Eklund<>\bd", "19"},    {u"Be<>|adle", "23"},
+                 {u"Be*dorn>", "20"}, {u"Dorn_>", "24"},    {u"Dorn_<", "17"}};
+    constexpr std::pair<char16_t, const char*> keys[] = {{u'\t', "Tab"},       {u'\b', "Backspace"},
+                                                         {u'<', "Shift+Home"}, {u'>', "End"},
+                                                         {u'*', "Ctrl+A"},     {u'_', "Down"}};
     tests::user user;
     user.then([&] {
         clerk at(user);
         for (const auto& [typed, stored] : cases) {
             at.go_to(owner);
             for (const char16_t each : std::u16string_view(typed)) {
+                const auto* const key =
+                    std::ranges::find(keys, each, &std::pair<char16_t, const char*>::first);
                 if (each == u'|')
                     win::set_tick_count(GetTickCount() + 2000);
-                else if (each < u' ')
-                    user.press(each == u'\t' ? "Tab" : "Backspace");
+                else if (key != std::end(keys))
+                    user.press(key->second);
                 else
                     user.type({&each, 1});
             }

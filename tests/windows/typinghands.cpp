@@ -371,6 +371,17 @@ TEST(TypingAhead, MeansTheSameAsAQuestionOpens) {
         at.happens(u"asks");
         user.wait();
         EXPECT_EQ(tests::text_of(at.at(name)), u"x");
+        // A timer has led him away, and he clicks on his text again: he has not done with it.
+        at.begin();
+        press("ab");
+        at.happens(u"leads");
+        user.then([&] {
+            press("{click name}");
+            at.answer();
+        });
+        at.happens(u"asks");
+        user.wait();
+        EXPECT_EQ(at.stored().find(u"name ab"), std::u16string::npos);
         // What he has seen he answers, or clicks beside it in vain.
         at.begin();
         user.then([&] {

@@ -382,11 +382,13 @@ class clerk {
         const char* const key = keys[below(std::size(keys))];
         note(win::from_utf8(key));
         user_.press(key);
+        has_looked_ = false;
         is_editing_ |= key == std::string_view("Backspace");
         if (chance(2)) something_happens(is_editing_ && !stored.empty());
         if (chance(2)) {
             note(u"Ctrl+Z");
             user_.press("Ctrl+Z");
+            has_looked_ = false;
         } else {
             stored.clear();
         }
@@ -394,6 +396,7 @@ class clerk {
     void give_up(const std::u16string& before) {
         note(u"Escape");
         user_.press("Escape");
+        has_looked_ = false;
         stored_[record_][column_] = before;
         is_editing_ = false;
     }
@@ -436,7 +439,7 @@ class clerk {
     HWND gridlet_ = nullptr;
     std::u16string record_;              // in which he means to be; empty: he has to look
     std::vector<std::u16string> order_;  // of the rows as he has seen them; empty: he has to look
-    bool has_looked_ = false;            // since his latest letter
+    bool has_looked_ = false;            // since his latest key
     column column_ = code;
     bool is_editing_ = false;   // its text, in which some keys lead
     std::u16string_view rest_;  // that he is about to type
@@ -635,6 +638,42 @@ TEST(TypingRounds, GoOnInTheRowWhereAKeyHasWaited) {
         make_happen(window, u"tell");
         const std::u16string stored = tests::text_of(GetDlgItem(window, log_text));
         EXPECT_NE(stored.find(u"a3|name|50.00|6.00|2026-01-05|o|1|19|"), stored.npos) << win::to_utf8(stored);
+        user.close(window);
+    });
+    EXPECT_EQ(tests::run("windows/rounds"), 0);
+}
+
+// What he types while a question stands goes on with the text that he has seen, though it has been saved and
+// a colleague has written another one since.
+TEST(TypingRounds, GoOnInATextThatHasBeenSaved) {
+    tests::user user;
+    user.then([&] {
+        const HWND window = user.find(u"Rounds");
+        const auto happens = [&](const char16_t* what) {
+            make_happen(window, what);
+            user.wait();
+        };
+        happens(u"begin");
+        gui::memory_screen::get()->pause = 500;
+        SetFocus(GetDlgItem(window, list));
+        user.press("Ctrl+Home Home Right");
+        user.type(u"vue");
+        happens(u"save");
+        happens(u"refresh and return");
+        user.then([&] {
+            user.type(u" sur");
+            happens(u"a colleague renames the first one");
+            happens(u"refresh and return");
+            win::set_tick_count(GetTickCount() + 2000);
+            user.press("Enter");
+        });
+        happens(u"ask nothing");
+        user.type(u" mer");
+        gui::memory_screen::get()->pause = 0;
+        user.press("Enter");
+        happens(u"tell");
+        const std::u16string stored = tests::text_of(GetDlgItem(window, log_text));
+        EXPECT_TRUE(stored.starts_with(u"a1|vue sur mer|")) << win::to_utf8(stored);
         user.close(window);
     });
     EXPECT_EQ(tests::run("windows/rounds"), 0);

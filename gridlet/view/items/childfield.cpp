@@ -155,14 +155,12 @@ bool child_list::settle() {
 }
 
 void child_list::find(char16_t letter) {
-    constexpr char16_t marks_all = 1;  // Ctrl+A
     const std::shared_ptr<object> held = shown();
-    if (letter == marks_all && !std::exchange(missed_, {}).empty()) InvalidateRect(field_, nullptr, false);
     if (letter < u' ' && letter != u'\b') return;
     if (letter <= u' ' && !gui::has_begun_search(field_)) return;
-    const std::int64_t found = gui::row_of_letter(
+    const std::int64_t found = gui::row_of_text(
         field_, letter, static_cast<std::size_t>(held->row_count()), chosen() - 1,
-        [&](std::size_t row) { return held->offers().text(static_cast<std::int32_t>(row) + 1); }, true);
+        [&](std::size_t row) { return held->offers().text(static_cast<std::int32_t>(row) + 1); });
     if (is_lost()) return;
     if (found >= 0) return look_at(static_cast<std::int32_t>(found) + 1);
     chosen_.reset();
@@ -279,12 +277,14 @@ bool child_field::press_key(std::uintptr_t key) {
     constexpr std::uintptr_t moves[] = {VK_UP,   VK_DOWN, VK_PRIOR, VK_NEXT,
                                         VK_HOME, VK_END,  VK_LEFT,  VK_RIGHT};
     if (key == VK_F4 && !list_) return open(), true;
+    if (gui::moves_in_letters(window(), key)) return true;
     if (!list()) return false;
     if (key == VK_F4 || key == VK_RETURN || key == VK_ESCAPE) {
         gui::end_search(window());
         return close(key != VK_ESCAPE), true;
     }
     if (!std::ranges::count(moves, key)) return false;
+    if (key != VK_LEFT && key != VK_RIGHT) gui::end_search(window());
     gui::keep_control(list_, [&] { list()->move(key); });
     if (list()) list()->note_found();
     return true;

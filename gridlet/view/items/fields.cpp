@@ -44,10 +44,10 @@ class typed_kind final : public item_kind {
 
     std::u16string text_in(HWND editor, const typed_form& form) const override {
         const std::u16string text = item_kind::text_in(editor, form);
-        return form.its_type == type::text ? text : text_behind(form, text);
+        return form.its_type == type::text ? text : typed_behind(form, text);
     }
     void set_text(HWND editor, const std::u16string& text, const typed_form& form) const override {
-        item_kind::set_text(editor, text_for_people(text, form.its_type, *form.there), form);
+        item_kind::set_text(editor, text_to_type(form, text), form);
     }
 };
 

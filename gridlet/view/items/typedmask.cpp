@@ -31,9 +31,31 @@ bool is_written_as(std::u16string_view shown, std::u16string_view written) {
     return groups.find(u' ') == groups.npos || groups == groups_of(shown);
 }
 
+bool is_in_hundredths(const typed_form& form) {
+    if (!is_number(form.its_type) || is_whole(form.its_type) || form.format.find(u'%') == form.format.npos)
+        return false;
+    const auto mask = gui::make_text_mask(gui::mask_kind::number, form.format, *form.there);
+    return mask && mask->value(u"1") == u"0.01";
+}
+
+// None where that is no number.
+std::optional<std::u16string> times(std::u16string_view plain, const char16_t* factor) {
+    value item;
+    shr_dec by;
+    if (!read_item(plain, type::decimal, item) || item.is_null || !shr_dec_from_string(&by, factor) ||
+        !shr_dec_mul(&item.decimal, &item.decimal, &by))
+        return {};
+    return comparable_text(item);
+}
+
 // A number among the signs of its format: 12,5 €.
 std::u16string number_behind(const typed_form& form, std::u16string_view written) {
     const std::u16string text = without_blanks(written);
+    if (const std::size_t sign = text.find(u'%'); sign != text.npos && is_in_hundredths(form)) {
+        const std::u16string number = std::u16string(text).erase(sign, 1);
+        return times(shr::amount_as_plain(number, *form.there, form.format), u"0.01")
+            .value_or(std::u16string(written));
+    }
     if (const auto mask = gui::make_text_mask(gui::mask_kind::number, form.format, *form.there)) {
         std::u16string plain = mask->value(mask->shown(text));
         if (!plain.empty() && is_written_as(mask->shown(plain), written)) return plain;
@@ -65,6 +87,19 @@ gui::mask_kind mask_kind_of(type its_type) {
 
 std::u16string mask_to_type(const typed_form& form) {
     return gui::mask_to_type(mask_kind_of(form.its_type), form.format, *form.there);
+}
+
+std::u16string text_to_type(const typed_form& form, std::u16string_view plain) {
+    const auto hundredths = is_in_hundredths(form) ? times(plain, u"100") : std::nullopt;
+    return hundredths ? text_for_people(*hundredths, form.its_type, *form.there) + u'%'
+                      : text_for_people(plain, form.its_type, *form.there);
+}
+
+std::u16string typed_behind(const typed_form& form, std::u16string_view written) {
+    if (written.find(u'%') != written.npos || !is_in_hundredths(form)) return text_behind(form, written);
+    const std::u16string whole = std::u16string(written) + u'%';
+    std::u16string plain = text_behind(form, whole);
+    return plain == whole ? std::u16string(written) : plain;  // what is no number stays as it is
 }
 
 std::u16string text_behind(const typed_form& form, std::u16string_view written) {

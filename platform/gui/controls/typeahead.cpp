@@ -1,5 +1,6 @@
 #include "gui/controls/typeahead.h"
 
+#include "gui/keys.h"
 #include "gui/typing.h"
 #include "gui/window/input.h"
 #include "gui/window/parts.h"
@@ -18,8 +19,26 @@ letter_search& search_in(HWND field) {
     if (search.field != field) search = {.field = field};
     const std::uint32_t now = time_of_letter();
     const bool has_waited = is_before(now, search.here);  // with the one before it
-    if (now - (has_waited ? search.last : search.here) > patience)
-        search.before += std::exchange(search.letters, {});
+    const std::uint32_t since = has_waited ? search.last : search.here;
+    if (!is_before(now, since) && now - since > patience) search.before += std::exchange(search.letters, {});
+    return search;
+}
+
+void join_letters(HWND field) {
+    letter_search& search = search_in(field);
+    search.letters.insert(0, std::exchange(search.before, {}));
+}
+
+letter_search take_letter(HWND field, char16_t letter, bool joins) {
+    letter_search& search = search_in(field);
+    if (joins) join_letters(field);
+    search.last = time_of_letter();
+    search.here = GetTickCount();
+    search.left.clear();
+    if (letter != u'\b')
+        search.letters += letter;
+    else if (!search.letters.empty())
+        search.letters.pop_back();
     return search;
 }
 
@@ -28,13 +47,26 @@ void end_search(HWND field) { mine().search = {.field = field}; }
 void end_left_search(bool leads_on) {
     letter_search& search = mine().search;
     if (!search.field) return;
-    if (has_gone_on(search.field) || (leads_on && lies_in(search.field, mine().focus))) search = {};
+    if (has_gone_on(search.field)) {
+        search = {};
+    } else if (leads_on && lies_in(search.field, mine().focus)) {
+        std::u16string letters = search.before + search.letters;
+        search = {.field = search.field, .left = letters.empty() ? search.left : std::move(letters)};
+    }
+}
+
+bool moves_in_letters(HWND field, std::uintptr_t key) {
+    letter_search& search = search_in(field);
+    if (search.left.empty() || (key != VK_HOME && key != VK_END)) return false;
+    if (key == VK_END) search.letters = std::exchange(search.left, {});
+    return true;
 }
 
 void let_search_rest(HWND left, HWND reached) {
     const HWND field = mine().search.field;
     if (!field) return;
-    if (lies_in(field, left)) search_in(field).last = GetTickCount();  // it may have ended before that
+    // It may have ended before that, and what has kept him earlier is over.
+    if (letter_search& search = mine().search; lies_in(field, left)) search.last = search_in(field).here;
     if (lies_in(field, reached)) mine().search.here = GetTickCount();
 }
 

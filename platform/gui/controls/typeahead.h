@@ -48,7 +48,8 @@ struct letter_search {
     HWND field = nullptr;
     std::u16string letters;
     std::u16string before;   // a pause, after which he mostly begins anew
-    std::uint32_t last = 0;  // when the latest was pressed, or he left the field
+    std::u16string left;     // by a key that leads on in the field, or marks them
+    std::uint32_t last = 0;  // when the latest was pressed
     std::uint32_t here = 0;  // when it arrived, or he came back to the field
 };
 
@@ -63,6 +64,8 @@ inline bool searches(HWND field, char16_t letter) {
 void end_search(HWND field);
 // At his next key or click, or when that leads on in the field by itself.
 void end_left_search(bool leads_on);
+// Where the letters stand as a text, Home and End are for that: behind End they go on.
+bool moves_in_letters(HWND field, std::uintptr_t key);
 // What keeps him from the field, such as a question or a menu, is no pause.
 void let_search_rest(HWND left, HWND reached);
 
@@ -74,48 +77,60 @@ bool searches_blank(HWND field, std::u16string_view chosen, std::size_t count, T
            find_row(count, -1, letters + u' ', text_of) >= 0;
 }
 
-// The row that the next letter leads to, or -1. The same letter again leads to the next row. After a pause
-// the letters begin anew, or go on where no row begins so. In a field that shows them as a text they rather
-// go on.
+// Adds the letter, or takes one back. It gives a copy, since asking for texts may run scripts.
+letter_search take_letter(HWND field, char16_t letter, bool joins = false);
+void join_letters(HWND field);  // what was typed before a pause goes on
+
+// From the chosen row on, but a new letter leads to the next one. Whoever types all of a name means no longer
+// one.
 template <class Text>
-std::int64_t row_of_letter(HWND field, char16_t letter, std::size_t count, std::int64_t current, Text text_of,
-                           bool is_text = false) {
-    letter_search& search = search_in(field);
-    search.last = time_of_letter();
-    search.here = GetTickCount();
-    if (search.letters.empty() && search.before.empty() && letter == u' ') return -1;
-    if (is_text && letter == u'\b') search.letters = std::exchange(search.before, {}) + search.letters;
-    if (letter == u'\b')
-        search.letters.pop_back();
-    else
-        search.letters += letter;
-    if (search.letters.empty()) return current;
-    // Asking for texts may run scripts.
-    const std::u16string letters = search.letters, before = search.before, whole = before + letters;
-    const bool same = letters.find_first_not_of(letter) == std::u16string::npos;
-    const bool moves_on = letters.size() == 1 && letter != u'\b';
-    // Whoever types all of a name means no longer one.
-    const auto find = [&](const std::u16string& text, std::int64_t after) {
-        const std::int64_t found = find_row(count, after, text, text_of);
-        const std::int64_t named =
-            found >= 0 && text.size() > 1 ? find_row(count, current - 1, text, text_of, true) : -1;
-        return named >= 0 ? named : found;
-    };
-    const auto find_whole = [&] { return before.empty() ? -1 : find(whole, current - 1); };
-    std::int64_t found = is_text ? find_whole() : -1;
+std::int64_t find_letters(std::size_t count, std::int64_t current, std::u16string_view letters, Text text_of,
+                          bool is_new = false) {
+    const std::int64_t found = find_row(count, current - !is_new, letters, text_of);
+    const bool may_be_whole = found >= 0 && letters.size() > 1;
+    const std::int64_t named = may_be_whole ? find_row(count, current - 1, letters, text_of, true) : -1;
+    return named >= 0 ? named : found;
+}
+
+// The same letter again leads to the next row.
+template <class Text>
+std::int64_t find_again(std::size_t count, std::int64_t current, std::u16string_view letters, Text text_of,
+                        char16_t letter) {
+    const bool is_same = letters.find_first_not_of(letter) == letters.npos;
+    return is_same ? find_row(count, current, letters.substr(0, 1), text_of) : -1;
+}
+
+// The row that the next letter leads to, or -1. After a pause the letters begin anew, or go on where no row
+// begins so.
+template <class Text>
+std::int64_t row_of_letter(HWND field, char16_t letter, std::size_t count, std::int64_t current,
+                           Text text_of) {
+    if (letter == u' ' && !has_begun_search(field)) return -1;
+    const letter_search now = take_letter(field, letter);
+    if (now.letters.empty()) return current;
+    const bool is_new = now.letters.size() == 1 && letter != u'\b';
+    std::int64_t found = find_letters(count, current, now.letters, text_of, is_new);
     if (found >= 0) return found;
-    // A text that leads nowhere is mended, or goes on.
-    const bool begins = !is_text || before.empty() || find_row(count, -1, before, text_of) >= 0;
-    if (begins && (found = find(letters, current - !moves_on)) >= 0) {
-        if (is_text) search_in(field).before.clear();
-        return found;
+    if (!now.before.empty()) found = find_letters(count, current, now.before + now.letters, text_of);
+    if (found >= 0) return join_letters(field), found;
+    return find_again(count, current, now.letters, text_of, letter);
+}
+
+// In a field that shows the letters as a text: they rather go on after a pause, and what leads nowhere stays
+// until it is mended.
+template <class Text>
+std::int64_t row_of_text(HWND field, char16_t letter, std::size_t count, std::int64_t current, Text text_of) {
+    const letter_search now = take_letter(field, letter, letter == u'\b');
+    if (now.letters.empty()) return current;
+    std::int64_t found = -1;
+    if (!now.before.empty()) found = find_letters(count, current, now.before + now.letters, text_of);
+    if (found >= 0) return found;
+    if (now.before.empty() || find_row(count, -1, now.before, text_of) >= 0) {
+        const bool is_new = now.letters.size() == 1 && letter != u'\b';
+        found = find_letters(count, current, now.letters, text_of, is_new);
+        if (found < 0) found = find_again(count, current, now.letters, text_of, letter);
     }
-    if (!is_text) found = find_whole();
-    if (found < 0 && begins && same) {
-        const std::int64_t next = find_row(count, current, letters.substr(0, 1), text_of);
-        if (next >= 0) return next;
-    }
-    if (found >= 0 || is_text) search_in(field).letters = whole, search_in(field).before.clear();
+    found >= 0 ? search_in(field).before.clear() : join_letters(field);
     return found;
 }
 

@@ -47,7 +47,7 @@ bool ends_in(const std::vector<std::shared_ptr<waiting_input>>& waiting, const i
 bool is_working(HWND focus, std::uint32_t pressed);
 bool waits_from_before(std::uint64_t number);  // a key: it comes first
 void keep_for(HWND field, const std::shared_ptr<waiting_input>& key);
-bool is_awaited(HWND text);  // by keys that are kept for it
+bool is_pressed_later(HWND control);  // a press on it waits
 // Behind what was pressed before them. Those that are freed are for whatever has the focus then.
 void return_kept(const std::function<bool(const waiting_input&)>& is_wanted);
 void free_waiting(const std::function<bool(const waiting_input&)>& is_wanted);

@@ -19,9 +19,9 @@ bool is_ending(HWND window) {
     return false;
 }
 
-// What lies around a text passes the focus on to it, and keys that wait for it lead him back.
+// What lies around a text passes the focus on to it, and keys and presses that wait for it lead him back.
 bool works_elsewhere(HWND text) {
-    return !lies_in(mine().focus, text) && !is_awaited(text) && has_gone_on(text);
+    return !lies_in(mine().focus, text) && !is_awaited(text) && !is_pressed_later(text) && has_gone_on(text);
 }
 
 // In another window, which is no question that leads him back.

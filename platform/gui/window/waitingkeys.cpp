@@ -189,6 +189,14 @@ bool is_awaited(HWND text) {
     return std::ranges::any_of(mine().kept, [text](const auto& key) { return lies_in(text, key->field); });
 }
 
+bool is_pressed_later(HWND control) {
+    const auto is_there = [control](const auto& each) {
+        return is_press(each->what) && lies_in(control, each->field);
+    };
+    return std::ranges::any_of(mine().late.presses, is_there) ||
+           std::ranges::any_of(mine().unanswered, is_there);
+}
+
 void return_kept(const std::function<bool(const waiting_input&)>& is_wanted) {
     std::erase_if(mine().kept, [&](const auto& each) {
         const bool returns = is_wanted(*each);

@@ -186,6 +186,8 @@ event change
             list.Update()
         when "a colleague deletes the first one"
             delete from goods where id = 1;
+        when "a colleague renames the first one"
+            update goods set name = 'other' where id = 1;
         when "deletes"
             list.DeleteRow(0)
         when "others save"

@@ -1,0 +1,123 @@
+// Whose row others have deleted changes no other one until he has chosen it. Who has deleted it himself goes
+// on in the next one.
+#include "gui/user.h"
+#include "run.h"
+#include "win/sync.h"
+#include "win/utf8.h"
+#include "windows/shortcuts.h"
+
+namespace {
+
+enum control_id { lines = 1000, order = 1002, log_text };
+
+class clerk {
+  public:
+    explicit clerk(tests::user& user) : user_(user), window_(user.find(u"Deliveries")) {
+        user.takes_first = app::take_shortcut;
+    }
+
+    HWND window() const { return window_; }
+    // As a timer does it.
+    void happens(std::u16string_view what) {
+        if (what == u"discard and tell") user_.then([this] { look(), user_.press("Enter"); });
+        SetWindowTextW(GetDlgItem(window_, order), std::u16string(what).c_str());
+        SetWindowTextW(GetDlgItem(window_, order), u"");
+        user_.wait();
+    }
+    // In the remark of the second line.
+    void begin() {
+        SetFocus(GetDlgItem(window_, order));
+        happens(u"begin");
+        SetFocus(GetDlgItem(window_, lines));
+        user_.press("Ctrl+Home Down End");
+        type(u"in blue");
+    }
+    void type(std::u16string_view text) {
+        for (const char16_t each : text) {
+            user_.type({&each, 1});
+            win::set_tick_count(GetTickCount() + 150);
+        }
+    }
+    // By keys, by the button "Today", or [what a timer does]; also while that waits for him, or just before.
+    void act(std::string_view what) {
+        const std::string_view keys = what.substr(0, what.find(" ["));
+        const std::u16string happening =
+            what.ends_with("]") ? win::from_utf8(what.substr(what.find('[') + 1)) : u"";
+        const auto happen = [&] { happens(happening.substr(0, happening.size() - 1)); };
+        if (keys == "Ctrl+U")
+            user_.then([&] {
+                if (!happening.empty()) happen();
+                user_.type(u"Stahl");
+                user_.press("Enter");
+            });
+        else if (!happening.empty())
+            happen();
+        if (keys == "Today")
+            user_.click(u"Today");
+        else if (!keys.starts_with("["))
+            user_.press(keys);
+    }
+    static void look() { win::set_tick_count(GetTickCount() + 3000); }
+    std::string stored() {
+        happens(u"tell");
+        return win::to_utf8(tests::text_of(GetDlgItem(window_, log_text)));
+    }
+
+  private:
+    tests::user& user_;
+    const HWND window_;
+};
+
+}  // namespace
+
+TEST(TypingLostRows, ChangeNoOtherOneUntilItIsChosen) {
+    constexpr const char* by_others[] = {
+        "[discard Belt]",        "[discard and tell]",          "[delete and refresh]",
+        "Ctrl+U [discard Belt]", "Ctrl+U [delete and refresh]", "Ctrl+S [delete]"};
+    constexpr const char* next[] = {"",       "Ctrl+S", "Ctrl+T", "Ctrl+U",        "Ctrl+D",   "Ctrl+L",
+                                    "Ctrl+N", "Ctrl+R", "Today",  "Ctrl+2 Ctrl+1", "Alt+Down", "[refresh]"};
+    tests::user user;
+    user.then([&] {
+        clerk at(user);
+        for (const char* who : by_others)
+            for (const char* then : next)
+                for (const bool looks : {false, true}) {
+                    at.begin();
+                    at.act(who);
+                    std::string valve = "Valve Holm old|";
+                    for (const char* each : {then, "[discard Valve]", "Ctrl+S"}) {
+                        if (looks) at.look();
+                        at.act(each);
+                        if (looks) at.look();
+                        at.type(u"not green");
+                        if (each[0] == '[' && each[1] == 'd') valve.clear();
+                        EXPECT_EQ(at.stored(), "Axle Holm old|" + valve + "Wheel Holm old|")
+                            << who << " " << then << " " << each << looks;
+                    }
+                    user.press("Up Down");
+                    at.type(u"red");
+                    user.press("Ctrl+T");
+                    EXPECT_EQ(at.stored(), "Axle Holm old|Wheel Stahl red|") << who << " " << then << looks;
+                }
+        for (const char* who : by_others) {
+            at.begin();
+            at.act(who);
+            user.press("Ctrl+E");
+            EXPECT_EQ(at.stored(), "") << who;
+        }
+        for (const char* own : {"Ctrl+D", "Ctrl+L"})
+            for (const char* then : {"", "Ctrl+S", "Ctrl+T"}) {
+                at.begin();
+                at.act(own);
+                at.look();
+                at.act(then);
+                at.look();
+                at.type(u"red");
+                const std::string supplier = then == std::string_view("Ctrl+T") ? "Stahl" : "Holm";
+                EXPECT_EQ(at.stored(), "Axle Holm old|Valve " + supplier + " red|Wheel Holm old|")
+                    << own << " " << then;
+            }
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/lostrow"), 0);
+}
