@@ -74,8 +74,19 @@ TEST(TypingLostRows, ChangeNoOtherOneUntilItIsChosen) {
     constexpr const char* by_others[] = {
         "[discard Belt]",        "[discard and tell]",          "[delete and refresh]",
         "Ctrl+U [discard Belt]", "Ctrl+U [delete and refresh]", "Ctrl+S [delete]"};
-    constexpr const char* next[] = {"",       "Ctrl+S", "Ctrl+T", "Ctrl+U",        "Ctrl+D",   "Ctrl+L",
-                                    "Ctrl+N", "Ctrl+R", "Today",  "Ctrl+2 Ctrl+1", "Alt+Down", "[refresh]"};
+    constexpr const char* next[] = {"",
+                                    "Ctrl+S",
+                                    "Ctrl+T",
+                                    "Ctrl+U",
+                                    "Ctrl+D",
+                                    "Ctrl+L",
+                                    "Ctrl+N",
+                                    "Ctrl+R",
+                                    "Today",
+                                    "Ctrl+2 Ctrl+1",
+                                    "Alt+Down",
+                                    "[refresh]",
+                                    "Left Ctrl+Right End"};
     tests::user user;
     user.then([&] {
         clerk at(user);
