@@ -293,6 +293,9 @@ std::intptr_t view_control::press_key(std::uintptr_t key) {
         if (leads_on) of_->go_on_from_here();
         if (key == VK_ESCAPE) return look_again(), 1;
     }
+    // That was the last one. Who types on hasn't seen it yet, and means no other field.
+    const bool is_empty = of_->has_lost_record() && !of_->current_row();
+    if (is_empty && changes && !leads_on && !last_.has_paused) return 1;
     const bool edits = static_cast<bool>(editor_);
     if (edits && is_for_item(key, control, shift)) {
         close_list();
