@@ -53,9 +53,6 @@ void object::follow_current_rows() {
 
 void object::rows_leave(std::size_t first, std::size_t count) {
     const auto leave = [&](object& user) {
-        // Whoever retrieves them again brings others.
-        for (std::size_t i = first; i < first + count && !user.around_.empty(); ++i)
-            user.around_.erase(rows().id_of(rows().at(buffer::main, i)));
         const auto place = static_cast<std::size_t>(user.row_) - 1;
         if (place < first || place - first >= count) return;
         user.take_away(user.his_record());

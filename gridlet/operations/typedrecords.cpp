@@ -222,6 +222,7 @@ void object::note_rows_around() {
                 around_.insert(std::move(known));
         }
     });
+    around_.erase(typed_.id);
 }
 
 // The database may have given the key of one that has gone to the row in which he types in another Gridlet.
@@ -252,8 +253,6 @@ void object::note_typed_record() {
     // One retrieval may leave out what the next one brings again.
     if (id && id == typed_.id && row == rows::none) return;
     typed_ = {};
-    if (!crosstab_) note_rows_around();
-    around_.erase(id);
     if (row == rows::none || crosstab_) return;
     typed_.id = id;
     const bool is_new = rows().status_of(row) >= status::new_;
@@ -261,6 +260,7 @@ void object::note_typed_record() {
         const value item = is_new ? rows().get(row, i) : rows().retrieved(row, i);
         typed_.key.push_back({definition_.elements[columns_[i]].name, item, std::u16string(item.text), i});
     }
+    note_rows_around();
     if (!is_new || rows().is_written(row) || is_his_command()) return;
     with_view([&](view_control& view) {
         if (view.has_gone_to(id)) note_new_row(row);
@@ -368,9 +368,9 @@ void object::find_typed_row() {
 }
 
 void object::find_typed_record() {
-    if (typed_.id) find_typed_row();
-    find_rows_around();
     if (!typed_.id) return;
+    find_typed_row();
+    find_rows_around();
     if (rows().find(typed_.id) != rows::none) typed_.added.reset();
     if (is_typing()) edited_.go_on(typed_.id);
 }

@@ -109,11 +109,6 @@ class view_control : public gui::control,
         bool has_first = false, has_last = false;
     };
 
-    // Where he knows a row to be, in the window.
-    struct shown_row {
-        std::int32_t top = 0, bottom = 0, id = 0;
-    };
-
     // viewcontrol.cpp
     bool has_focus() const { return focused() || editor_.has_focus(); }
     std::int32_t notify(event happened, std::initializer_list<value> arguments) {
@@ -121,7 +116,6 @@ class view_control : public gui::control,
     }
     std::int32_t tell(event happened, std::initializer_list<value> arguments);
     void look_again();
-    void note_shown_rows();
     void update_bars();
     void scroll_to(std::int64_t across, std::int64_t down);
     std::intptr_t answer_scroll(bool upright, std::uintptr_t what);
@@ -245,10 +239,8 @@ class view_control : public gui::control,
     letter_window letter_;
     item_editor editor_;
     known_rows known_;
-    std::vector<shown_row> shown_rows_;
-    std::uint32_t shown_after_ = 0;  // the latest act then
-    std::uint32_t next_ = 0;         // the id of the row to which he is going
-    std::uint32_t edited_row_ = 0;   // its id
+    std::uint32_t next_ = 0;        // the id of the row to which he is going
+    std::uint32_t edited_row_ = 0;  // its id
     std::int32_t edited_column_ = 0;
     std::u16string text_;  // of the editor, as the object has it
 

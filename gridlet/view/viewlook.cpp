@@ -173,7 +173,6 @@ void view_control::paint(draw::painter& on) {
                 paint_band(each, static_cast<std::int32_t>(each.top - down_) + room.top);
     }
     if (is_lost()) return;
-    note_shown_rows();
     paint_band(shown.fixed_band(band_kind::header), 0);
     paint_band(shown.fixed_band(band_kind::footer), room.bottom);
     if (!is_lost()) paint_refusal(on);

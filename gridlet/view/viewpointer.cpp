@@ -174,14 +174,8 @@ bool view_control::choose(const spot& where) {
 
 void view_control::press(draw::point place, bool twice) {
     twice |= is_second_click(place);
-    spot seen = spot_at(place);
-    std::int32_t id = 0;
-    // What a timer has done since the picture was painted he has not seen. What his own keys do he knows.
-    const bool has_led_on = static_cast<std::int32_t>(gui::latest_key() - shown_after_) > 0;
-    if (has_led_on || shown_rows_.empty()) note_shown_rows();
-    for (const shown_row& each : shown_rows_)
-        if (rows_area().contains(place) && place.y >= each.top && place.y < each.bottom)
-            id = each.id, seen.corner.y = each.top;
+    const spot seen = spot_at(place);
+    const std::int32_t id = seen.band.kind == band_kind::detail ? of_->get_row_id(seen.band.row, 0) : 0;
     if (!has_focus()) SetFocus(window());
     if (is_lost()) return;
     if (letter_) letter_.press(place);
