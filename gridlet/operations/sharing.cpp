@@ -79,6 +79,7 @@ bool object::take_texts() {
 
 void object::take_data(std::shared_ptr<row_data> taken) {
     note_typed_record();
+    with_view([](view_control& view) { view.forget_shown(); });  // their ids may be those of others
     edited_.row_leaves();
     use_data(std::move(taken));
     selected_.clear();

@@ -193,11 +193,27 @@ std::vector<std::size_t> object::key_places() const {
     return all;
 }
 
-// Of one that has come from the database.
+// Of one that has come from the database it is the key there.
 std::u16string object::key_of(rows::row row, const std::vector<std::size_t>& places) const {
+    const bool is_new = rows().status_of(row) >= status::new_;
     std::u16string key;
-    for (const std::size_t i : places) key += text_of(rows().retrieved(row, i)) + u'\n';
+    for (const std::size_t i : places)
+        key += text_of(is_new ? rows().get(row, i) : rows().retrieved(row, i)) + u'\n';
     return key;
+}
+
+object::seen_row object::see_row(std::int32_t row) const {
+    const rows::row seen = find_row(row);
+    return seen == rows::none ? seen_row() : seen_row{rows().id_of(seen), key_of(seen, key_places())};
+}
+
+std::uint32_t object::id_of_seen(const seen_row& seen) const {
+    if (rows().find(seen.id) != rows::none) return seen.id;
+    const std::vector<std::size_t> places = key_places();
+    for (const buffer in : {buffer::main, buffer::filtered})
+        for (const rows::row each : rows().list(in))
+            if (key_of(each, places) == seen.key) return rows().id_of(each);
+    return seen.id;
 }
 
 std::unordered_set<std::u16string> object::retrieved_keys() const {
