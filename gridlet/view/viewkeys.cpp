@@ -31,10 +31,10 @@ bool is_command(std::uintptr_t key, bool control) {
     return control ? !std::ranges::count(keys, key) : key >= VK_F1 && key <= VK_F24;
 }
 
-// Whoever types on means places of his text by Home and End.
-bool is_to_lead_on(std::uintptr_t key, bool types) {
-    const bool is_end = key == VK_HOME || key == VK_END;
-    return key == VK_ESCAPE || (key >= VK_PRIOR && key <= VK_DOWN && !(is_end && types));
+// To another row. By the other arrow keys he means places of the text that he has typed.
+bool is_to_lead_on(std::uintptr_t key, bool control) {
+    constexpr std::uintptr_t keys[] = {VK_ESCAPE, VK_PRIOR, VK_NEXT, VK_UP, VK_DOWN};
+    return std::ranges::count(keys, key) || (control && (key == VK_HOME || key == VK_END));
 }
 
 }  // namespace
@@ -287,12 +287,15 @@ std::intptr_t view_control::press_key(std::uintptr_t key) {
     if (reads_from_right() && (key == VK_LEFT || key == VK_RIGHT)) key = VK_LEFT + VK_RIGHT - key;
     // Nothing that is typed on happens to another row.
     const bool changes = key < VK_F1 || key >= VK_OEM_1 || key == edit_key || key == VK_F4;
-    const bool leads_on = is_to_lead_on(key, !control && !last_.has_paused);
+    const bool leads_on = is_to_lead_on(key, control);
     if (has_lost_row()) {
         if (!leads_on && changes) return 1;
         if (leads_on) of_->go_on_from_here();
         if (key == VK_ESCAPE) return look_again(), 1;
     }
+    // That was the last one. Who types on hasn't seen it yet, and means no other field.
+    const bool is_empty = of_->has_lost_record() && !of_->current_row();
+    if (is_empty && changes && !leads_on && !last_.has_paused) return 1;
     const bool edits = static_cast<bool>(editor_);
     if (edits && is_for_item(key, control, shift)) {
         close_list();

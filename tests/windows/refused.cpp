@@ -27,7 +27,7 @@ class clerk {
     void go_to(const char* column) {
         happens(u"begin");
         SetFocus(at(rows));
-        user_.press("Home");
+        user_.press("Ctrl+Home Home");
         user_.press(column);
     }
     // Types into an item, and finds it refused as he wants to go on.

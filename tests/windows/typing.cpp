@@ -687,8 +687,7 @@ TEST(Typing, TakesWhatWasFoundInAListWhenSomebodyGoesOn) {
     user.then([&] {
         typist at(user);
         for (const auto& [name, owner] : {std::pair{u"Bea", u":19}"}, std::pair{u"Ada", u":17}"}}) {
-            at.happens(u"begin");
-            SetFocus(at.at(rows));
+            at.begin(columns[0]);
             user.press("End");
             user.type(name);
             user.click(at.at(line));

@@ -141,10 +141,10 @@ class typist {
         gui::memory_screen& screen = point_at(on);
         for (; times; --times) screen.press(button), screen.release(button);
     }
-    // Where he clicks nowhere else, or that would be a double click.
+    // Where he has clicked nowhere else, or that would be a double click.
     void hold(const target& on) const {
-        constexpr int beside = 15;
-        point_at({on.control, {on.place.x + beside, on.place.y}}).press(1);
+        beside_ = beside_ == 15 ? 25 : 15;
+        point_at({on.control, {on.place.x + beside_, on.place.y}}).press(1);
     }
     // To the left, and lets go.
     static void pull() {
@@ -160,6 +160,7 @@ class typist {
     tests::user& user_;
     HWND window_;
     mutable std::u16string pasted_;  // in another program
+    mutable int beside_ = 15;
 };
 
 constexpr std::string_view steps[] = {"ab",

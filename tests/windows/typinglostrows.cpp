@@ -74,8 +74,19 @@ TEST(TypingLostRows, ChangeNoOtherOneUntilItIsChosen) {
     constexpr const char* by_others[] = {
         "[discard Belt]",        "[discard and tell]",          "[delete and refresh]",
         "Ctrl+U [discard Belt]", "Ctrl+U [delete and refresh]", "Ctrl+S [delete]"};
-    constexpr const char* next[] = {"",       "Ctrl+S", "Ctrl+T", "Ctrl+U",        "Ctrl+D",   "Ctrl+L",
-                                    "Ctrl+N", "Ctrl+R", "Today",  "Ctrl+2 Ctrl+1", "Alt+Down", "[refresh]"};
+    constexpr const char* next[] = {"",
+                                    "Ctrl+S",
+                                    "Ctrl+T",
+                                    "Ctrl+U",
+                                    "Ctrl+D",
+                                    "Ctrl+L",
+                                    "Ctrl+N",
+                                    "Ctrl+R",
+                                    "Today",
+                                    "Ctrl+2 Ctrl+1",
+                                    "Alt+Down",
+                                    "[refresh]",
+                                    "Left Ctrl+Right End"};
     tests::user user;
     user.then([&] {
         clerk at(user);
@@ -99,6 +110,20 @@ TEST(TypingLostRows, ChangeNoOtherOneUntilItIsChosen) {
                     user.press("Ctrl+T");
                     EXPECT_EQ(at.stored(), "Axle Holm old|Wheel Stahl red|") << who << " " << then << looks;
                 }
+        // Where nothing is left he goes on elsewhere when he has seen that.
+        for (const char* who : {"[discard Belt]", "[delete and refresh]"})
+            for (const char* leads : {"Tab", "Enter"}) {
+                at.begin();
+                for (const char* other : {"[discard Axle]", "[discard Valve]", "[discard Wheel]", who})
+                    at.act(other);
+                gui::memory_screen::get()->pause = 500;
+                for (int i = 0; i < 3; ++i) user.press(leads), at.type(u"not");
+                EXPECT_EQ(GetDlgCtrlID(GetFocus()), lines) << who << leads;
+                at.look();
+                user.press("Tab");
+                EXPECT_NE(GetDlgCtrlID(GetFocus()), lines) << who << leads;
+                gui::memory_screen::get()->pause = 0;
+            }
         for (const char* who : by_others) {
             at.begin();
             at.act(who);

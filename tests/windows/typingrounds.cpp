@@ -551,6 +551,36 @@ TEST(TypingRounds, RemoveTheRowThatHeIsAskedAbout) {
     EXPECT_EQ(tests::run("windows/rounds"), 0);
 }
 
+// He sees the rows as they were before, since nothing was painted yet.
+TEST(TypingRounds, ChangeTheRowThatHeHasClicked) {
+    tests::user user;
+    user.then([&] {
+        const HWND window = user.find(u"Rounds"), rows = GetDlgItem(window, list);
+        for (const char16_t* const what :
+             {u"insert t1", u"list sort code desc", u"list filter id > 1", u"moves",
+              u"a colleague deletes the first one", u"list filter id > 3"}) {
+            make_happen(window, u"begin");
+            user.wait();
+            constexpr gui::accessible_cell second{2, 3};
+            const draw::point there =
+                gui::ask_window(rows, second.part(gui::ask_window(rows).columns.size())).place.corner();
+            make_happen(window, what);
+            make_happen(window, u"refresh and return");
+            gui::memory_screen& screen = *gui::memory_screen::get();
+            screen.move(there + draw::point{5, 5});
+            screen.press(1);
+            screen.release(1);
+            user.type(u"tea");
+            user.click(GetDlgItem(window, order));
+            make_happen(window, u"tell");
+            const std::u16string stored = tests::text_of(GetDlgItem(window, log_text));
+            EXPECT_NE(stored.find(u"a2|tea|"), stored.npos) << win::to_utf8(what) << win::to_utf8(stored);
+        }
+        user.close(window);
+    });
+    EXPECT_EQ(tests::run("windows/rounds"), 0);
+}
+
 // Its key is that of a row which has gone, and which he has seen in another Gridlet.
 TEST(TypingRounds, GoOnInANewRowThatHasTheKeyOfAnOldOne) {
     tests::user user;
