@@ -274,6 +274,7 @@ class view_control : public gui::control,
     } last_;
 
     gui::shown_lately<std::vector<shown_band>> shown_;  // between header and footer
+    draw::rectangle noticed_;                           // where a notice hides the rows
     held_part held_;
     draw::point clicked_;
     std::uint32_t clicked_at_ = 0;

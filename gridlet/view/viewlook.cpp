@@ -110,6 +110,7 @@ void view_control::paint_frame(draw::painter& on, const band_place& band, const 
 
 // Below the item or its editor, or above when there is no room.
 void view_control::paint_refusal(draw::painter& on) {
+    noticed_ = {};
     const std::u16string reason = notice();
     const auto item = item_of(of_->get_column());
     if (reason.empty() || !item) return;
@@ -128,6 +129,7 @@ void view_control::paint_refusal(draw::painter& on) {
     const bool is_below = place.bottom + 2 + whole.height <= area().height();
     const draw::rectangle box =
         draw::rectangle::at({left, is_below ? place.bottom + 2 : place.top - 2 - whole.height}, whole);
+    noticed_ = box;
     gui::theme::paint(on, part::tip, state::normal, box);
     on.fill({box.left, box.top, box.left + bar, box.bottom}, colours.close);
     on.write({box.left + bar + margin, box.top + margin / 2, box.right, box.bottom}, reason, font,

@@ -202,6 +202,7 @@ void view_control::press(draw::point place, bool twice) {
     if (!has_focus()) SetFocus(window());
     if (is_lost()) return;
     if (letter_) letter_.press(place);
+    if (noticed_.contains(place)) return;
     forget_rows();
     if (seen.id && !seen.is_inside) return (void)go_to_record(static_cast<std::uint32_t>(seen.id), 0);
     const spot pressed = follow(seen, place);

@@ -1,5 +1,6 @@
 // Whose row others have deleted changes no other one until he has chosen it. Who has deleted it himself goes
 // on in the next one.
+#include "gui/accessible.h"
 #include "gui/user.h"
 #include "run.h"
 #include "win/sync.h"
@@ -56,6 +57,17 @@ class clerk {
             user_.click(u"Today");
         else if (!keys.starts_with("["))
             user_.press(keys);
+    }
+    // What lies there is on top of the rows.
+    void click_below_current() {
+        const HWND list = GetDlgItem(window_, lines);
+        constexpr gui::accessible_cell below{3, 3};
+        const gui::accessible found = gui::ask_window(list, below.part(gui::ask_window(list).columns.size()));
+        gui::memory_screen& screen = *gui::memory_screen::get();
+        screen.move(found.place.corner() + draw::point{5, 5});
+        screen.press(1);
+        screen.release(1);
+        user_.wait();
     }
     static void look() { win::set_tick_count(GetTickCount() + 3000); }
     std::string stored() {
@@ -125,6 +137,12 @@ TEST(TypingLostRows, ChangeNoOtherOneUntilItIsChosen) {
                 gui::memory_screen::get()->pause = 0;
             }
         for (const char* who : by_others) {
+            at.begin();
+            at.act(who);
+            at.look();
+            at.click_below_current();
+            at.type(u"not green");
+            EXPECT_EQ(at.stored(), "Axle Holm old|Valve Holm old|Wheel Holm old|") << who << " click";
             at.begin();
             at.act(who);
             user.press("Ctrl+E");
