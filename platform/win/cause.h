@@ -39,6 +39,10 @@ bool is_by_hand_since(const past& then);
 // done, as if it had been taken then.
 bool is_ahead_of_him();
 
+// What runs now, such as all scripts of a key. What begins later has a higher number; 0: no message.
+std::uint32_t current_work();
+bool is_unfinished(std::uint32_t work);  // it runs, or waits
+
 // For what runs in its scope.
 class brought_about {
   public:

@@ -47,6 +47,7 @@ class sleeper {
 
 // That runs, or waits for what lies above it (cause.h).
 struct work {
+    std::uint32_t number = 0;
     std::uint32_t cause = 0;
     bool is_ahead = false;
     bool (*is_over)(void*) = nullptr;  // null: it waits for nobody
@@ -63,7 +64,8 @@ struct thread : std::enable_shared_from_this<thread> {
     moment looks_until = never;                           // in the next look at the queue
     std::vector<std::shared_ptr<sent_message>> handling;  // sent to this thread, being handled, latest last
     std::vector<work> works;                              // latest last
-    waitable* handle = nullptr;                           // signalled when the thread ends
+    std::uint32_t works_begun = 0;
+    waitable* handle = nullptr;  // signalled when the thread ends
     bool had_windows = false;
     std::unique_ptr<thread_part> part;  // of the layer that shows windows
     void* signal_stack = nullptr;

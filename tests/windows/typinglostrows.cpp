@@ -2,6 +2,7 @@
 // on in the next one.
 #include "gui/user.h"
 #include "run.h"
+#include "win/cause.h"
 #include "win/sync.h"
 #include "win/utf8.h"
 #include "windows/shortcuts.h"
@@ -25,12 +26,12 @@ class clerk {
         user_.wait();
     }
     // In the remark of the second line.
-    void begin() {
+    void begin(bool types = true) {
         SetFocus(GetDlgItem(window_, order));
         happens(u"begin");
         SetFocus(GetDlgItem(window_, lines));
         user_.press("Ctrl+Home Down End");
-        type(u"in blue");
+        if (types) type(u"in blue");
     }
     void type(std::u16string_view text) {
         for (const char16_t each : text) {
@@ -56,6 +57,20 @@ class clerk {
             user_.click(u"Today");
         else if (!keys.starts_with("["))
             user_.press(keys);
+    }
+    // Somebody asks something by a command of his own, and others change the rows before he answers.
+    std::string command(std::u16string_view deed, std::u16string_view by_others) {
+        happens(u"command " + std::u16string(deed));
+        user_.then([&] {
+            {
+                const win::brought_about nobody(0);
+                happens(by_others);
+            }
+            look();
+            user_.press("Enter");
+        });
+        user_.press("Ctrl+Q");
+        return win::to_utf8(tests::text_of(GetDlgItem(window_, log_text)));
     }
     static void look() { win::set_tick_count(GetTickCount() + 3000); }
     std::string stored() {
@@ -142,6 +157,58 @@ TEST(TypingLostRows, ChangeNoOtherOneUntilItIsChosen) {
                 EXPECT_EQ(at.stored(), "Axle Holm old|Valve " + supplier + " red|Wheel Holm old|")
                     << own << " " << then;
             }
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/lostrow"), 0);
+}
+
+// What a command has asked for means the same row behind its question.
+TEST(TypingLostRows, KeepTheirNumbersForACommandThatWaits) {
+    constexpr const char16_t* by_others[] = {u"",
+                                             u"add and refresh",
+                                             u"delete above and refresh",
+                                             u"insert",
+                                             u"delete and refresh",
+                                             u"discard Axle",
+                                             u"sort",
+                                             u"discard Belt",
+                                             u"retrieve",
+                                             u"discard and refresh"};
+    constexpr const char* deeds[] = {"delete",         "delete before", "delete behind", "discard before",
+                                     "discard behind", "set before",    "set behind",    "read before",
+                                     "read behind",    "all before",    "all behind",    "search before",
+                                     "empty",          "empty behind"};
+    const auto rows_after = [](std::u16string_view what) -> std::vector<std::string> {
+        if (what == u"add and refresh" || what == u"insert")
+            return {"Anchor", "Axle", "Belt", "Valve", "Wheel"};
+        if (what == u"delete above and refresh" || what == u"discard Axle") return {"Belt", "Valve", "Wheel"};
+        if (what == u"delete and refresh" || what.starts_with(u"discard ")) return {"Axle", "Valve", "Wheel"};
+        if (what == u"sort") return {"Wheel", "Valve", "Belt", "Axle"};
+        return {"Axle", "Belt", "Valve", "Wheel"};
+    };
+    tests::user user;
+    user.then([&] {
+        clerk at(user);
+        for (const std::u16string_view who : by_others)
+            for (const std::string deed : deeds)
+                for (const char* asks : {"", " window"})
+                    for (const bool types : {false, true}) {
+                        at.begin(types);
+                        const std::string told = at.command(win::from_utf8(deed + asks), who);
+                        std::string expected;
+                        for (const std::string& part : rows_after(who)) {
+                            const bool is_his = part == "Belt";
+                            if (deed[0] == 'e' || (is_his && deed[0] == 'd')) continue;
+                            expected += part + " " + (is_his && deed[0] == 's' ? "Stark" : "Holm");
+                            expected += deed[0] == 'a' ? "! " : " ";
+                            expected += is_his && types ? "in blue|" : "old|";
+                            EXPECT_EQ(is_his && deed[0] == 'r' ? told : part, part)
+                                << win::to_utf8(who) << deed;
+                        }
+                        EXPECT_EQ(at.stored(), expected)
+                            << win::to_utf8(who) << ": " << deed << asks << (types ? ", types" : "");
+                    }
+        at.happens(u"command ");
         user.close(at.window());
     });
     EXPECT_EQ(tests::run("windows/lostrow"), 0);
