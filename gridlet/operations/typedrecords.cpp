@@ -155,6 +155,7 @@ std::int32_t object::meant_row(std::int32_t row) const {
 
 // What a script moves itself it knows.
 void object::follow_asked_rows() {
+    if (!window_) return;
     (void)asked();  // which forgets scripts that have ended
     for (asked_rows& asked : all_asked_)
         for (auto& each : asked.places) {
