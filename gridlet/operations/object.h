@@ -15,6 +15,7 @@
 #include "gridlet/exchange/import.h"
 #include "gridlet/exchange/state.h"
 #include "gridlet/view/printing.h"
+#include "win/cause.h"
 
 namespace gridlet {
 
@@ -49,7 +50,7 @@ class object final : public contents {
     // Whoever has gone to a record, or types there, stays when a filter or a retrieval takes it away, unless
     // a script leads him elsewhere after that. What brings him back may run scripts.
     void begin_typing();
-    void go_on_from_here() { taken_away_ = {}, asked_ = {}; }  // he has chosen the current row himself
+    void go_on_from_here() { taken_away_ = {}, left_ = {}, forget_asked(); }  // he has chosen the current row
     void show_again(std::uint32_t record);  // that a filter has hidden, and he is about to go to
     // A row as people have seen it. Its key finds it when it has been retrieved or inserted anew since.
     struct seen_row {
@@ -67,7 +68,8 @@ class object final : public contents {
     // After each script, but not within one that is told of a row. What is out of sight waits for his next
     // key.
     void script_has_ended() {
-        if (!telling_row_) asked_ = {}, led_by_command_ = 0;
+        if (!telling_row_) forget_asked(), led_by_command_ = 0;
+        left_.is_over |= can_be_seen();
     }
     void bring_back_awaited(bool is_at_work, bool goes_on);
     void bring_back_meant(bool has_left);  // the same where nobody works
@@ -102,6 +104,9 @@ class object final : public contents {
 #define OPERATION(exported, name, script_type, type, parameters) type name parameters override;
 #include "gridlet.def"
 #undef OPERATION
+    std::int32_t meant_row(std::int32_t row) const override;
+    void note_given_row(std::int32_t row) override;
+    void note_counted_rows() override;
     std::int32_t set_item(std::int32_t row, column_place column, const value& item) override;
     bool define(std::u16string_view text, std::u16string& mistakes, std::u16string_view entry) override;
     std::int32_t get_text_of(std::int32_t row, column_place column, buffer in, bool retrieved, bool formatted,
@@ -155,6 +160,10 @@ class object final : public contents {
     void note_lead(std::uint32_t record, std::int32_t column);
     void take_away(std::uint32_t record);
     void note_asked_row();
+    bool can_be_seen() const;  // no question or response window keeps him from it
+    void note_left_row();
+    bool has_lost_left_row() const;
+    void follow_asked_rows();
     void lead_to(std::int32_t row);                  // by a script
     bool means_lost_record(std::int32_t row) const;  // 0: the current one
     void note_typed_record();
@@ -193,6 +202,7 @@ class object final : public contents {
     // After each change of the rows, or of their order: the same row stays the current one, in all Gridlets
     // that show them. There always is one when there are rows.
     void keep_current_row();
+    std::int32_t find_near(std::uint32_t id, std::int32_t row) const;  // 0 for none
     void follow_current_row();
     void follow_current_rows();
     void rows_leave(std::size_t first, std::size_t count);  // that are shown: others become the current ones
@@ -233,12 +243,28 @@ class object final : public contents {
     std::uint32_t told_row_ = 0;         // the id of the current row that scripts know of
     std::int32_t telling_row_ = 0;       // a script is being told of it
     bool returns_ = false;               // to a record; a script that is told may lead elsewhere
-    // What scripts mean by the numbers that they have got from `get_row`, until they end.
-    struct {
+    // What a script means by the numbers that it has got from `get_row`, until it ends.
+    struct asked_rows {
+        std::uint32_t script = 0;
         std::uint32_t record = 0;
         std::unordered_set<std::int32_t> rows = {};
-        bool is_refused = false;  // to delete one; a script that asks again means whatever stands there
-    } asked_;
+        bool is_refused = false;   // to delete one; a script that asks again means whatever stands there
+        bool has_counted = false;  // all rows since: numbers are what they say
+        struct place {
+            std::int32_t number, row;  // as the script knows it, and where others have moved it
+            std::uint32_t id;
+        };
+        std::vector<place> places = {};  // the latest ones
+    };
+    mutable std::vector<asked_rows> all_asked_;
+    asked_rows& asked() const;  // by the script that runs
+    void forget_asked() { asked() = {win::current_script()}; }
+    // The current record before others have changed the rows behind a question. The command that has asked it
+    // means no other one.
+    struct {
+        std::uint32_t record = 0, script = 0;
+        bool is_over = false;  // he sees the list again
+    } left_;
     std::uint32_t led_by_command_ = 0;  // the record to which his own has led him, until it ends
     static constexpr std::uint32_t gone = ~0U;
     struct {

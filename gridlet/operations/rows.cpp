@@ -74,16 +74,17 @@ std::int32_t object::insert_row(std::int32_t row) {
             return answer::failed;
         }
     keep_current_row();
-    asked_.rows.erase(number_of(place + 1));  // that number means the new one
+    asked().rows.erase(number_of(place + 1));  // that number means the new one
     return tell_row(number_of(place + 1));
 }
 
 std::int32_t object::delete_row(std::int32_t row) {
-    const bool is_lost = !asked_.is_refused && means_lost_record(row);
+    const bool is_lost = means_lost_record(row) && !asked().is_refused;
+    if (is_lost || row < 0) left_ = {};
     if (!row) row = row_;
     if (find_row(row) == rows::none) return answer::not_there;
     if (!is_movable()) return answer::failed;
-    if (is_lost) return asked_.is_refused = true, answer::failed;
+    if (is_lost) return asked().is_refused = true, answer::failed;
     const auto place = static_cast<std::size_t>(row) - 1;
     data_->refused = 0;
     rows_leave(place, 1);

@@ -19,24 +19,32 @@ const database_access& object::source() const {
     return database_;
 }
 
+// Mostly it has not moved, or not far.
+std::int32_t object::find_near(std::uint32_t id, std::int32_t row) const {
+    const auto count = static_cast<std::int32_t>(rows().count(buffer::main));
+    const auto is_at = [&](std::int32_t place) {
+        const rows::row found = find_row(place);
+        return found != rows::none && rows().id_of(found) == id;
+    };
+    for (std::int32_t by = 0; id && by <= std::max(row, count - row); ++by) {
+        if (is_at(row + by)) return row + by;
+        if (is_at(row - by)) return row - by;
+    }
+    return 0;
+}
+
 // The current row is a record: its number follows it.
 void object::follow_current_row() {
     const std::int32_t count = row_count();
-    const auto id_at = [&](std::int32_t row) {
-        const rows::row found = find_row(row);
-        return found == rows::none ? 0 : rows().id_of(found);
-    };
-    std::int32_t found = 0;
-    // Mostly it has not moved, or not far.
-    for (std::int32_t by = 0; current_ && !found && by <= std::max(row_, count - row_); ++by)
-        found = id_at(row_ + by) == current_ ? row_ + by : id_at(row_ - by) == current_ ? row_ - by : 0;
+    const std::int32_t found = find_near(current_, row_);
     // What a filter has found is read from its beginning.
     if (current_ && !found && rows().find(current_) != rows::none) {
         take_away(his_record());
         row_ = 1;
     }
     row_ = found ? found : std::clamp(row_, std::min(count, 1), count);
-    current_ = id_at(row_);
+    current_ = static_cast<std::uint32_t>(get_row_id(row_, 0));
+    follow_asked_rows();
 }
 
 void object::keep_current_row() {
@@ -55,6 +63,7 @@ void object::rows_leave(std::size_t first, std::size_t count) {
     const auto leave = [&](object& user) {
         const auto place = static_cast<std::size_t>(user.row_) - 1;
         if (place < first || place - first >= count) return;
+        user.note_left_row();
         user.take_away(user.his_record());
         user.current_ = 0;
     };

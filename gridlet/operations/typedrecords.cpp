@@ -85,7 +85,9 @@ std::uint32_t object::his_record() const {
     std::uint32_t id = 0;
     with_view([&](view_control& view) {
         id = view.misses_row() ? gone : view.typed_row();
-        if (id || !(view.is_here() || asked_.record || gui::keeps_choice(window_))) return;
+        if (id || !(view.is_here() || std::ranges::any_of(all_asked_, &asked_rows::record) ||
+                    gui::keeps_choice(window_)))
+            return;
         id = awaited_record();
         if (!id) id = current_;
     });
@@ -108,18 +110,81 @@ void object::take_away(std::uint32_t record) {
     });
 }
 
+object::asked_rows& object::asked() const {
+    const std::uint32_t now = win::current_script();
+    const auto is_latest = [&] { return !all_asked_.empty() && all_asked_.back().script == now; };
+    if (is_latest()) return all_asked_.back();
+    std::erase_if(all_asked_, [](const asked_rows& each) { return !win::is_unfinished(each.script); });
+    return is_latest() ? all_asked_.back() : all_asked_.emplace_back(asked_rows{now});
+}
+
 // Whatever stands there when the script uses that number, it means this record.
 void object::note_asked_row() {
     if (!window_) return;
     const std::uint32_t his = his_record(), record = his ? his : current_;
-    if (asked_.record != record) asked_ = {record};
-    asked_.rows.insert(row_);
+    asked_rows& own = asked();
+    if (own.record != record) own = {own.script, record, {}, false, false, std::move(own.places)};
+    own.rows.insert(row_);
+    own.has_counted = false;
+    note_given_row(row_);
+    if (has_lost_left_row()) own.places.back() = {row_, answer::not_there, 0};
+}
+
+void object::note_given_row(std::int32_t row) {
+    constexpr std::size_t most = 8;  // that a script keeps in mind
+    if (!window_) return;
+    auto& places = asked().places;
+    std::erase_if(places, [row](const auto& each) { return each.number == row; });
+    if (places.size() == most) places.erase(places.begin());
+    places.push_back({row, row, static_cast<std::uint32_t>(get_row_id(row, 0))});
+}
+
+void object::note_counted_rows() {
+    if (!window_) return;
+    asked().has_counted = true;
+    for (auto& each : asked().places)
+        each = {each.number, each.number, static_cast<std::uint32_t>(get_row_id(each.number, 0))};
+}
+
+std::int32_t object::meant_row(std::int32_t row) const {
+    if (!window_) return row;
+    const auto& places = asked().places;
+    const auto found = std::ranges::find(places, row, &asked_rows::place::number);
+    return found == places.end() ? row : found->row;
+}
+
+// What a script moves itself it knows.
+void object::follow_asked_rows() {
+    if (!window_) return;
+    (void)asked();  // which forgets scripts that have ended
+    for (asked_rows& asked : all_asked_)
+        for (auto& each : asked.places) {
+            if (asked.script == win::current_script())
+                each.id = static_cast<std::uint32_t>(get_row_id(each.row, 0));
+            else if (const std::int32_t now = find_near(each.id, each.row); now || each.row > 0)
+                each.row = now ? now : answer::not_there;
+        }
+}
+
+bool object::can_be_seen() const { return !window_ || IsWindowEnabled(GetAncestor(window_, GA_ROOT)); }
+
+void object::note_left_row() {
+    if ((!left_.record || left_.is_over) && !is_his_command() && !can_be_seen())
+        left_ = {current_, win::current_script()};
+}
+
+bool object::has_lost_left_row() const {
+    const bool is_meant = !left_.is_over || win::current_script() < left_.script;
+    return left_.record && is_meant && is_his_command() && !find_near(left_.record, row_);
 }
 
 // A command of his own changes no other row, either.
 bool object::means_lost_record(std::int32_t row) const {
-    if (!is_his_command() || taken_away_.is_known || (row && !asked_.rows.contains(row))) return false;
-    const std::uint32_t record = row ? asked_.record : his_record();
+    if (!window_ || !is_his_command()) return false;
+    if (!row && has_lost_left_row()) return true;
+    const bool is_asked = asked().rows.contains(row) && !asked().has_counted;
+    if (taken_away_.is_known || (row && !is_asked)) return false;
+    const std::uint32_t record = row ? asked().record : his_record();
     if (!is_taken_away(record) || edited_.is_kept(record)) return false;
     bool has_typed = false;
     with_view([&](view_control& view) { has_typed = view.has_typed(); });
@@ -128,14 +193,14 @@ bool object::means_lost_record(std::int32_t row) const {
 
 void object::lead_to(std::int32_t row) {
     if (is_only_followed()) return;
-    const bool stays = asked_.record && asked_.rows.contains(row);
-    const std::uint32_t record = stays ? asked_.record : static_cast<std::uint32_t>(get_row_id(row, 0));
+    const bool stays = asked().record && asked().rows.contains(row);
+    const std::uint32_t record = stays ? asked().record : static_cast<std::uint32_t>(get_row_id(row, 0));
     note_lead(record, column_);
     led_by_command_ = 0;
     if (const std::uint32_t his = his_record(); stays || stays_at_work()) {
-        take_away(stays && his ? asked_.record : his);  // unless he misses his own
+        take_away(stays && his ? asked().record : his);  // unless he misses his own
     } else {
-        if (is_his_command()) led_by_command_ = record;
+        if (is_his_command()) led_by_command_ = record, left_ = {};
         if (led_by_command_ || !has_lost_record()) taken_away_ = {};
         with_view([&](view_control& view) { view.note_choice(record, led_by_command_); });
     }
@@ -230,7 +295,11 @@ void object::note_rows_around() {
     auto before = std::exchange(around_, {});
     const std::vector<std::size_t> places = key_places();
     with_view([&](view_control& view) {
-        for (const std::uint32_t id : view.rows_around()) {
+        std::vector<std::uint32_t> all = view.rows_around();
+        for (const asked_rows& each : all_asked_)
+            for (const auto& place : each.places)
+                if (each.script != win::current_script()) all.push_back(place.id);
+        for (const std::uint32_t id : all) {
             const rows::row row = rows().find(id);
             if (row != rows::none && rows().status_of(row) < status::new_)
                 around_[id] = key_of(row, places);
@@ -264,7 +333,8 @@ void object::note_typed_record() {
     edited_.note_saved(gui::is_awaited(window_));
     const std::uint32_t id = his_record();
     take_away(id);
-    if (asked_.record != id) asked_ = {};
+    note_left_row();
+    if (asked().record != id) asked() = {asked().script, 0, {}, false, false, std::move(asked().places)};
     const rows::row row = rows().find(id);
     // One retrieval may leave out what the next one brings again.
     if (id && id == typed_.id && row == rows::none) return;

@@ -78,6 +78,19 @@ bool is_ahead_of_him() {
     return !all.empty() && all.back().is_ahead;
 }
 
+running_script::running_script() : depth_(this_thread().scripts.size()) {
+    this_thread().scripts.push_back({++this_thread().scripts_begun, this_thread().works.size()});
+}
+running_script::~running_script() { this_thread().scripts.resize(depth_); }
+
+std::uint32_t current_script() {
+    const std::vector<running>& all = this_thread().scripts;
+    return all.empty() || all.back().depth < this_thread().works.size() ? 0 : all.back().number;
+}
+bool is_unfinished(std::uint32_t script) {
+    return std::ranges::count(this_thread().scripts, script, &running::number);
+}
+
 brought_about::brought_about(std::uint32_t cause, bool is_ahead) : depth_(this_thread().works.size()) {
     this_thread().works.push_back({cause, is_ahead});
 }

@@ -55,6 +55,11 @@ struct work {
     std::uint32_t asked_at = 0, awake = 0;  // work_by_hand
 };
 
+struct running {
+    std::uint32_t number;
+    std::size_t depth;  // of the works, when it began
+};
+
 struct thread : std::enable_shared_from_this<thread> {
     std::uint32_t id = 0;
     sleeper sleep;
@@ -63,7 +68,9 @@ struct thread : std::enable_shared_from_this<thread> {
     moment looks_until = never;                           // in the next look at the queue
     std::vector<std::shared_ptr<sent_message>> handling;  // sent to this thread, being handled, latest last
     std::vector<work> works;                              // latest last
-    waitable* handle = nullptr;                           // signalled when the thread ends
+    std::vector<running> scripts;                         // also those that wait
+    std::uint32_t scripts_begun = 0;
+    waitable* handle = nullptr;  // signalled when the thread ends
     bool had_windows = false;
     std::unique_ptr<thread_part> part;  // of the layer that shows windows
     void* signal_stack = nullptr;

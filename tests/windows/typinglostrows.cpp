@@ -3,6 +3,7 @@
 #include "gui/accessible.h"
 #include "gui/user.h"
 #include "run.h"
+#include "win/cause.h"
 #include "win/sync.h"
 #include "win/utf8.h"
 #include "windows/shortcuts.h"
@@ -26,12 +27,12 @@ class clerk {
         user_.wait();
     }
     // In the remark of the second line.
-    void begin() {
+    void begin(bool types = true) {
         SetFocus(GetDlgItem(window_, order));
         happens(u"begin");
         SetFocus(GetDlgItem(window_, lines));
         user_.press("Ctrl+Home Down End");
-        type(u"in blue");
+        if (types) type(u"in blue");
     }
     void type(std::u16string_view text) {
         for (const char16_t each : text) {
@@ -68,6 +69,22 @@ class clerk {
         screen.press(1);
         screen.release(1);
         user_.wait();
+    }
+    // Somebody asks something by a command of his own, and others change the rows before he answers.
+    std::string command(std::u16string_view deed, std::u16string_view by_others) {
+        happens(u"command " + std::u16string(deed));
+        happens(u"meanwhile " + std::u16string(by_others));
+        if (!deed.ends_with(u"yield"))
+            user_.then([&] {
+                {
+                    const win::brought_about nobody(0);
+                    happens(by_others);
+                }
+                look();
+                user_.press("Enter");
+            });
+        user_.press("Ctrl+Q");
+        return win::to_utf8(tests::text_of(GetDlgItem(window_, log_text)));
     }
     static void look() { win::set_tick_count(GetTickCount() + 3000); }
     std::string stored() {
@@ -160,6 +177,54 @@ TEST(TypingLostRows, ChangeNoOtherOneUntilItIsChosen) {
                 EXPECT_EQ(at.stored(), "Axle Holm old|Valve " + supplier + " red|Wheel Holm old|")
                     << own << " " << then;
             }
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/lostrow"), 0);
+}
+
+// What a command has asked for means the same row behind its question.
+TEST(TypingLostRows, KeepTheirNumbersForACommandThatWaits) {
+    const std::pair<std::u16string_view, std::vector<std::string>> by_others[] = {
+        {u"", {"Axle", "Belt", "Valve", "Wheel"}},
+        {u"retrieve", {"Axle", "Belt", "Valve", "Wheel"}},
+        {u"add and refresh", {"Anchor", "Axle", "Belt", "Valve", "Wheel"}},
+        {u"insert", {"Anchor", "Axle", "Belt", "Valve", "Wheel"}},
+        {u"delete above and refresh", {"Belt", "Valve", "Wheel"}},
+        {u"discard Axle", {"Belt", "Valve", "Wheel"}},
+        {u"delete and refresh", {"Axle", "Valve", "Wheel"}},
+        {u"discard Belt", {"Axle", "Valve", "Wheel"}},
+        {u"discard and refresh", {"Axle", "Valve", "Wheel"}},
+        {u"sort", {"Wheel", "Valve", "Belt", "Axle"}}};
+    constexpr const char* deeds[] = {"delete",         "delete before", "delete behind", "discard before",
+                                     "discard behind", "set before",    "set behind",    "read before",
+                                     "read behind",    "all before",    "all behind",    "search before",
+                                     "empty",          "empty behind"};
+    tests::user user;
+    user.then([&] {
+        clerk at(user);
+        for (const auto& [who, rows] : by_others)
+            for (const std::string deed : deeds)
+                for (const char* asks : {"", " window", " yield"})
+                    for (const bool types : {false, true}) {
+                        // There he sees the list meanwhile, and the current row is the one that he sees.
+                        const bool means_current = !deed.ends_with("before") || deed.starts_with("search");
+                        if (asks == std::string_view(" yield") && means_current) continue;
+                        at.begin(types);
+                        const std::string told = at.command(win::from_utf8(deed + asks), who);
+                        std::string expected;
+                        for (const std::string& part : rows) {
+                            const bool is_his = part == "Belt";
+                            if (deed[0] == 'e' || (is_his && deed[0] == 'd')) continue;
+                            expected += part + " " + (is_his && deed[0] == 's' ? "Stark" : "Holm");
+                            expected += deed[0] == 'a' ? "! " : " ";
+                            expected += is_his && types ? "in blue|" : "old|";
+                            EXPECT_EQ(is_his && deed[0] == 'r' ? told : part, part)
+                                << win::to_utf8(who) << deed;
+                        }
+                        EXPECT_EQ(at.stored(), expected)
+                            << win::to_utf8(who) << ": " << deed << asks << (types ? ", types" : "");
+                    }
+        at.happens(u"command ");
         user.close(at.window());
     });
     EXPECT_EQ(tests::run("windows/lostrow"), 0);

@@ -2,6 +2,7 @@ global type deliveries from window
     title = "Deliveries"
     menuname = "m_deliveries"
     width = 3000, height = 2400
+    string deed, meanwhile
 end type
 
 event open
@@ -13,6 +14,7 @@ public subroutine begin ()
     delete from lines;
     insert into lines values (1, 'Axle', 'Holm', 'old'), (2, 'Belt', 'Holm', 'old'), (3, 'Valve', 'Holm', 'old'), (4, 'Wheel', 'Holm', 'old');
     lines.Reset()
+    lines.SetSort("id asc")
     lines.Retrieve()
 end subroutine
 
@@ -35,6 +37,50 @@ public subroutine discard (string part)
     long row = lines.Find("part = '" + part + "'", 1, lines.RowCount())
     if row > 0 then others.RowsDiscard(row, row, mainrows)
     delete from lines where part = :part;
+end subroutine
+
+public subroutine happen ()
+    order.text = meanwhile
+    order.text = ""
+end subroutine
+
+// A command that first asks, and then does its deed with the current row.
+public subroutine command ()
+    long row
+    supplier it
+    if Pos(deed, "before") > 0 then row = lines.GetRow()
+    if row > lines.RowCount() then return
+    if Pos(deed, "window") > 0 then
+        Open(it)
+    elseif Pos(deed, "yield") > 0 then
+        this.post happen()
+        Yield()
+    else
+        MessageBox("Command", "Sure?")
+    end if
+    if Pos(deed, "behind") > 0 then row = lines.GetRow()
+    case Left(deed, 3)
+        when "del"
+            lines.DeleteRow(row)
+        when "dis"
+            lines.RowsDiscard(row, row, mainrows)
+        when "set"
+            lines.SetItem(row, "supplier", "Stahl")
+            lines.SetItem(row, "supplier", "Stark")
+        when "sea"
+            lines.ScrollToRow(row)
+            lines.SetItem(lines.GetRow(), "supplier", "Stark")
+        when "emp"
+            while lines.RowCount() > 0
+                lines.DeleteRow(lines.GetRow() * Sign(row))
+            end while
+        when "rea"
+            log.text = lines.GetItemString(row, "part")
+        when "all"
+            for row = 1 to lines.RowCount()
+                lines.SetItem(row, "supplier", lines.GetItemString(row, "supplier") + "!")
+            end for
+    end case
 end subroutine
 
 public function string stored ()
@@ -64,7 +110,9 @@ end type
 
 event change
     string what = this.text
-    if Left(what, 8) = "discard " then discard(Mid(what, 9))
+    if Left(what, 8) = "discard " and what <> "discard and refresh" then discard(Mid(what, 9))
+    if Left(what, 8) = "command " then deed = Mid(what, 9)
+    if Left(what, 10) = "meanwhile " then meanwhile = Mid(what, 11)
     case what
         when "begin"
             begin()
@@ -78,6 +126,28 @@ event change
         when "delete and refresh"
             delete from lines where part = 'Belt';
             refresh()
+        when "delete above and refresh"
+            lines.Update()
+            delete from lines where part = 'Axle';
+            refresh()
+        when "add and refresh"
+            lines.Update()
+            insert into lines values (0, 'Anchor', 'Holm', 'old');
+            refresh()
+        when "retrieve"
+            lines.Update()
+            lines.Retrieve()
+        when "discard and refresh"
+            discard("Belt")
+            refresh()
+        when "insert"
+            others.InsertRow(1)
+            others.SetItem(1, "part", "Anchor")
+            others.SetItem(1, "supplier", "Holm")
+            others.SetItem(1, "remark", "old")
+        when "sort"
+            lines.SetSort("part desc")
+            lines.Sort()
         when "tell"
             log.text = stored()
     end case

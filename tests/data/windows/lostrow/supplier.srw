@@ -14,6 +14,6 @@ end type
 
 event clicked
     deliveries owner = parent.ParentWindow()
-    owner.lines.SetItem(owner.lines.GetRow(), "supplier", name.text)
+    if owner.deed = "" then owner.lines.SetItem(owner.lines.GetRow(), "supplier", name.text)
     Close(parent)
 end event
