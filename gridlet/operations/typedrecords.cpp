@@ -178,17 +178,23 @@ bool object::has_lost_left_row() const {
     return left_.record && is_meant && is_his_command() && !find_near(left_.record, row_);
 }
 
-// A command of his own changes no other row, either.
-bool object::means_lost_record(std::int32_t row) const {
-    if (!window_ || !is_his_command()) return false;
-    if (!row && has_lost_left_row()) return true;
-    const bool is_asked = asked().rows.contains(row) && !asked().has_counted;
-    if (taken_away_.is_known || (row && !is_asked)) return false;
-    const std::uint32_t record = row ? asked().record : his_record();
-    if (!is_taken_away(record) || edited_.is_kept(record)) return false;
+// Others have deleted what he types in, or was about to.
+bool object::has_lost(std::uint32_t record) const {
+    if (taken_away_.is_known || !is_taken_away(record) || edited_.is_kept(record)) return false;
     bool has_typed = false;
     with_view([&](view_control& view) { has_typed = view.has_typed(); });
     return record == gone || has_typed;
+}
+
+// A command of his own changes no other row, either, nor does it by another Gridlet that shows it.
+bool object::means_lost_record(std::int32_t row) const {
+    if (!window_ || !is_his_command()) return false;
+    if (!row && has_lost_left_row()) return true;
+    if (row && (!asked().rows.contains(row) || asked().has_counted)) return false;
+    if (has_lost(row ? asked().record : his_record())) return true;
+    return std::ranges::any_of(users(), [&](const auto& each) {
+        return each.get() != this && each->row_ == row_ && each->has_lost(each->his_record());
+    });
 }
 
 void object::lead_to(std::int32_t row) {

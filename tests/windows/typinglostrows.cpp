@@ -10,7 +10,7 @@
 
 namespace {
 
-enum control_id { lines = 1000, order = 1002, log_text };
+enum control_id { lines = 1000, others, order = 1002, log_text };
 
 class clerk {
   public:
@@ -153,6 +153,15 @@ TEST(TypingLostRows, ChangeNoOtherOneUntilItIsChosen) {
                 EXPECT_NE(GetDlgCtrlID(GetFocus()), lines) << who << leads;
                 gui::memory_screen::get()->pause = 0;
             }
+        // He types in one Gridlet, and the command works by another one that shows the same row.
+        for (const char* then : {"Ctrl+T", "Ctrl+N", "Ctrl+D", "Ctrl+L", "Today"}) {
+            at.begin();
+            SetFocus(GetDlgItem(at.window(), others));
+            user.press("Ctrl+Home Down End");
+            at.type(u"in blue");
+            for (const char* each : {"[delete and refresh]", then}) at.act(each);
+            EXPECT_EQ(at.stored(), "Axle Holm old|Valve Holm old|Wheel Holm old|") << then;
+        }
         for (const char* who : by_others) {
             at.begin();
             at.act(who);
