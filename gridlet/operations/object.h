@@ -52,6 +52,14 @@ class object final : public contents {
     void begin_typing();
     void go_on_from_here() { taken_away_ = {}, left_ = {}, forget_asked(); }  // he has chosen the current row
     void show_again(std::uint32_t record);  // that a filter has hidden, and he is about to go to
+    // A row as people have seen it. Its key finds it when it has been retrieved or inserted anew since.
+    struct seen_row {
+        std::uint32_t id = 0;
+        std::u16string key = {};
+        bool operator==(const seen_row&) const = default;
+    };
+    seen_row see_row(std::int32_t row) const;
+    std::uint32_t id_of_seen(const seen_row& seen) const;
     // He has gone there, but a script has hidden or deleted it just then.
     void await(std::uint32_t record, std::int32_t column);
     bool is_taken_away(std::uint32_t record) const { return record && taken_away_.record == record; }

@@ -59,9 +59,6 @@ void object::follow_current_rows() {
 
 void object::rows_leave(std::size_t first, std::size_t count) {
     const auto leave = [&](object& user) {
-        // Whoever retrieves them again brings others.
-        for (std::size_t i = first; i < first + count && !user.around_.empty(); ++i)
-            user.around_.erase(rows().id_of(rows().at(buffer::main, i)));
         const auto place = static_cast<std::size_t>(user.row_) - 1;
         if (place < first || place - first >= count) return;
         user.note_left_row();
@@ -89,6 +86,7 @@ bool object::take_texts() {
 
 void object::take_data(std::shared_ptr<row_data> taken) {
     note_typed_record();
+    with_view([](view_control& view) { view.forget_shown(); });  // their ids may be those of others
     edited_.row_leaves();
     use_data(std::move(taken));
     selected_.clear();

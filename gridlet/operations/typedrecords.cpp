@@ -248,11 +248,27 @@ std::vector<std::size_t> object::key_places() const {
     return all;
 }
 
-// Of one that has come from the database.
+// Of one that has come from the database it is the key there.
 std::u16string object::key_of(rows::row row, const std::vector<std::size_t>& places) const {
+    const bool is_new = rows().status_of(row) >= status::new_;
     std::u16string key;
-    for (const std::size_t i : places) key += text_of(rows().retrieved(row, i)) + u'\n';
+    for (const std::size_t i : places)
+        key += text_of(is_new ? rows().get(row, i) : rows().retrieved(row, i)) + u'\n';
     return key;
+}
+
+object::seen_row object::see_row(std::int32_t row) const {
+    const rows::row seen = find_row(row);
+    return seen == rows::none ? seen_row() : seen_row{rows().id_of(seen), key_of(seen, key_places())};
+}
+
+std::uint32_t object::id_of_seen(const seen_row& seen) const {
+    if (rows().find(seen.id) != rows::none) return seen.id;
+    const std::vector<std::size_t> places = key_places();
+    for (const buffer in : {buffer::main, buffer::filtered})
+        for (const rows::row each : rows().list(in))
+            if (key_of(each, places) == seen.key) return rows().id_of(each);
+    return seen.id;
 }
 
 std::unordered_set<std::u16string> object::retrieved_keys() const {
@@ -280,6 +296,7 @@ void object::note_rows_around() {
                 around_.insert(std::move(known));
         }
     });
+    around_.erase(typed_.id);
 }
 
 // The database may have given the key of one that has gone to the row in which he types in another Gridlet.
@@ -311,8 +328,6 @@ void object::note_typed_record() {
     // One retrieval may leave out what the next one brings again.
     if (id && id == typed_.id && row == rows::none) return;
     typed_ = {};
-    if (!crosstab_) note_rows_around();
-    around_.erase(id);
     if (row == rows::none || crosstab_) return;
     typed_.id = id;
     const bool is_new = rows().status_of(row) >= status::new_;
@@ -320,6 +335,7 @@ void object::note_typed_record() {
         const value item = is_new ? rows().get(row, i) : rows().retrieved(row, i);
         typed_.key.push_back({definition_.elements[columns_[i]].name, item, std::u16string(item.text), i});
     }
+    note_rows_around();
     if (!is_new || rows().is_written(row) || is_his_command()) return;
     with_view([&](view_control& view) {
         if (view.has_gone_to(id)) note_new_row(row);
@@ -427,9 +443,9 @@ void object::find_typed_row() {
 }
 
 void object::find_typed_record() {
-    if (typed_.id) find_typed_row();
-    find_rows_around();
     if (!typed_.id) return;
+    find_typed_row();
+    find_rows_around();
     if (rows().find(typed_.id) != rows::none) typed_.added.reset();
     if (is_typing()) edited_.go_on(typed_.id);
 }

@@ -77,7 +77,6 @@ void view_control::show(std::shared_ptr<object> shown) {
     seen_ = 0;
     row_ = column_ = 0;
     had_focus_ = false;
-    shown_rows_ = {};
     changed();
 }
 
@@ -286,7 +285,6 @@ bool view_control::go_to_record(std::uint32_t id, std::int32_t column) {
 std::vector<std::uint32_t> view_control::rows_around() const {
     std::vector<std::uint32_t> all = known_.all;
     all.push_back(next_);
-    for (const shown_row& each : shown_rows_) all.push_back(static_cast<std::uint32_t>(each.id));
     return all;
 }
 
@@ -371,17 +369,6 @@ void view_control::look_again() {
         invalidate();
     }
     if (!is_lost()) place_editor();
-}
-
-void view_control::note_shown_rows() {
-    shown_rows_ = {};
-    shown_after_ = win::latest_act();
-    const draw::rectangle room = rows_area();
-    for (const band_place& each : of_->layout().bands(down_, down_ + room.height())) {
-        const std::int32_t top = static_cast<std::int32_t>(each.top - down_) + room.top;
-        if (each.kind == band_kind::detail)
-            shown_rows_.push_back({top, top + each.height, of_->get_row_id(each.row, 0)});
-    }
 }
 
 void view_control::note_chosen_item() { is_item_chosen_ |= !is_here_ || gui::has_gone_on(window()); }

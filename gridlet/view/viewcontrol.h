@@ -15,6 +15,7 @@
 
 #include "gridlet/operations/object.h"
 #include "gui/control.h"
+#include "gui/controls/shownlately.h"
 #include "gui/controls/writtentext.h"
 #include "gui/theme/theme.h"
 #include "gui/typing.h"
@@ -59,14 +60,18 @@ class view_control : public gui::control,
     void note_chosen_item();                         // by a script
     void forget_rows() { known_ = {}; }              // he looks, or has arranged them himself
     std::vector<std::uint32_t> rows_around() const;  // to which he may go on
+    void forget_shown() { shown_.forget(); }
 
     struct spot {
         band_place band = {};
         std::optional<element_place> element = {};
         draw::point corner;  // of the band, in the window
         bool is_inside = false;
+        std::int32_t id = 0;  // of the row that was pressed, also when it has gone
     };
     spot spot_at(draw::point place);
+    // What he saw there when he pressed, wherever a timer has moved it since. The place goes with it.
+    spot spot_pressed(draw::point& place);
     spot spot_under_pointer();
     bool choose(const spot& where);                   // its row becomes the current one; no editor opens
     HWND editor() const { return editor_.window(); }  // null while no item is edited
@@ -108,10 +113,13 @@ class view_control : public gui::control,
         std::vector<std::uint32_t> all = {};
         bool has_first = false, has_last = false;
     };
-
-    // Where he knows a row to be, in the window.
-    struct shown_row {
-        std::int32_t top = 0, bottom = 0, id = 0;
+    struct shown_band {
+        band_kind kind;
+        std::int32_t level;
+        object::seen_row row;
+        draw::point corner;  // in the window
+        std::int32_t height;
+        bool operator==(const shown_band&) const = default;
     };
 
     // viewcontrol.cpp
@@ -121,7 +129,6 @@ class view_control : public gui::control,
     }
     std::int32_t tell(event happened, std::initializer_list<value> arguments);
     void look_again();
-    void note_shown_rows();
     void update_bars();
     void scroll_to(std::int64_t across, std::int64_t down);
     std::intptr_t answer_scroll(bool upright, std::uintptr_t what);
@@ -206,9 +213,11 @@ class view_control : public gui::control,
 
     // viewpointer.cpp
     std::optional<std::intptr_t> answer_pointer(std::uint32_t number, std::intptr_t second);
-    spot follow(const spot& pressed, std::int32_t id, draw::point& place);
+    draw::point corner_of(const band_place& band);  // between header and footer
+    spot follow(const spot& pressed, draw::point& place);
     bool tell_pointer(event happened, draw::point place);
     bool tell_pointer(event happened, draw::point place, const spot& where);
+    bool tell_press(event happened, draw::point place);
     void note_click(const spot& where);
     void press(draw::point place, bool twice);
     bool is_second_click(draw::point place);
@@ -219,6 +228,7 @@ class view_control : public gui::control,
     std::int32_t edge_at(const spot& where, draw::point place);  // the column that ends there; 0 for none
 
     // viewlook.cpp
+    void note_shown();
     draw::colour ground();
     void paint_ground(draw::painter& on, const band_place& band, draw::size area) override;
     bool paint_part(draw::painter& on, const band_place& band, const element_place& element,
@@ -245,10 +255,8 @@ class view_control : public gui::control,
     letter_window letter_;
     item_editor editor_;
     known_rows known_;
-    std::vector<shown_row> shown_rows_;
-    std::uint32_t shown_after_ = 0;  // the latest act then
-    std::uint32_t next_ = 0;         // the id of the row to which he is going
-    std::uint32_t edited_row_ = 0;   // its id
+    std::uint32_t next_ = 0;        // the id of the row to which he is going
+    std::uint32_t edited_row_ = 0;  // its id
     std::int32_t edited_column_ = 0;
     std::u16string text_;  // of the editor, as the object has it
 
@@ -265,6 +273,7 @@ class view_control : public gui::control,
         bool has_paused = false;  // before the key
     } last_;
 
+    gui::shown_lately<std::vector<shown_band>> shown_;  // between header and footer
     held_part held_;
     draw::point clicked_;
     std::uint32_t clicked_at_ = 0;

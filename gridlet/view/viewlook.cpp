@@ -153,10 +153,20 @@ draw::colour view_control::ground() {
     return whole[property::style] == u"form" ? its_look().background : gui::theme::colours().window;
 }
 
+// A form shows whichever row he has gone to last, also when he hasn't seen that yet.
+void view_control::note_shown() {
+    if (of_->shown_definition().whole[property::style] == u"form") return shown_.forget();
+    std::vector<shown_band> all;
+    for (const band_place& each : of_->layout().bands(down_, down_ + rows_area().height()))
+        all.push_back({each.kind, each.level, of_->see_row(each.row), corner_of(each), each.height});
+    shown_.note(std::move(all));
+}
+
 void view_control::paint(draw::painter& on) {
     on.fill(on.clipped(), ground());
     if (is_lost() || letter_) return;
     const std::shared_ptr<object> held = of_;
+    note_shown();
     layout& shown = held->layout();
     const draw::rectangle room = rows_area(), whole = area();
     const std::int32_t left = left_of_bands(), width = std::max(shown.width(), whole.width() - left);
@@ -173,7 +183,6 @@ void view_control::paint(draw::painter& on) {
                 paint_band(each, static_cast<std::int32_t>(each.top - down_) + room.top);
     }
     if (is_lost()) return;
-    note_shown_rows();
     paint_band(shown.fixed_band(band_kind::header), 0);
     paint_band(shown.fixed_band(band_kind::footer), room.bottom);
     if (!is_lost()) paint_refusal(on);

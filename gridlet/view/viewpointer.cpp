@@ -14,6 +14,10 @@ constexpr std::int32_t least_width = 8;  // so that a column can be found again
 
 }  // namespace
 
+draw::point view_control::corner_of(const band_place& band) {
+    return {left_of_bands(), static_cast<int>(band.top - down_) + rows_area().top};
+}
+
 view_control::spot view_control::spot_at(draw::point place) {
     spot found;
     const draw::rectangle room = rows_area();
@@ -35,7 +39,7 @@ view_control::spot view_control::spot_at(draw::point place) {
         const std::vector<band_place> bands = shown.bands(at, at + 1);
         if (bands.empty()) return found;
         found.band = bands.front();
-        found.corner.y = static_cast<int>(found.band.top - down_) + room.top;
+        found.corner.y = corner_of(found.band).y;
     }
     found.corner.x = left_of_bands();
     found.is_inside = true;
@@ -62,17 +66,32 @@ std::int32_t view_control::edge_at(const spot& where, draw::point place) {
 
 // What was pressed there, though a script that has run since has moved or hidden its row. The place goes with
 // it. Nothing when it has gone: another row may stand there now.
-view_control::spot view_control::follow(const spot& pressed, std::int32_t id, draw::point& place) {
-    if (letter_ || !id) return spot_at(place);
-    of_->show_again(static_cast<std::uint32_t>(id));
-    const std::int32_t row = of_->get_row_from_id(id, 0);
+view_control::spot view_control::follow(const spot& pressed, draw::point& place) {
+    if (letter_ || !pressed.id) return spot_at(place);
+    of_->show_again(static_cast<std::uint32_t>(pressed.id));
+    const std::int32_t row = of_->get_row_from_id(pressed.id, 0);
     const band_place band = row ? of_->layout().band_of(row) : band_place();
-    if (!band.height) return {};
-    const int down = static_cast<int>(band.top - down_) + rows_area().top - pressed.corner.y;
-    place.y += down;
-    spot found{band, {}, {left_of_bands(), pressed.corner.y + down}, true};
-    found.element = of_->layout().element_at(band, {place.x - found.corner.x, place.y - found.corner.y});
-    return found;
+    if (!band.height) return {.id = pressed.id};
+    const draw::point corner = corner_of(band), inside = place - pressed.corner;
+    place = {corner.x + inside.x, corner.y + inside.y};
+    return {band, of_->layout().element_at(band, inside), corner, true, pressed.id};
+}
+
+view_control::spot view_control::spot_pressed(draw::point& place) {
+    spot now = spot_at(place);
+    if (now.band.kind == band_kind::detail) now.id = of_->get_row_id(now.band.row, 0);
+    const auto* const shown = letter_ || !rows_area().contains(place) ? nullptr : shown_.when_pressed();
+    if (!shown) return now;
+    const auto seen = std::ranges::find_if(*shown, [place](const shown_band& each) {
+        return place.y >= each.corner.y && place.y < each.corner.y + each.height;
+    });
+    if (seen == shown->end()) return now;  // where he has just added a row himself
+    if (seen->kind == band_kind::detail)
+        return follow({.corner = seen->corner, .id = static_cast<std::int32_t>(of_->id_of_seen(seen->row))},
+                      place);
+    const bool is_there = now.band.kind == seen->kind && now.band.level == seen->level &&
+                          of_->see_row(now.band.row) == seen->row;
+    return is_there ? now : spot();
 }
 
 // Scripts count in their own units, which the host knows. False when the view has gone.
@@ -85,6 +104,11 @@ bool view_control::tell_pointer(event happened, draw::point place, const spot& w
     const std::u16string name = where.element ? where.element->of->name : u"";
     notify(happened, {number_value(place.x), number_value(place.y), number_value(row), text_value(name)});
     return !is_lost();
+}
+
+bool view_control::tell_press(event happened, draw::point place) {
+    const spot where = spot_pressed(place);
+    return tell_pointer(happened, place, where);
 }
 
 // Headings, buttons and the signs of groups.
@@ -174,26 +198,20 @@ bool view_control::choose(const spot& where) {
 
 void view_control::press(draw::point place, bool twice) {
     twice |= is_second_click(place);
-    spot seen = spot_at(place);
-    std::int32_t id = 0;
-    // What a timer has done since the picture was painted he has not seen. What his own keys do he knows.
-    const bool has_led_on = static_cast<std::int32_t>(gui::latest_key() - shown_after_) > 0;
-    if (has_led_on || shown_rows_.empty()) note_shown_rows();
-    for (const shown_row& each : shown_rows_)
-        if (rows_area().contains(place) && place.y >= each.top && place.y < each.bottom)
-            id = each.id, seen.corner.y = each.top;
+    const spot seen = spot_pressed(place);
     if (!has_focus()) SetFocus(window());
     if (is_lost()) return;
     if (letter_) letter_.press(place);
     forget_rows();
-    const spot pressed = follow(seen, id, place);
+    if (seen.id && !seen.is_inside) return (void)go_to_record(static_cast<std::uint32_t>(seen.id), 0);
+    const spot pressed = follow(seen, place);
     note_click(pressed);
     // Whoever sizes a column has not clicked on its heading.
     const bool is_edge = edge_at(pressed, place) != 0;
     if (!is_edge && !tell_pointer(twice ? event::doubleclicked : event::clicked, place, pressed)) return;
     // Where the script has led the user to, such as a window of its own, the user stays.
     if (!has_focus()) return;
-    const spot now = follow(pressed, id, place);
+    const spot now = follow(pressed, place);
     if (GetCapture() == window()) {  // the script drags the Gridlet, with the row that was pressed
         if (!choose(now) && !gone() && GetCapture() == window()) ReleaseCapture();
         return;
@@ -230,8 +248,8 @@ void view_control::release(draw::point place) {
     if (GetCapture() == window()) ReleaseCapture();
     if (is_lost()) return;
     invalidate();
-    if (!tell_pointer(event::lbuttonup, place) || held.what != held_part::button) return;
-    const spot where = spot_at(place);
+    if (!tell_press(event::lbuttonup, place) || held.what != held_part::button) return;
+    const spot where = spot_pressed(place);
     if (!where.element || where.element->of->name != held.name || where.band.row != held.row) return;
     if (notify(event::buttonclicking, {number_value(held.row), text_value(held.name)}) || is_lost()) return;
     notify(event::buttonclicked, {number_value(held.row), number_value(0), text_value(held.name)});
@@ -239,16 +257,19 @@ void view_control::release(draw::point place) {
 
 // An editor may be larger than its item: all of it stands for that.
 draw::point view_control::behind_editor(draw::point place) {
-    POINT on_screen{place.x, place.y};
-    ClientToScreen(window(), &on_screen);
-    RECT covered{};
-    if (!editor_ || !GetWindowRect(editor_.window(), &covered) || on_screen.x < covered.left ||
-        on_screen.x >= covered.right || on_screen.y < covered.top || on_screen.y >= covered.bottom)
-        return place;
-    const auto item = item_of(edited_column_);
+    const auto item = editor_ ? item_of(edited_column_) : std::nullopt;
     const std::int32_t row = of_->get_row_from_id(static_cast<std::int32_t>(edited_row_), 0);
     if (!item || !row) return place;
-    const draw::rectangle area = place_of_item(row, *item);
+    draw::point moved;  // back to where he saw it
+    if (const auto* const shown = letter_ ? nullptr : shown_.when_pressed()) {
+        const auto seen = std::ranges::find_if(*shown, [this](const shown_band& each) {
+            return each.kind == band_kind::detail && each.row.id == edited_row_;
+        });
+        if (seen == shown->end()) return place;
+        moved = seen->corner - corner_of(of_->layout().band_of(row));
+    }
+    if (!editor_.area().moved(moved.x, moved.y).contains(place)) return place;
+    const draw::rectangle area = place_of_item(row, *item).moved(moved.x, moved.y);
     return {std::clamp(place.x, area.left, area.right - 1), std::clamp(place.y, area.top, area.bottom - 1)};
 }
 
@@ -267,10 +288,10 @@ std::optional<std::intptr_t> view_control::answer_pointer(std::uint32_t number, 
             if (held_.what != held_part::nothing) invalidate();
             held_ = {};
             return 0;
-        case WM_RBUTTONDOWN: tell_pointer(event::rbuttondown, place); return 0;
-        case WM_RBUTTONDBLCLK: tell_pointer(event::rbuttondblclk, place); return 0;
+        case WM_RBUTTONDOWN: tell_press(event::rbuttondown, place); return 0;
+        case WM_RBUTTONDBLCLK: tell_press(event::rbuttondblclk, place); return 0;
         // What follows opens the context menu.
-        case WM_RBUTTONUP: tell_pointer(event::rbuttonup, place); return std::nullopt;
+        case WM_RBUTTONUP: tell_press(event::rbuttonup, place); return std::nullopt;
         default: return std::nullopt;
     }
 }

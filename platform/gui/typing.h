@@ -123,8 +123,6 @@ std::uint32_t longest_letter();
 // How far the program has come with what he does: when he has pressed what waits, or now. On a busy computer
 // that is long ago.
 std::uint32_t time_reached();
-// The act by which he has pressed a key or chosen from a menu last (win/cause.h).
-std::uint32_t latest_key();
 
 // The window in which somebody works, not one that lies before it and only tells something. None while he is
 // elsewhere.

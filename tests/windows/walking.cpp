@@ -30,6 +30,16 @@ class walker {
         SetWindowTextW(at(order), u"");
         user_.wait();
     }
+    // The same, while he clicks on what he still sees.
+    void happens_at_click(std::u16string_view what, draw::point place) {
+        POINT seen{place.x, place.y};
+        ClientToScreen(at(rows), &seen);
+        gui::memory_screen& screen = *gui::memory_screen::get();
+        screen.move({seen.x, seen.y});
+        screen.press(1);
+        screen.release(1);
+        happens(what);
+    }
     std::u16string tell(std::u16string_view what) {
         happens(what);
         return tests::text_of(at(told));
@@ -268,6 +278,34 @@ TEST(Walking, LeavesTheListAtItsRecord) {
         SetFocus(at.at(amount));
         at.happens(u"others add");
         EXPECT_EQ(at.tell(u"here"), u"3 2");
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/walking"), 0);
+}
+
+// Whatever a timer has brought there before the click counts.
+TEST(Walking, ClicksOnTheRowThatHeSees) {
+    constexpr struct {
+        const char16_t* what;
+        int record;
+    } cases[] = {{u"retrieve", 4},        {u"refresh", 4},   {u"others add", 4}, {u"by price", 4},
+                 {u"by note", 4},         {u"without 3", 4}, {u"few", 4},        {u"others few", 4},
+                 {u"others delete", 4},   {u"delete 3", 4},  {u"insert", 4},     {u"resets", 4},
+                 {u"others delete 4", 0}, {u"delete 4", 0}};
+    tests::user user;
+    user.then([&] {
+        walker at(user);
+        for (const char* const before : {"", "Home Right", "Home Right F2", "Ctrl+End"})
+            for (const auto& [what, record] : cases) {
+                at.begin(before);
+                if (!*before) {
+                    SetFocus(at.at(order));
+                    at.happens(u"begin");
+                }
+                win::set_tick_count(GetTickCount() + 5000);
+                at.happens_at_click(what, {60, 92});
+                EXPECT_EQ(at.type_price(), record) << win::to_utf8(what) << " " << before;
+            }
         user.close(at.window());
     });
     EXPECT_EQ(tests::run("windows/walking"), 0);

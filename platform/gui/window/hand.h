@@ -22,7 +22,6 @@ struct hand {
     // His latest key or press:
     std::atomic<std::uint64_t> number{0};
     std::atomic<std::uint32_t> act{0};     // that he has done by it (win/cause.h)
-    std::atomic<std::uint32_t> by_key{0};  // the same of the latest key
     std::atomic<HWND> window{nullptr};     // that has got it; no child
     std::atomic<std::uint32_t> thread{0};  // that has taken the latest key
     std::atomic<WPARAM> key{0};            // 0 for a press

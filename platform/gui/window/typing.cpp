@@ -297,7 +297,7 @@ void note_key(const waiting_input& key) {
     const bool acts = (alt && !control) || (what.key == VK_SPACE && button::is_push_button(focus)) ||
                       (what.key == VK_RETURN && !breaks_line && !goes_down) || what.key == VK_ESCAPE ||
                       what.key == VK_APPS || (what.key >= VK_F1 && what.key <= VK_F24);
-    his.by_key = his.act = win::count_act(what.time);
+    his.act = win::count_act(what.time);
     his.window = mine().active;
     his.thread = win::this_thread_id();
     his.is_writing = !acts && !breaks_line && (alt || !control);
@@ -315,7 +315,7 @@ void note_key(const waiting_input& key) {
 std::uint32_t note_for_menu(const waiting_input& key) {
     his.number = key.number;
     note_copied(key.what);
-    return his.by_key = his.act = win::count_act(key.what.time);
+    return his.act = win::count_act(key.what.time);
 }
 
 std::uint32_t choose_window(HWND window, std::uint32_t time) {
@@ -377,8 +377,6 @@ bool return_before(const input& press) {
     if (!is_in_field(field, mine().focus)) stop_typing();  // a script wants him elsewhere
     return true;
 }
-
-std::uint32_t latest_key() { return his.by_key; }
 
 HWND window_of_work() {
     const HWND active = mine().active, owner = GetWindow(active, GW_OWNER);

@@ -104,8 +104,10 @@ event change
             row = rows.GetRow()
             rows.Retrieve()
             rows.ScrollToRow(row)
-        when "others delete"
-            delete from goods where id = 3;
+        when "others delete", "others delete 4"
+            row = 3
+            if this.text = "others delete 4" then row = 4
+            delete from goods where id = :row;
             if rows.Update() < 1 then return
             rows.Retrieve()
         when "by price"
@@ -128,8 +130,8 @@ event change
             rows.Filter()
         when "insert"
             rows.InsertRow(1)
-        when "delete 3"
-            row = rows.Find("id = 3", 1, rows.RowCount())
+        when "delete 3", "delete 4"
+            row = rows.Find("id = " + Right(this.text, 1), 1, rows.RowCount())
             if row > 0 then rows.DeleteRow(row)
         when "first"
             rows.SetRow(1)
