@@ -244,7 +244,7 @@ class object final : public contents {
     bool returns_ = false;               // to a record; a script that is told may lead elsewhere
     // What a script means by the numbers that it has got from `get_row`, until it ends.
     struct asked_rows {
-        std::uint32_t work = 0;  // in which it runs, or waits
+        std::uint32_t script = 0;
         std::uint32_t record = 0;
         std::unordered_set<std::int32_t> rows = {};
         bool is_refused = false;  // to delete one; a script that asks again means whatever stands there
@@ -256,11 +256,11 @@ class object final : public contents {
     };
     mutable std::vector<asked_rows> all_asked_;
     asked_rows& asked() const;  // by the script that runs
-    void forget_asked() { asked() = {win::current_work()}; }
+    void forget_asked() { asked() = {win::current_script()}; }
     // The current record before others have changed the rows behind a question. The command that has asked it
     // means no other one.
     struct {
-        std::uint32_t record = 0, work = 0;
+        std::uint32_t record = 0, script = 0;
         bool is_over = false;  // he sees the list again
     } left_;
     std::uint32_t led_by_command_ = 0;  // the record to which his own has led him, until it ends

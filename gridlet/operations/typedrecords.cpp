@@ -89,7 +89,9 @@ std::uint32_t object::his_record() const {
     std::uint32_t id = 0;
     with_view([&](view_control& view) {
         id = view.misses_row() ? gone : view.typed_row();
-        if (id || !(view.is_here() || asked().record || gui::keeps_choice(window_))) return;
+        if (id || !(view.is_here() || std::ranges::any_of(all_asked_, &asked_rows::record) ||
+                    gui::keeps_choice(window_)))
+            return;
         id = awaited_record();
         if (!id) id = current_;
     });
@@ -113,10 +115,10 @@ void object::take_away(std::uint32_t record) {
 }
 
 object::asked_rows& object::asked() const {
-    const std::uint32_t now = win::current_work();
-    if (!all_asked_.empty() && all_asked_.back().work == now) return all_asked_.back();
-    std::erase_if(all_asked_, [](const asked_rows& each) { return !win::is_unfinished(each.work); });
-    const auto known = std::ranges::find(all_asked_, now, &asked_rows::work);
+    const std::uint32_t now = win::current_script();
+    if (!all_asked_.empty() && all_asked_.back().script == now) return all_asked_.back();
+    std::erase_if(all_asked_, [](const asked_rows& each) { return !win::is_unfinished(each.script); });
+    const auto known = std::ranges::find(all_asked_, now, &asked_rows::script);
     return known == all_asked_.end() ? all_asked_.emplace_back(asked_rows{now}) : *known;
 }
 
@@ -125,7 +127,7 @@ void object::note_asked_row() {
     if (!window_) return;
     const std::uint32_t his = his_record(), record = his ? his : current_;
     asked_rows& own = asked();
-    if (own.record != record) own = {own.work, record, {}, false, std::move(own.places)};
+    if (own.record != record) own = {own.script, record, {}, false, std::move(own.places)};
     own.rows.insert(row_);
     note_given_row(row_);
     if (has_lost_left_row()) own.places.back() = {row_, answer::not_there, 0};
@@ -152,7 +154,7 @@ void object::follow_asked_rows() {
     (void)asked();  // which forgets scripts that have ended
     for (asked_rows& asked : all_asked_)
         for (auto& each : asked.places) {
-            if (asked.work == win::current_work())
+            if (asked.script == win::current_script())
                 each.id = static_cast<std::uint32_t>(get_row_id(each.row, 0));
             else if (const std::int32_t now = find_near(each.id, each.row); now || each.row > 0)
                 each.row = now ? now : answer::not_there;
@@ -163,11 +165,11 @@ bool object::can_be_seen() const { return !window_ || IsWindowEnabled(GetAncesto
 
 void object::note_left_row() {
     if ((!left_.record || left_.is_over) && !is_his_command() && !can_be_seen())
-        left_ = {current_, win::current_work()};
+        left_ = {current_, win::current_script()};
 }
 
 bool object::has_lost_left_row() const {
-    const bool is_meant = !left_.is_over || win::current_work() < left_.work;
+    const bool is_meant = !left_.is_over || win::current_script() < left_.script;
     return left_.record && is_meant && is_his_command() && !find_near(left_.record, row_);
 }
 
@@ -291,7 +293,9 @@ void object::note_rows_around() {
     with_view([&](view_control& view) {
         std::vector<std::uint32_t> all = view.rows_around();
         for (const asked_rows& each : all_asked_)
-            for (const auto& place : each.places) all.push_back(place.id);
+            for (const auto& place : each.places)
+                if (each.script != win::current_script() && win::is_unfinished(each.script))
+                    all.push_back(place.id);
         for (const std::uint32_t id : all) {
             const rows::row row = rows().find(id);
             if (row != rows::none && rows().status_of(row) < status::new_)
@@ -327,7 +331,7 @@ void object::note_typed_record() {
     const std::uint32_t id = his_record();
     take_away(id);
     note_left_row();
-    if (asked().record != id) asked() = {asked().work, 0, {}, false, std::move(asked().places)};
+    if (asked().record != id) asked() = {asked().script, 0, {}, false, std::move(asked().places)};
     const rows::row row = rows().find(id);
     // One retrieval may leave out what the next one brings again.
     if (id && id == typed_.id && row == rows::none) return;

@@ -78,22 +78,27 @@ bool is_ahead_of_him() {
     return !all.empty() && all.back().is_ahead;
 }
 
-std::uint32_t current_work() {
-    const std::vector<work>& all = this_thread().works;
-    return all.empty() ? 0 : all.back().number;
+running_script::running_script() : depth_(this_thread().scripts.size()) {
+    this_thread().scripts.push_back({++this_thread().scripts_begun, this_thread().works.size()});
 }
-bool is_unfinished(std::uint32_t number) {
-    return !number || std::ranges::count(this_thread().works, number, &work::number);
+running_script::~running_script() { this_thread().scripts.resize(depth_); }
+
+std::uint32_t current_script() {
+    const std::vector<running>& all = this_thread().scripts;
+    return all.empty() || all.back().depth < this_thread().works.size() ? 0 : all.back().number;
+}
+bool is_unfinished(std::uint32_t script) {
+    return std::ranges::count(this_thread().scripts, script, &running::number);
 }
 
 brought_about::brought_about(std::uint32_t cause, bool is_ahead) : depth_(this_thread().works.size()) {
-    this_thread().works.push_back({++this_thread().works_begun, cause, is_ahead});
+    this_thread().works.push_back({cause, is_ahead});
 }
 brought_about::~brought_about() { this_thread().works.resize(depth_); }
 
 waiting_for_people::waiting_for_people(bool (*is_over)(void*), void* of)
     : depth_(this_thread().works.size()) {
-    this_thread().works.push_back({++this_thread().works_begun, cause(), false, is_over, of});
+    this_thread().works.push_back({cause(), false, is_over, of});
 }
 waiting_for_people::~waiting_for_people() {
     this_thread().works.resize(depth_);

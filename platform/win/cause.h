@@ -39,9 +39,19 @@ bool is_by_hand_since(const past& then);
 // done, as if it had been taken then.
 bool is_ahead_of_him();
 
-// What runs now, such as all scripts of a key. What begins later has a higher number; 0: no message.
-std::uint32_t current_work();
-bool is_unfinished(std::uint32_t work);  // it runs, or waits
+// A script that has been called from outside, until it ends. Those that begin later have higher numbers.
+class running_script {
+  public:
+    running_script();
+    ~running_script();
+    running_script(const running_script&) = delete;
+    running_script& operator=(const running_script&) = delete;
+
+  private:
+    const std::size_t depth_;
+};
+std::uint32_t current_script();            // 0: none, or it waits for what runs now
+bool is_unfinished(std::uint32_t script);  // it runs, or waits
 
 // For what runs in its scope.
 class brought_about {

@@ -47,13 +47,17 @@ class sleeper {
 
 // That runs, or waits for what lies above it (cause.h).
 struct work {
-    std::uint32_t number = 0;
     std::uint32_t cause = 0;
     bool is_ahead = false;
     bool (*is_over)(void*) = nullptr;  // null: it waits for nobody
     void* of = nullptr;
     std::uint32_t over_at = 0;              // when that was seen first
     std::uint32_t asked_at = 0, awake = 0;  // work_by_hand
+};
+
+struct running {
+    std::uint32_t number;
+    std::size_t depth;  // of the works, when it began
 };
 
 struct thread : std::enable_shared_from_this<thread> {
@@ -64,7 +68,8 @@ struct thread : std::enable_shared_from_this<thread> {
     moment looks_until = never;                           // in the next look at the queue
     std::vector<std::shared_ptr<sent_message>> handling;  // sent to this thread, being handled, latest last
     std::vector<work> works;                              // latest last
-    std::uint32_t works_begun = 0;
+    std::vector<running> scripts;                         // also those that wait
+    std::uint32_t scripts_begun = 0;
     waitable* handle = nullptr;  // signalled when the thread ends
     bool had_windows = false;
     std::unique_ptr<thread_part> part;  // of the layer that shows windows

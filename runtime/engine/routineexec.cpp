@@ -11,6 +11,7 @@
 #include "objmgr/prototypes.h"
 #include "objmgr/remoteobject.h"
 #include "objmgr/rtdata.h"
+#include "win/cause.h"
 
 namespace {
 
@@ -46,6 +47,7 @@ class outside_call {
     COB_THIS* session_;
     std::uint32_t native_caller_;
     objmgr::free_run run_;
+    const win::running_script script_;
 };
 
 std::uint32_t run(COB_THIS* session, const called_class& called, const ob_called_routine& routine,

@@ -92,7 +92,10 @@ TEST(TypingChosenRows, StayCurrentWhileHeWorksElsewhere) {
                         EXPECT_EQ(work(what), "one two x four ")
                             << way << ", " << where << " [" << win::to_utf8(what) << "] " << saves;
                     EXPECT_EQ(work(u"lead"), "one x three four ") << way << ", " << where << saves;
-                    EXPECT_EQ(work(u"gone"), "x two four ") << way << ", " << where << saves;
+                    // A command that waits means no other one.
+                    const bool waits = saves && std::string_view(where).starts_with("details");
+                    EXPECT_EQ(work(u"gone"), waits ? "one two four " : "x two four ")
+                        << way << ", " << where << saves;
                 }
         // Where a timer has led he has chosen nothing, until he comes there, and by Tab to the next one.
         for (const bool comes : {false, true}) {
