@@ -61,14 +61,16 @@ class clerk {
     // Somebody asks something by a command of his own, and others change the rows before he answers.
     std::string command(std::u16string_view deed, std::u16string_view by_others) {
         happens(u"command " + std::u16string(deed));
-        user_.then([&] {
-            {
-                const win::brought_about nobody(0);
-                happens(by_others);
-            }
-            look();
-            user_.press("Enter");
-        });
+        happens(u"meanwhile " + std::u16string(by_others));
+        if (!deed.ends_with(u"yield"))
+            user_.then([&] {
+                {
+                    const win::brought_about nobody(0);
+                    happens(by_others);
+                }
+                look();
+                user_.press("Enter");
+            });
         user_.press("Ctrl+Q");
         return win::to_utf8(tests::text_of(GetDlgItem(window_, log_text)));
     }
@@ -226,8 +228,9 @@ TEST(TypingLostRows, KeepTheirNumbersForACommandThatWaits) {
         clerk at(user);
         for (const std::u16string_view who : by_others)
             for (const std::string deed : deeds)
-                for (const char* asks : {"", " window"})
+                for (const char* asks : {"", " window", " yield"})
                     for (const bool types : {false, true}) {
+                        if (asks == std::string_view(" yield") && deed.find("before") == deed.npos) continue;
                         at.begin(types);
                         const std::string told = at.command(win::from_utf8(deed + asks), who);
                         std::string expected;

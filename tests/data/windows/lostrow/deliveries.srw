@@ -2,7 +2,7 @@ global type deliveries from window
     title = "Deliveries"
     menuname = "m_deliveries"
     width = 3000, height = 2400
-    string deed
+    string deed, meanwhile
 end type
 
 event open
@@ -40,6 +40,11 @@ public subroutine discard (string part)
     delete from lines where part = :part;
 end subroutine
 
+public subroutine happen ()
+    order.text = meanwhile
+    order.text = ""
+end subroutine
+
 // A command that first asks, and then does its deed with the current row.
 public subroutine command ()
     long row
@@ -47,6 +52,9 @@ public subroutine command ()
     if Pos(deed, "before") > 0 then row = lines.GetRow()
     if Pos(deed, "window") > 0 then
         Open(it)
+    elseif Pos(deed, "yield") > 0 then
+        this.post happen()
+        Yield()
     else
         MessageBox("Command", "Sure?")
     end if
@@ -104,6 +112,7 @@ event change
     string what = this.text
     if Left(what, 8) = "discard " and what <> "discard and refresh" then discard(Mid(what, 9))
     if Left(what, 8) = "command " then deed = Mid(what, 9)
+    if Left(what, 10) = "meanwhile " then meanwhile = Mid(what, 11)
     case what
         when "begin"
             begin()
