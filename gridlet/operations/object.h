@@ -106,6 +106,7 @@ class object final : public contents {
 #undef OPERATION
     std::int32_t meant_row(std::int32_t row) const override;
     void note_given_row(std::int32_t row) override;
+    void note_counted_rows() override;
     std::int32_t set_item(std::int32_t row, column_place column, const value& item) override;
     bool define(std::u16string_view text, std::u16string& mistakes, std::u16string_view entry) override;
     std::int32_t get_text_of(std::int32_t row, column_place column, buffer in, bool retrieved, bool formatted,
@@ -247,7 +248,8 @@ class object final : public contents {
         std::uint32_t script = 0;
         std::uint32_t record = 0;
         std::unordered_set<std::int32_t> rows = {};
-        bool is_refused = false;  // to delete one; a script that asks again means whatever stands there
+        bool is_refused = false;   // to delete one; a script that asks again means whatever stands there
+        bool has_counted = false;  // all rows since: numbers are what they say
         struct place {
             std::int32_t number, row;  // as the script knows it, and where others have moved it
             std::uint32_t id;

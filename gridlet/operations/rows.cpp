@@ -79,7 +79,7 @@ std::int32_t object::insert_row(std::int32_t row) {
 }
 
 std::int32_t object::delete_row(std::int32_t row) {
-    const bool is_lost = !asked().is_refused && means_lost_record(row);
+    const bool is_lost = means_lost_record(row) && !asked().is_refused;
     if (is_lost || row < 0) left_ = {};
     if (!row) row = row_;
     if (find_row(row) == rows::none) return answer::not_there;

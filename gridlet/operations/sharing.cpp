@@ -26,8 +26,10 @@ std::int32_t object::find_near(std::uint32_t id, std::int32_t row) const {
         const rows::row found = find_row(place);
         return found != rows::none && rows().id_of(found) == id;
     };
-    for (std::int32_t by = 0; id && by <= std::max(row, count - row); ++by)
-        if (is_at(row + by) || is_at(row - by)) return is_at(row + by) ? row + by : row - by;
+    for (std::int32_t by = 0; id && by <= std::max(row, count - row); ++by) {
+        if (is_at(row + by)) return row + by;
+        if (is_at(row - by)) return row - by;
+    }
     return 0;
 }
 

@@ -116,10 +116,10 @@ void object::take_away(std::uint32_t record) {
 
 object::asked_rows& object::asked() const {
     const std::uint32_t now = win::current_script();
-    if (!all_asked_.empty() && all_asked_.back().script == now) return all_asked_.back();
+    const auto is_latest = [&] { return !all_asked_.empty() && all_asked_.back().script == now; };
+    if (is_latest()) return all_asked_.back();
     std::erase_if(all_asked_, [](const asked_rows& each) { return !win::is_unfinished(each.script); });
-    const auto known = std::ranges::find(all_asked_, now, &asked_rows::script);
-    return known == all_asked_.end() ? all_asked_.emplace_back(asked_rows{now}) : *known;
+    return is_latest() ? all_asked_.back() : all_asked_.emplace_back(asked_rows{now});
 }
 
 // Whatever stands there when the script uses that number, it means this record.
@@ -127,19 +127,27 @@ void object::note_asked_row() {
     if (!window_) return;
     const std::uint32_t his = his_record(), record = his ? his : current_;
     asked_rows& own = asked();
-    if (own.record != record) own = {own.script, record, {}, false, std::move(own.places)};
+    if (own.record != record) own = {own.script, record, {}, false, false, std::move(own.places)};
     own.rows.insert(row_);
+    own.has_counted = false;
     note_given_row(row_);
     if (has_lost_left_row()) own.places.back() = {row_, answer::not_there, 0};
 }
 
 void object::note_given_row(std::int32_t row) {
     constexpr std::size_t most = 8;  // that a script keeps in mind
-    if (!window_ || row < 0) return;
+    if (!window_) return;
     auto& places = asked().places;
-    std::erase_if(places, [row](const auto& each) { return !row || each.number == row; });
+    std::erase_if(places, [row](const auto& each) { return each.number == row; });
     if (places.size() == most) places.erase(places.begin());
-    if (row) places.push_back({row, row, static_cast<std::uint32_t>(get_row_id(row, 0))});
+    places.push_back({row, row, static_cast<std::uint32_t>(get_row_id(row, 0))});
+}
+
+void object::note_counted_rows() {
+    if (!window_) return;
+    asked().has_counted = true;
+    for (auto& each : asked().places)
+        each = {each.number, each.number, static_cast<std::uint32_t>(get_row_id(each.number, 0))};
 }
 
 std::int32_t object::meant_row(std::int32_t row) const {
@@ -151,6 +159,7 @@ std::int32_t object::meant_row(std::int32_t row) const {
 
 // What a script moves itself it knows.
 void object::follow_asked_rows() {
+    if (!window_) return;
     (void)asked();  // which forgets scripts that have ended
     for (asked_rows& asked : all_asked_)
         for (auto& each : asked.places) {
@@ -177,8 +186,7 @@ bool object::has_lost_left_row() const {
 bool object::means_lost_record(std::int32_t row) const {
     if (!window_ || !is_his_command()) return false;
     if (!row && has_lost_left_row()) return true;
-    const bool is_asked =
-        asked().rows.contains(row) && std::ranges::count(asked().places, row, &asked_rows::place::row);
+    const bool is_asked = asked().rows.contains(row) && !asked().has_counted;
     if (taken_away_.is_known || (row && !is_asked)) return false;
     const std::uint32_t record = row ? asked().record : his_record();
     if (!is_taken_away(record) || edited_.is_kept(record)) return false;
@@ -294,8 +302,7 @@ void object::note_rows_around() {
         std::vector<std::uint32_t> all = view.rows_around();
         for (const asked_rows& each : all_asked_)
             for (const auto& place : each.places)
-                if (each.script != win::current_script() && win::is_unfinished(each.script))
-                    all.push_back(place.id);
+                if (each.script != win::current_script()) all.push_back(place.id);
         for (const std::uint32_t id : all) {
             const rows::row row = rows().find(id);
             if (row != rows::none && rows().status_of(row) < status::new_)
@@ -331,7 +338,7 @@ void object::note_typed_record() {
     const std::uint32_t id = his_record();
     take_away(id);
     note_left_row();
-    if (asked().record != id) asked() = {asked().script, 0, {}, false, std::move(asked().places)};
+    if (asked().record != id) asked() = {asked().script, 0, {}, false, false, std::move(asked().places)};
     const rows::row row = rows().find(id);
     // One retrieval may leave out what the next one brings again.
     if (id && id == typed_.id && row == rows::none) return;

@@ -47,8 +47,8 @@ constexpr rule rules[] = {
 
 constexpr std::string_view with_row[] = {"delete_row",    "insert_row", "is_selected", "rows_discard",
                                          "scroll_to_row", "select_row", "set_row"};
-constexpr std::string_view giving_row[] = {
-    "find", "get_clicked_row", "get_next_modified", "get_selected_row", "insert_row", "row_count"};
+constexpr std::string_view giving_row[] = {"find", "get_clicked_row", "get_next_modified", "get_selected_row",
+                                           "insert_row"};
 
 constexpr rule rule_of(std::string_view operation) {
     rule found{operation};
@@ -114,7 +114,8 @@ std::uint32_t call(COB_THIS* session, std::uint32_t count, const rule& rule, con
         [&](auto&... each) { return ((*gridlet).*operation)(static_cast<Parameters>(each)...); }, values);
     std::apply([](auto&... each) { (write_back(each), ...); }, values);
     if constexpr (type == type_long)
-        if (rule.gives_row && answer > 0) gridlet->note_given_row(rule.operation == "row_count" ? 0 : answer);
+        if (rule.gives_row && answer > 0) gridlet->note_given_row(answer);
+    if (rule.operation == "row_count") gridlet->note_counted_rows();
     return give<type>(session, answer);
 }
 

@@ -326,6 +326,8 @@ TEST(ListViews, AskedTextsAndTheEnd) {
     asked = 0;
     user.wait();
     EXPECT_LT(asked, 20) << "only for what shows";
+    user.click({view, {40, 60}});
+    EXPECT_NE(chosen(view), "");
     list_view::sort(view, {});
     EXPECT_EQ(list_view::text(view, 0, 0)[0], u'a');
     DestroyWindow(view);

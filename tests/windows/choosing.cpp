@@ -202,6 +202,43 @@ TEST(Choosing, IsTheRowThatHeSees) {
     EXPECT_EQ(tests::run("windows/choosing"), 0);
 }
 
+// He clicks while the script of a timer is at work.
+TEST(Choosing, IsTheRowThatHeStillSees) {
+    tests::user user;
+    user.then([&] {
+        chooser at(user);
+        gui::memory_screen& screen = *gui::memory_screen::get();
+        for (const control_id each : {rows, marks, table, tree})
+            for (const int place : {40, 60, 8}) {
+                std::u16string his;
+                for (const char16_t* const what : {u"", u"filled anew", u"one more", u"one less",
+                                                   u"one comes and goes", u"other towns", u"renamed"}) {
+                    const bool ticks = place == 8;
+                    if (ticks && each < table) continue;
+                    at.happens(u"begin");
+                    at.go_to(order);
+                    win::set_tick_count(GetTickCount() + GetDoubleClickTime() + 1);
+                    POINT seen{place, ticks ? 40 : place};
+                    if (ticks && each == tree) seen.x = 27;
+                    ClientToScreen(at.at(each), &seen);
+                    screen.move({seen.x, seen.y});
+                    screen.press(1);
+                    at.happens(what);
+                    screen.move({seen.x + 1, seen.y});
+                    screen.release(1);
+                    std::u16string chosen = at.chosen_in(each);
+                    if (ticks) chosen.erase(0, chosen.find(u',') + 1);
+                    if (!*what) his = chosen;
+                    std::erase(chosen, u'!');
+                    const bool has_gone = std::u16string_view(what) == u"other towns";
+                    EXPECT_EQ(chosen, has_gone ? u"" : his) << each << " " << place << win::to_utf8(what);
+                }
+            }
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/choosing"), 0);
+}
+
 TEST(Choosing, StaysUntilHisCommandOrAScriptEndsIt) {
     tests::user user;
     user.then([&] {

@@ -149,10 +149,13 @@ TEST(Refused, NamesAreTypedAsTheyStandThere) {
     constexpr struct {
         const char16_t* typed;  // | is a pause, others are these keys
         const char* stored;
-    } cases[] = {{u"Eklun|d", "19"},  {u"Ar|\b|da", "17"},  {u"Ar\t\b|da", "17"},      {u"Ar\t|\bda", "17"},
-                 {u"E|dorn", "20"},   {u"E|bea", "18"},     {u"Ex|b|\b\bklund", "19"}, {u"Eklund>", "19"},
-                 {u"Eklund|<", "19"}, {u"Eklund*|>", "19"}, {u"Eklund<>\bd", "19"},    {u"Be<>|adle", "23"},
-                 {u"Be*dorn>", "20"}, {u"Dorn_>", "24"},    {u"Dorn_<", "17"}};
+    } cases[] = {{u"Eklun|d", "19"},        {u"Ar|\b|da", "17"},       {u"Ar\t\b|da", "17"},
+                 {u"Ar\t|\bda", "17"},      {u"E|dorn", "20"},         {u"E|bea", "18"},
+                 {u"Ex|b|\b\bklund", "19"}, {u"Eklund>", "19"},        {u"Eklund|<", "19"},
+                 {u"Eklund*|>", "19"},      {u"Eklund<>\bd", "19"},    {u"Be<>|adle", "23"},
+                 {u"Be*dorn>", "20"},       {u"Dorn_>", "24"},         {u"Dorn_<", "17"},
+                 {u"Eklund|b\b", "19"},     {u"Eklund>b\b", "19"},     {u"Ek|be\b\blund", "19"},
+                 {u"Ek>b\blund", "19"},     {u"Eklund|d\bdorn", "20"}, {u"Eklund|b|\b\b|\bnd", "19"}};
     constexpr std::pair<char16_t, const char*> keys[] = {{u'\t', "Tab"},       {u'\b', "Backspace"},
                                                          {u'<', "Shift+Home"}, {u'>', "End"},
                                                          {u'*', "Ctrl+A"},     {u'_', "Down"}};

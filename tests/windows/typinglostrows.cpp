@@ -201,40 +201,35 @@ TEST(TypingLostRows, AreMeantHoweverHeCommands) {
 
 // What a command has asked for means the same row behind its question.
 TEST(TypingLostRows, KeepTheirNumbersForACommandThatWaits) {
-    constexpr const char16_t* by_others[] = {u"",
-                                             u"add and refresh",
-                                             u"delete above and refresh",
-                                             u"insert",
-                                             u"delete and refresh",
-                                             u"discard Axle",
-                                             u"sort",
-                                             u"discard Belt",
-                                             u"retrieve",
-                                             u"discard and refresh"};
+    const std::pair<std::u16string_view, std::vector<std::string>> by_others[] = {
+        {u"", {"Axle", "Belt", "Valve", "Wheel"}},
+        {u"retrieve", {"Axle", "Belt", "Valve", "Wheel"}},
+        {u"add and refresh", {"Anchor", "Axle", "Belt", "Valve", "Wheel"}},
+        {u"insert", {"Anchor", "Axle", "Belt", "Valve", "Wheel"}},
+        {u"delete above and refresh", {"Belt", "Valve", "Wheel"}},
+        {u"discard Axle", {"Belt", "Valve", "Wheel"}},
+        {u"delete and refresh", {"Axle", "Valve", "Wheel"}},
+        {u"discard Belt", {"Axle", "Valve", "Wheel"}},
+        {u"discard and refresh", {"Axle", "Valve", "Wheel"}},
+        {u"sort", {"Wheel", "Valve", "Belt", "Axle"}}};
     constexpr const char* deeds[] = {"delete",         "delete before", "delete behind", "discard before",
                                      "discard behind", "set before",    "set behind",    "read before",
                                      "read behind",    "all before",    "all behind",    "search before",
                                      "empty",          "empty behind"};
-    const auto rows_after = [](std::u16string_view what) -> std::vector<std::string> {
-        if (what == u"add and refresh" || what == u"insert")
-            return {"Anchor", "Axle", "Belt", "Valve", "Wheel"};
-        if (what == u"delete above and refresh" || what == u"discard Axle") return {"Belt", "Valve", "Wheel"};
-        if (what == u"delete and refresh" || what.starts_with(u"discard ")) return {"Axle", "Valve", "Wheel"};
-        if (what == u"sort") return {"Wheel", "Valve", "Belt", "Axle"};
-        return {"Axle", "Belt", "Valve", "Wheel"};
-    };
     tests::user user;
     user.then([&] {
         clerk at(user);
-        for (const std::u16string_view who : by_others)
+        for (const auto& [who, rows] : by_others)
             for (const std::string deed : deeds)
                 for (const char* asks : {"", " window", " yield"})
                     for (const bool types : {false, true}) {
-                        if (asks == std::string_view(" yield") && deed.find("before") == deed.npos) continue;
+                        // There he sees the list meanwhile, and the current row is the one that he sees.
+                        const bool means_current = !deed.ends_with("before") || deed.starts_with("search");
+                        if (asks == std::string_view(" yield") && means_current) continue;
                         at.begin(types);
                         const std::string told = at.command(win::from_utf8(deed + asks), who);
                         std::string expected;
-                        for (const std::string& part : rows_after(who)) {
+                        for (const std::string& part : rows) {
                             const bool is_his = part == "Belt";
                             if (deed[0] == 'e' || (is_his && deed[0] == 'd')) continue;
                             expected += part + " " + (is_his && deed[0] == 's' ? "Stark" : "Holm");

@@ -82,6 +82,27 @@ void label_control::item_comes(int item, std::u16string_view label) {
     if (awaits_item(window()) && is_awaited(window(), label, mark_of(item))) edited_ = item;
 }
 
+draw::point label_control::place_pressed(draw::point place) {
+    const auto* const all = shown_lately_.when_pressed();
+    if (!all) return place;
+    const auto found =
+        std::find_if(all->rbegin(), all->rend(), [&](auto& each) { return each.place.contains(place); });
+    if (found == all->rend()) return place;
+    const shown_item seen = *found;
+    int itself = -1, same = -1, like = -1, likes = 0;
+    for_each_label([&](int item, std::u16string_view label) {
+        if (born(item) == seen.born) itself = item;
+        if (label != seen.label || itself >= 0) return;
+        like = item, ++likes;
+        if (mark_of(item) == seen.mark && (same < 0 || shown(item).place == seen.place)) same = item;
+    });
+    const int item = itself >= 0 ? itself : same < 0 && likes == 1 ? like : same;
+    if (item >= 0 && shown(item).place != seen.place) come_into_view(item);
+    if (gone() || item < 0) return {-1, -1};
+    const draw::point now = shown(item).place.corner(), inside = place - seen.place.corner();
+    return {now.x + inside.x, now.y + inside.y};
+}
+
 draw::rectangle label_control::room_to_edit(draw::rectangle label, std::u16string_view text) const {
     constexpr int to_write = 30;
     const int least = label.left + to_write;

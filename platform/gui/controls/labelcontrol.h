@@ -7,6 +7,7 @@
 #include <string>
 
 #include "gui/control.h"
+#include "gui/controls/shownlately.h"
 #include "gui/controls/typeahead.h"
 
 namespace gui {
@@ -63,8 +64,24 @@ class label_control : public control {
     virtual bool choose_again(int item) = 0;
     virtual void tick(int item, std::uint32_t box) = 0;
 
+    // As it is painted.
+    struct shown_item {
+        std::uint32_t born;
+        std::u16string label, mark;
+        draw::rectangle place;
+        bool operator==(const shown_item&) const = default;
+    };
+    shown_lately<std::vector<shown_item>> shown_lately_;
+    // Where what he pressed there stands now, wherever a timer has moved it since; in no item when it has
+    // gone.
+    draw::point place_pressed(draw::point place);
+    virtual shown_item shown(int item) = 0;
+    virtual std::uint32_t born(int item) const = 0;
+    virtual void come_into_view(int item) = 0;
+
     std::uint32_t style_;
-    int held_ = 0;  // see `hold`
+    int held_ = 0;            // see `hold`
+    std::uint32_t born_ = 0;  // so many items until now
     bool edits_next_ = false;
     int edited_ = -1;  // the item of the edit
 

@@ -39,6 +39,7 @@ letter_search take_letter(HWND field, char16_t letter, bool joins) {
         search.letters += letter;
     else if (!search.letters.empty())
         search.letters.pop_back();
+    if (search.letters.empty() && !search.earlier.empty()) search.before = std::exchange(search.earlier, {});
     return search;
 }
 

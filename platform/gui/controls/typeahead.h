@@ -49,6 +49,7 @@ struct letter_search {
     std::u16string letters;
     std::u16string before;   // a pause, after which he mostly begins anew
     std::u16string left;     // by a key that leads on in the field, or marks them
+    std::u16string earlier;  // the text that stood there, which comes back when these letters are taken back
     std::uint32_t last = 0;  // when the latest was pressed
     std::uint32_t here = 0;  // when it arrived, or he came back to the field
 };
@@ -121,7 +122,7 @@ std::int64_t row_of_letter(HWND field, char16_t letter, std::size_t count, std::
 template <class Text>
 std::int64_t row_of_text(HWND field, char16_t letter, std::size_t count, std::int64_t current, Text text_of) {
     const letter_search now = take_letter(field, letter, letter == u'\b');
-    if (now.letters.empty()) return current;
+    if (now.before.empty() && now.letters.empty()) return current;
     std::int64_t found = -1;
     if (!now.before.empty()) found = find_letters(count, current, now.before + now.letters, text_of);
     if (found >= 0) return found;
@@ -130,7 +131,9 @@ std::int64_t row_of_text(HWND field, char16_t letter, std::size_t count, std::in
         found = find_letters(count, current, now.letters, text_of, is_new);
         if (found < 0) found = find_again(count, current, now.letters, text_of, letter);
     }
-    found >= 0 ? search_in(field).before.clear() : join_letters(field);
+    if (found < 0) return join_letters(field), found;
+    letter_search& search = search_in(field);
+    if (!search.before.empty()) search.earlier = std::exchange(search.before, {});
     return found;
 }
 

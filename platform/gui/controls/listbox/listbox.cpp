@@ -64,7 +64,7 @@ void list_box_control::find_lost(std::size_t added) {
 }
 
 std::intptr_t list_box_control::add(std::intptr_t place, const char16_t* text) {
-    row added{text ? text : u"", 0};
+    row added{text ? text : u"", 0, ++born_};
     const auto at = static_cast<std::size_t>(place);
     if (widest_ != none && style() & WS_HSCROLL) widest_ = none;
     rows_.insert(at, std::move(added));

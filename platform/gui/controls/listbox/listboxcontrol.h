@@ -13,6 +13,7 @@
 #include "gui/controls/listbox/listbox.h"
 #include "gui/controls/rows.h"
 #include "gui/controls/selectiondrag.h"
+#include "gui/controls/shownlately.h"
 #include "gui/controls/typeahead.h"
 #include "gui/theme/theme.h"
 
@@ -64,6 +65,12 @@ class list_box_control : public control {
     struct row {
         std::u16string text;
         std::intptr_t data = 0;
+        std::uint32_t born = 0;  // its number among all that have ever come
+    };
+    struct shown_row {
+        std::uint32_t born;
+        std::u16string text;
+        bool operator==(const shown_row&) const = default;
     };
 
     // listbox.cpp
@@ -85,6 +92,7 @@ class list_box_control : public control {
 
     // listboxview.cpp
     bool answer_pointer(std::uint32_t number, std::uintptr_t first, std::intptr_t second);
+    int row_pressed(draw::point place) const;  // that he saw there, wherever a timer has moved it since
     void press(draw::point place);
     void drag_to(draw::point place);
     bool press_key(std::uintptr_t key);
@@ -115,9 +123,12 @@ class list_box_control : public control {
     mutable int widest_ = none;         // none: must be measured
     int height_ = 0;                    // of a row, when it is told
     bool asked_height_ = false;
-    bool updates_ = false;  // the bars, soon
-    bool sorted_ = true;    // the rows that are there, by their texts
+    bool updates_ = false;                             // the bars, soon
+    bool sorted_ = true;                               // the rows that are there, by their texts
+    gui::shown_lately<std::vector<shown_row>> shown_;  // from the top on
     selection_drag drag_;
+    std::uint32_t born_ = 0;
+    int dragged_by_ = 0;  // so many rows below the pointer
     std::vector<std::int32_t> stops_;
     std::optional<row_pictures> pictures_;
 };

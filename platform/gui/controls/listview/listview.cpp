@@ -84,6 +84,11 @@ bool list_view_control::choose_again(int item) {
     return true;
 }
 
+label_control::shown_item list_view_control::shown(int item) {
+    const row& own = at(item);
+    return {own.born, std::u16string(column_text(own.texts, 0)), mark_of(item), place_of(item)};
+}
+
 void list_view_control::tick(int item, std::uint32_t box) {
     at(item).state = static_cast<std::uint16_t>((at(item).state & ~LVIS_STATEIMAGEMASK) | box);
     at(item).is_ticked = true;
@@ -101,6 +106,7 @@ int list_view_control::insert(const LVITEMW& wish) {
     if (held_ || wish.iSubItem || wish.iItem < 0) return -1;
     const int place = std::min(wish.iItem, static_cast<int>(rows_.size()));
     row added;
+    added.born = ++born_;
     if (wish.mask & LVIF_TEXT) {
         added.asked = wish.pszText == LPSTR_TEXTCALLBACKW;
         if (!added.asked && wish.pszText) {

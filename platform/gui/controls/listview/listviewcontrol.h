@@ -50,6 +50,7 @@ class list_view_control final : public label_control {
 
     struct row {
         std::u16string texts;
+        std::uint32_t born = 0;  // its number among all that have ever come
         std::intptr_t data = 0;
         int picture = none;
         std::uint16_t state = 0;  // what its LVIS_ bits tell, without focus and selection
@@ -144,6 +145,9 @@ class list_view_control final : public label_control {
     void for_each_label(const std::function<void(int, std::u16string_view)>& call) const override;
     bool choose_again(int item) override;
     void tick(int item, std::uint32_t box) override;
+    shown_item shown(int item) override;
+    std::uint32_t born(int item) const override { return at(item).born; }
+    void come_into_view(int item) override { show_row(item); }
     void note_lost(int at);
     std::optional<draw::point> place_before() const;
     void show_edited_label();

@@ -122,7 +122,9 @@ void list_view_control::press(draw::point place, bool twice) {
     const bool had_focus = focused();
     SetFocus(window());
     if (gone()) return;
-    LVHITTESTINFO found{{place.x, place.y}, 0, 0, 0};
+    const draw::point meant = place_pressed(place);
+    if (gone()) return;
+    LVHITTESTINFO found{{meant.x, meant.y}, 0, 0, 0};
     const int row = hit(found);
     if (gone()) return;
     from_ = pointer_ = place;
@@ -162,7 +164,9 @@ void list_view_control::press_right(draw::point place) {
     if (place.y < header_height()) return;
     SetFocus(window());
     if (gone()) return;
-    LVHITTESTINFO found{{place.x, place.y}, 0, 0, 0};
+    const draw::point meant = place_pressed(place);
+    if (gone()) return;
+    LVHITTESTINFO found{{meant.x, meant.y}, 0, 0, 0};
     const int row = hit(found);
     if (gone()) return;
     pressed_ = right_row_ = row;

@@ -367,12 +367,17 @@ void list_view_control::paint(draw::painter& on) {
         const auto faded = on.fade(its_look().text_transparency);
         const reading turned = seen();
         const draw::rectangle painted = turned(on.clipped());
-        const span shown = rows_in(painted);
-        for (std::int64_t row = shown.begin; row < shown.end && has_row(row); ++row) {
+        const span to_paint = rows_in(painted);
+        for (std::int64_t row = to_paint.begin; row < to_paint.end && has_row(row); ++row) {
             if ((place_of(row) & painted).empty()) continue;
             paint_row(on, static_cast<int>(row));
             if (gone()) return;
         }
+        std::vector<shown_item> all;
+        const span seen_rows = rows_in(room);
+        for (std::int64_t row = seen_rows.begin; row < seen_rows.end && has_row(row); ++row)
+            if (!(place_of(row) & room).empty()) all.push_back(shown(static_cast<int>(row)));
+        shown_lately_.note(std::move(all));
         if (has_extended(LVS_EX_GRIDLINES) && view() == report)
             for (const int column : header_.shown()) {
                 const int x = header_.place_of(column).right - across_ - 1;

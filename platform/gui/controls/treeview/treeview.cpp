@@ -123,6 +123,7 @@ int tree_view_control::insert(const tree_view::insertion& wish) {
     what.state &= ~(TVIS_SELECTED | TVIS_DROPHILITED);
     if (is(TVS_CHECKBOXES) && !(what.state & TVIS_STATEIMAGEMASK)) what.state |= 0x1000;
     const int item = items_.add(parent, place, std::move(what));
+    items_[item].born = ++born_;
     item_comes(item, items_[item].label);
     if (wish.sorted) {
         const hold stays(held_);

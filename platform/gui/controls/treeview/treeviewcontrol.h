@@ -86,6 +86,11 @@ class tree_view_control final : public label_control {
     int fetch_item(const std::u16string& label, const std::u16string& mark) override;
     bool choose_again(int item) override;
     void tick(int item, std::uint32_t box) override;
+    shown_item shown(int item) override {
+        return {items_[item].born, items_[item].label, mark_of(item), parts_of(item).whole};
+    }
+    std::uint32_t born(int item) const override { return items_[item].born; }
+    void come_into_view(int item) override { show_item(item); }
     void invalidate_item(int item);
     bool has_marks() const { return state_pictures_ || is(TVS_CHECKBOXES); }
     void paint_item(draw::painter& on, int item);

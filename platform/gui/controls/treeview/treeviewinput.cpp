@@ -44,7 +44,9 @@ void tree_view_control::press(draw::point place, bool twice) {
     SetFocus(window());
     if (gone()) return;
     std::uint32_t where = 0;
-    const int item = hit(place, &where);
+    const draw::point meant_place = place_pressed(place);
+    if (gone()) return;
+    const int item = hit(meant_place, &where);
     if (item && where == on_button) {
         expand(item, !(items_[item].state & TVIS_EXPANDED));
         return;
@@ -73,7 +75,9 @@ void tree_view_control::press_right(draw::point place, bool twice) {
         notify_parent(NM_RDBLCLK);
         return;
     }
-    pressed_ = hit(place);
+    const draw::point meant = place_pressed(place);
+    if (gone()) return;
+    pressed_ = hit(meant);
     from_ = place;
     holds_ = by_right_ = true;
 }

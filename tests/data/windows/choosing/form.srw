@@ -140,6 +140,24 @@ public subroutine show (boolean visible)
     month.visible = visible
 end subroutine
 
+public subroutine rename ()
+    integer i
+    listviewitem it
+    treeviewitem branch
+    for i = 1 to table.TotalItems()
+        table.GetItem(i, it)
+        it.label += "!"
+        table.SetItem(i, it)
+    end for
+    long handle = tree.FindItem(roottreeitem, 0)
+    while handle > 0
+        tree.GetItem(handle, branch)
+        branch.label = String(branch.label) + "!"
+        tree.SetItem(handle, branch)
+        handle = tree.FindItem(nexttreeitem, handle)
+    end while
+end subroutine
+
 public subroutine untick ()
     integer i
     listviewitem it
@@ -246,6 +264,8 @@ event change
         when "other towns"
             parent.clear()
             parent.exchange(others)
+        when "renamed"
+            parent.rename()
         when "one more"
             parent.add("Aachen")
         when "one less"

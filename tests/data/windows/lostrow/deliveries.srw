@@ -50,6 +50,7 @@ public subroutine command ()
     long row
     supplier it
     if Pos(deed, "before") > 0 then row = lines.GetRow()
+    if row > lines.RowCount() then return
     if Pos(deed, "window") > 0 then
         Open(it)
     elseif Pos(deed, "yield") > 0 then
