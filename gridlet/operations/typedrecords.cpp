@@ -7,6 +7,7 @@
 
 #include "gridlet/view/viewcontrol.h"
 #include "gui/controls/typeahead.h"
+#include "gui/pointers.h"
 #include "gui/typing.h"
 #include "object.h"
 #include "win/cause.h"
@@ -75,8 +76,11 @@ void object::bring_back_meant(bool has_left) {
 
 std::uint32_t object::awaited_record() const {
     constexpr std::int32_t time_to_see = 1500;
-    const auto since = static_cast<std::int32_t>(gui::time_of_letter() - taken_away_.seen_at);
-    const bool is_seen = taken_away_.seen_at && since >= time_to_see;
+    const auto since = [this](std::uint32_t at) {
+        return static_cast<std::int32_t>(at - taken_away_.seen_at);
+    };
+    const std::int32_t until = std::max(since(gui::time_of_letter()), since(gui::time_of_press()));
+    const bool is_seen = taken_away_.seen_at && until >= time_to_see;
     return (is_seen && !taken_away_.is_begun) || has_lost_record() ? 0 : taken_away_.record;
 }
 

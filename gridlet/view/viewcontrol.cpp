@@ -429,6 +429,7 @@ void view_control::close_list() {
 
 void view_control::take_typed() {
     const std::shared_ptr<object> held = of_;
+    return_to_row(true);
     if (is_lost()) return;
     (void)of_->edited().accept();  // what is refused stays there, with the reason
     of_->edited().command_follows();
@@ -604,6 +605,9 @@ std::intptr_t view_control::handle(std::uint32_t number, std::uintptr_t first, s
             views_look_again();  // rows may have gone while he was elsewhere
             break;
         case WM_KILLFOCUS:
+            // As by a button, which may be for his row.
+            if (win::is_by_hand() && gui::has_gone_on(window())) of_->bring_back_awaited(last_.at, true);
+            if (gone()) return 0;
             gui::when_left(window(), views_look_again);  // its script may lead him back
             break;
         case WM_SIZE: {

@@ -191,6 +191,41 @@ TEST(TypingLostRows, ChangeNoOtherOneUntilItIsChosen) {
     EXPECT_EQ(tests::run("windows/lostrow"), 0);
 }
 
+// The menu bar, buttons and shortcuts are the same to him who has only gone to his row.
+TEST(TypingLostRows, AreMeantHoweverHeCommands) {
+    constexpr const char* ways[] = {"Ctrl+T", "Alt+T", "Today", "Alt+Y", "Ctrl+D", "Alt+D"};
+    tests::user user;
+    user.then([&] {
+        clerk at(user);
+        for (const char* come : {"", "Ctrl+Home End Enter", "Ctrl+Home Down Home"})
+            for (const char* others : {"[discard Belt]", "[delete and refresh]", "[hide Belt]"})
+                for (const std::string_view way : ways)
+                    for (const bool looks : {false, true}) {
+                        at.begin(false);
+                        user.press(come);
+                        win::set_tick_count(GetTickCount() + 1000);
+                        at.act(others);
+                        win::set_tick_count(GetTickCount() + (looks ? 3000 : 200));
+                        at.act(way);
+                        at.act("[show all]");
+                        // A filter shows its first row then.
+                        const bool is_hidden = others[1] == 'h';
+                        const std::string_view meant = !looks ? "Belt" : is_hidden ? "Axle" : "Valve";
+                        std::string expected;
+                        for (const std::string part : {"Axle", "Belt", "Valve", "Wheel"}) {
+                            if (part == "Belt" && !is_hidden) continue;
+                            if (part != meant)
+                                expected += part + " Holm old|";
+                            else if (!way.ends_with("D"))
+                                expected += part + " Stahl old|";
+                        }
+                        EXPECT_EQ(at.stored(), expected) << come << " " << others << " " << way << looks;
+                    }
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/lostrow"), 0);
+}
+
 // What a command has asked for means the same row behind its question.
 TEST(TypingLostRows, KeepTheirNumbersForACommandThatWaits) {
     const std::pair<std::u16string_view, std::vector<std::string>> by_others[] = {

@@ -15,6 +15,7 @@ public subroutine begin ()
     insert into lines values (1, 'Axle', 'Holm', 'old'), (2, 'Belt', 'Holm', 'old'), (3, 'Valve', 'Holm', 'old'), (4, 'Wheel', 'Holm', 'old');
     lines.Reset()
     lines.SetSort("id asc")
+    lines.SetFilter("")
     lines.Retrieve()
 end subroutine
 
@@ -145,6 +146,13 @@ event change
             others.SetItem(1, "part", "Anchor")
             others.SetItem(1, "supplier", "Holm")
             others.SetItem(1, "remark", "old")
+        when "hide Belt"
+            lines.SetFilter("part <> 'Belt'")
+            lines.Filter()
+        when "show all"
+            lines.SetFilter("")
+            lines.Filter()
+            lines.Sort()
         when "sort"
             lines.SetSort("part desc")
             lines.Sort()
@@ -159,7 +167,7 @@ end type
 
 type today from commandbutton within deliveries
     x = 1000, y = 1700, width = 400, height = 90
-    text = "Today"
+    text = "Toda&y"
 end type
 
 event clicked
