@@ -164,7 +164,7 @@ class object final : public contents {
     void note_left_row();
     bool has_lost_left_row() const;
     void follow_asked_rows();
-    void lead_to(std::int32_t row);                  // by a script
+    void lead_to(std::int32_t row);  // by a script
     bool has_lost(std::uint32_t record) const;
     bool means_lost_record(std::int32_t row) const;  // 0: the current one
     void note_typed_record();

@@ -202,8 +202,9 @@ void view_control::press(draw::point place, bool twice) {
     if (!has_focus()) SetFocus(window());
     if (is_lost()) return;
     if (letter_) letter_.press(place);
-    if (noticed_.contains(place)) return;
+    if (noticed_.contains(place)) return;  // it hides the rows there
     forget_rows();
+    // It has gone, which a notice tells him.
     if (seen.id && !seen.is_inside) return (void)go_to_record(static_cast<std::uint32_t>(seen.id), 0);
     const spot pressed = follow(seen, place);
     note_click(pressed);
