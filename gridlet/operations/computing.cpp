@@ -59,7 +59,6 @@ std::int32_t object::find(std::u16string_view condition, std::int32_t first, std
     if (!is_movable()) return answer::failed;
     const std::int32_t found =
         compute([&](gridlet::calculator& by) { return by.find(condition, first, last, of); });
-    asked().rows.erase(found);  // that number means what has been found
     if (found < 0 && !has_ended())
         edited_.tell(mistakes_in(condition, {definition_, &host_, is_from_outside_}));
     return found;

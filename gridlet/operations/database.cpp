@@ -194,7 +194,6 @@ std::u16string object::db_error_message() { return database_.error_message(); }
 std::int32_t object::get_update_status(std::int32_t& row, std::int32_t& in) {
     row = database_.update_status().row;
     in = static_cast<std::int32_t>(database_.update_status().in);
-    asked().rows.erase(row);  // that number means this one
     if (row) note_given_row(row);
     return answer::done;
 }

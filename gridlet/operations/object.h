@@ -58,7 +58,8 @@ class object final : public contents {
         std::u16string key = {};
         bool operator==(const seen_row&) const = default;
     };
-    seen_row see_row(std::int32_t row) const;
+    std::vector<std::size_t> key_places() const;
+    seen_row see_row(std::int32_t row, const std::vector<std::size_t>& its_key) const;
     std::uint32_t id_of_seen(const seen_row& seen) const;
     // He has gone there, but a script has hidden or deleted it just then.
     void await(std::uint32_t record, std::int32_t column);
@@ -170,7 +171,6 @@ class object final : public contents {
     void note_typed_record();
     void find_typed_record();
     void note_new_row(rows::row row);
-    std::vector<std::size_t> key_places() const;
     std::unordered_set<std::u16string> retrieved_keys() const;
     bool is_among_its_own() const;
     bool hold_new_argument() const;  // all rows that are shown
@@ -256,6 +256,7 @@ class object final : public contents {
             std::uint32_t id;
         };
         std::vector<place> places = {};  // the latest ones
+        void forget_record() { record = 0, rows.clear(), is_refused = has_counted = false; }
     };
     mutable std::vector<asked_rows> all_asked_;
     asked_rows& asked() const;  // by the script that runs

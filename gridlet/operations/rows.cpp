@@ -74,7 +74,6 @@ std::int32_t object::insert_row(std::int32_t row) {
             return answer::failed;
         }
     keep_current_row();
-    asked().rows.erase(number_of(place + 1));  // that number means the new one
     return tell_row(number_of(place + 1));
 }
 

@@ -127,16 +127,18 @@ void object::note_asked_row() {
     if (!window_) return;
     const std::uint32_t his = his_record(), record = his ? his : current_;
     asked_rows& own = asked();
-    if (own.record != record) own = {own.script, record, {}, false, false, std::move(own.places)};
-    own.rows.insert(row_);
+    if (own.record != record) own.forget_record(), own.record = record;
     own.has_counted = false;
     note_given_row(row_);
+    own.rows.insert(row_);
     if (has_lost_left_row()) own.places.back() = {row_, answer::not_there, 0};
 }
 
+// That number means this row from now on.
 void object::note_given_row(std::int32_t row) {
     constexpr std::size_t most = 8;  // that a script keeps in mind
     if (!window_) return;
+    asked().rows.erase(row);
     auto& places = asked().places;
     std::erase_if(places, [row](const auto& each) { return each.number == row; });
     if (places.size() == most) places.erase(places.begin());
@@ -277,9 +279,9 @@ std::u16string object::key_of(rows::row row, const std::vector<std::size_t>& pla
     return key;
 }
 
-object::seen_row object::see_row(std::int32_t row) const {
+object::seen_row object::see_row(std::int32_t row, const std::vector<std::size_t>& its_key) const {
     const rows::row seen = find_row(row);
-    return seen == rows::none ? seen_row() : seen_row{rows().id_of(seen), key_of(seen, key_places())};
+    return seen == rows::none ? seen_row() : seen_row{rows().id_of(seen), key_of(seen, its_key)};
 }
 
 std::uint32_t object::id_of_seen(const seen_row& seen) const {
@@ -344,7 +346,7 @@ void object::note_typed_record() {
     const std::uint32_t id = his_record();
     take_away(id);
     note_left_row();
-    if (asked().record != id) asked() = {asked().script, 0, {}, false, false, std::move(asked().places)};
+    if (asked().record != id) asked().forget_record();
     const rows::row row = rows().find(id);
     // One retrieval may leave out what the next one brings again.
     if (id && id == typed_.id && row == rows::none) return;

@@ -159,8 +159,9 @@ draw::colour view_control::ground() {
 void view_control::note_shown() {
     if (of_->shown_definition().whole[property::style] == u"form") return shown_.forget();
     std::vector<shown_band> all;
+    const std::vector<std::size_t> key = of_->key_places();
     for (const band_place& each : of_->layout().bands(down_, down_ + rows_area().height()))
-        all.push_back({each.kind, each.level, of_->see_row(each.row), corner_of(each), each.height});
+        all.push_back({each.kind, each.level, of_->see_row(each.row, key), corner_of(each), each.height});
     shown_.note(std::move(all));
 }
 

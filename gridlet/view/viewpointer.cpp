@@ -90,7 +90,7 @@ view_control::spot view_control::spot_pressed(draw::point& place) {
         return follow({.corner = seen->corner, .id = static_cast<std::int32_t>(of_->id_of_seen(seen->row))},
                       place);
     const bool is_there = now.band.kind == seen->kind && now.band.level == seen->level &&
-                          of_->see_row(now.band.row) == seen->row;
+                          of_->see_row(now.band.row, of_->key_places()) == seen->row;
     return is_there ? now : spot();
 }
 

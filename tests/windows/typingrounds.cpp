@@ -24,6 +24,14 @@ void make_happen(HWND window, const std::u16string& what) {
     SetWindowTextW(GetDlgItem(window, order), u"");
 }
 
+// And he sees it before he goes on.
+auto seen_to_happen(tests::user& user, HWND window) {
+    return [&user, window](const std::u16string& what) {
+        make_happen(window, what);
+        user.wait();
+    };
+}
+
 using record = std::array<std::u16string, column_count>;
 
 class clerk {
@@ -586,10 +594,7 @@ TEST(TypingRounds, GoOnInANewRowThatHasTheKeyOfAnOldOne) {
     tests::user user;
     user.then([&] {
         const HWND window = user.find(u"Rounds");
-        const auto happens = [&](const char16_t* what) {
-            make_happen(window, what);
-            user.wait();
-        };
+        const auto happens = seen_to_happen(user, window);
         const auto go_to = [&](control_id gridlet) {
             const win::brought_about click(win::count_act());
             SetFocus(GetDlgItem(window, gridlet));
@@ -618,10 +623,7 @@ TEST(TypingRounds, RemoveTheRowThatHeSees) {
     tests::user user;
     user.then([&] {
         const HWND window = user.find(u"Rounds");
-        const auto happens = [&](const char16_t* what) {
-            make_happen(window, what);
-            user.wait();
-        };
+        const auto happens = seen_to_happen(user, window);
         happens(u"begin");
         happens(u"insert t1");
         happens(u"insert t2");
@@ -679,10 +681,7 @@ TEST(TypingRounds, GoOnInATextThatHasBeenSaved) {
     tests::user user;
     user.then([&] {
         const HWND window = user.find(u"Rounds");
-        const auto happens = [&](const char16_t* what) {
-            make_happen(window, what);
-            user.wait();
-        };
+        const auto happens = seen_to_happen(user, window);
         happens(u"begin");
         gui::memory_screen::get()->pause = 500;
         SetFocus(GetDlgItem(window, list));
