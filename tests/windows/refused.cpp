@@ -147,18 +147,49 @@ TEST(Refused, NamesAreFoundHoweverTheyAreTyped) {
 // As in a text: pauses mean nothing, and what leads nowhere is mended.
 TEST(Refused, NamesAreTypedAsTheyStandThere) {
     constexpr struct {
-        const char16_t* typed;  // | is a pause, others are these keys
+        const char16_t* typed;  // | is a pause, ? a timer that accepts it, others are these keys
         const char* stored;
-    } cases[] = {{u"Eklun|d", "19"},        {u"Ar|\b|da", "17"},       {u"Ar\t\b|da", "17"},
-                 {u"Ar\t|\bda", "17"},      {u"E|dorn", "20"},         {u"E|bea", "18"},
-                 {u"Ex|b|\b\bklund", "19"}, {u"Eklund>", "19"},        {u"Eklund|<", "19"},
-                 {u"Eklund*|>", "19"},      {u"Eklund<>\bd", "19"},    {u"Be<>|adle", "23"},
-                 {u"Be*dorn>", "20"},       {u"Dorn_>", "24"},         {u"Dorn_<", "17"},
-                 {u"Eklund|b\b", "19"},     {u"Eklund>b\b", "19"},     {u"Ek|be\b\blund", "19"},
-                 {u"Ek>b\blund", "19"},     {u"Eklund|d\bdorn", "20"}, {u"Eklund|b|\b\b|\bnd", "19"}};
-    constexpr std::pair<char16_t, const char*> keys[] = {{u'\t', "Tab"},       {u'\b', "Backspace"},
-                                                         {u'<', "Shift+Home"}, {u'>', "End"},
-                                                         {u'*', "Ctrl+A"},     {u'_', "Down"}};
+    } cases[] = {{u"Eklun|d", "19"},
+                 {u"Ar|\b|da", "17"},
+                 {u"Ar\t\b|da", "17"},
+                 {u"Ar\t|\bda", "17"},
+                 {u"E|dorn", "20"},
+                 {u"E|bea", "18"},
+                 {u"Ex|b|\b\bklund", "19"},
+                 {u"Eklund>", "19"},
+                 {u"Eklund|<", "19"},
+                 {u"Eklund*|>", "19"},
+                 {u"Eklund<>\bd", "19"},
+                 {u"Be<>|adle", "23"},
+                 {u"Be*dorn>", "20"},
+                 {u"Dorn_>", "24"},
+                 {u"Dorn_<", "17"},
+                 {u"Eklund|b\b", "19"},
+                 {u"Eklund>b\b", "19"},
+                 {u"Ek|be\b\blund", "19"},
+                 {u"Ek>b\blund", "19"},
+                 {u"Eklund|d\bdorn", "20"},
+                 {u"Eklund|b|\b\b|\bnd", "19"},
+                 // Without a letter what stood there before is back.
+                 {u"e\b", "17"},
+                 {u"Be|\b|\b", "17"},
+                 {u"Dorn_e\b", "22"},
+                 {u"be?\b\b", "17"},
+                 {u"-e\b", "null"},
+                 {u"-be\b\b", "null"},
+                 {u"-be?\b\b", "null"},
+                 {u"-be?\b?\b", "null"},
+                 {u"x\b", "17"},
+                 {u"-x?\b", "null"},
+                 {u"-e\bdorn", "20"},
+                 {u"Eklund*e\b", "19"},
+                 {u"Eklund*\b", "null"},
+                 {u"Eklund?*\b", "null"},
+                 {u"Eklund*-", "null"},
+                 {u"Eklund*\bdorn", "20"}};
+    constexpr std::pair<char16_t, const char*> keys[] = {
+        {u'\t', "Tab"},   {u'\b', "Backspace"}, {u'<', "Shift+Home"}, {u'>', "End"},
+        {u'*', "Ctrl+A"}, {u'_', "Down"},       {u'-', "Delete"}};
     tests::user user;
     user.then([&] {
         clerk at(user);
@@ -169,6 +200,8 @@ TEST(Refused, NamesAreTypedAsTheyStandThere) {
                     std::ranges::find(keys, each, &std::pair<char16_t, const char*>::first);
                 if (each == u'|')
                     win::set_tick_count(GetTickCount() + 2000);
+                else if (each == u'?')
+                    at.happens(u"accept");
                 else if (key != std::end(keys))
                     user.press(key->second);
                 else

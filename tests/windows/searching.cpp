@@ -109,3 +109,26 @@ TEST(Searching, BeginsAnewWhereHeHasMarkedWhatHeTyped) {
     });
     EXPECT_EQ(tests::run("windows/searching"), 0);
 }
+
+TEST(Searching, GoesBackWithTheLettersThatHeTakesBack) {
+    tests::user user;
+    user.then([&] {
+        searcher at(user);
+        for (const searched& each : all)
+            for (const char16_t* const slip : {u"s\b", u"sp\b\b"}) {
+                SetFocus(at.at(order));
+                SetFocus(at.field(each.id));
+                user.press(each.opens);
+                user.type(u"f");
+                user.press(each.takes);
+                win::set_tick_count(GetTickCount() + 2000);
+                user.press(each.opens);
+                for (const char16_t letter : std::u16string_view(slip))
+                    letter == u'\b' ? user.press("Backspace") : user.type({&letter, 1});
+                user.press(each.takes);
+                EXPECT_EQ(at.chosen(each), "France") << win::to_utf8(each.name) << each.opens;
+            }
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/searching"), 0);
+}

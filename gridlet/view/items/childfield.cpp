@@ -126,7 +126,7 @@ std::int32_t child_list::chosen() {
 }
 
 void child_list::look_at(std::int32_t row) {
-    missed_.clear();
+    without_row_.reset();
     go_to(row, 0);
     if (!is_lost()) chosen_ = item_in(*shown(), shown()->current_row());
     if (!is_lost()) invalidate();
@@ -150,8 +150,13 @@ void child_list::move(std::uintptr_t key) {
 
 bool child_list::settle() {
     const std::int32_t found = found_ && !is_lost() ? row_with(*shown(), *found_) : 0;
-    if (found && missed_.empty()) look_at(found);
-    return found || !missed_.empty();
+    if (found && !without_row_) look_at(found);
+    return found || without_row_;
+}
+
+std::optional<child_list::wanted_item> child_list::wanted() {
+    const std::int32_t row = chosen();
+    return row ? wanted_item{item_in(*shown(), row), false} : without_row_;
 }
 
 void child_list::find(char16_t letter) {
@@ -163,8 +168,17 @@ void child_list::find(char16_t letter) {
         [&](std::size_t row) { return held->offers().text(static_cast<std::int32_t>(row) + 1); });
     if (is_lost()) return;
     if (found >= 0) return look_at(static_cast<std::int32_t>(found) + 1);
+    choose_none({gui::search_in(field_).letters, true});
+}
+
+void child_list::give_back(const std::u16string& item) {
+    const std::int32_t row = is_lost() ? 0 : row_with(*shown(), item);
+    row ? look_at(row) : choose_none({item, false});
+}
+
+void child_list::choose_none(wanted_item instead) {
     chosen_.reset();
-    missed_ = gui::search_in(field_).letters;
+    without_row_ = std::move(instead);
     invalidate();
     InvalidateRect(field_, nullptr, false);
 }
@@ -227,7 +241,7 @@ std::int32_t child_field::row_of_text() {
 
 // A text that no row has stands there itself.
 std::u16string child_field::shown_text() {
-    if (list() && !list()->missed().empty()) return list()->missed();
+    if (list() && list()->without_row()) return list()->without_row()->text;
     const std::int32_t marked = list() ? list()->chosen() : 0, row = marked ? marked : row_of_text();
     return row ? child_->offers().text(row) : gui::kept_text(window());
 }
@@ -248,21 +262,20 @@ void child_field::open() {
 }
 
 void child_field::end_list(bool take, std::uint16_t told) {
-    const child_list* const shown = list();
-    const std::int32_t row = take && shown ? list()->chosen() : 0;
+    const std::optional<child_list::wanted_item> wanted = take && list() ? list()->wanted() : std::nullopt;
     const HWND closed = std::exchange(list_, nullptr);
     if (!closed) return;
-    const std::u16string text = row ? item_in(*child_, row) : take && shown ? shown->missed() : u"";
     DestroyWindow(closed);
     if (gone()) return;
     invalidate();
     tell_parent(told);
     if (!gone()) tell_parent(CBN_CLOSEUP);
-    if (gone() || text.empty()) return;
-    const bool is_known = text == gui::kept_text(window()) && has_missed_ == !row;
+    if (gone() || !wanted) return;
+    const auto& [text, is_missed] = *wanted;
+    const bool is_known = text == gui::kept_text(window()) && has_missed_ == is_missed;
     has_missed_ = false;
     if (!is_known) SetWindowTextW(window(), text.c_str());
-    has_missed_ = !row;
+    has_missed_ = is_missed;
     if (has_missed_) gui::search_in(window()) = {.field = window(), .before = text};  // he may go on
     if (!is_known) tell_parent(CBN_SELCHANGE);
 }
@@ -273,9 +286,30 @@ void child_field::leave() {
     end_list(takes, CBN_SELENDCANCEL);
 }
 
+// When he has taken back all letters, what stood there before them is back.
+void child_field::type(char16_t letter) {
+    if (!list()) return;
+    const bool goes_on = gui::has_begun_search(window());
+    if (!goes_on) {
+        const std::optional<child_list::wanted_item> shown = list()->wanted();
+        before_ = shown ? shown->text : gui::kept_text(window());
+    }
+    gui::keep_control(list_, [&] { list()->find(letter); });
+    if (goes_on && list() && !gui::has_begun_search(window()))
+        gui::keep_control(list_, [&] { list()->give_back(before_); });
+    if (list()) list()->note_found();
+}
+
 bool child_field::press_key(std::uintptr_t key) {
     constexpr std::uintptr_t moves[] = {VK_UP,   VK_DOWN, VK_PRIOR, VK_NEXT,
                                         VK_HOME, VK_END,  VK_LEFT,  VK_RIGHT};
+    const bool erases = key == VK_BACK || key == VK_DELETE;
+    if (std::exchange(is_marked_, key == 'A' && GetKeyState(VK_CONTROL) < 0) && erases) {
+        open();
+        if (list()) gui::keep_control(list_, [&] { list()->give_back(u""); });
+        if (list()) list()->note_found();
+        return true;
+    }
     if (key == VK_F4 && !list_) return open(), true;
     if (gui::moves_in_letters(window(), key)) return true;
     if (!list()) return false;
@@ -313,10 +347,7 @@ std::intptr_t child_field::handle(std::uint32_t number, std::uintptr_t first, st
             if (first != VK_UP && first != VK_DOWN) break;
             list_ ? close(true) : open();
             return 0;
-        case WM_CHAR:
-            if (list()) gui::keep_control(list_, [&] { list()->find(static_cast<char16_t>(first)); });
-            if (list()) list()->note_found();
-            return 0;
+        case WM_CHAR: type(static_cast<char16_t>(first)); return 0;
         case CB_SHOWDROPDOWN: first ? open() : close(false); return 1;
         case CB_GETDROPPEDSTATE: return list_ != nullptr;
         case WM_GETOBJECT:

@@ -26,9 +26,14 @@ class child_list final : public view_control, public gui::dropped_window {
     std::int32_t chosen();
     void move(std::uintptr_t key);
     void find(char16_t letter);
-    void note_found() { found_ = chosen() ? chosen_ : std::nullopt; }  // after these two
-    // The letters that nothing there begins with; empty after a choice.
-    const std::u16string& missed() const { return missed_; }
+    void give_back(const std::u16string& item);
+    void note_found() { found_ = chosen() ? chosen_ : std::nullopt; }  // after these three
+    struct wanted_item {
+        std::u16string text;
+        bool is_missed;  // letters that nothing there begins with
+    };
+    const std::optional<wanted_item>& without_row() const { return without_row_; }
+    std::optional<wanted_item> wanted();  // by whoever takes what the field shows
     // For whoever has left without a choice: what was found by key counts, what the pointer has only passed
     // doesn't. False when there is nothing to take.
     bool settle();
@@ -40,6 +45,7 @@ class child_list final : public view_control, public gui::dropped_window {
   private:
     draw::size wanted_size(std::int32_t least_width);
     void look_at(std::int32_t row);
+    void choose_none(wanted_item instead);
     std::int32_t row_at(draw::point place);  // 0 for none
     void point_at(draw::point place);
     bool press(draw::point place);  // false outside
@@ -47,7 +53,7 @@ class child_list final : public view_control, public gui::dropped_window {
 
     HWND field_ = nullptr;
     gui::pointer_hold hold_;
-    std::u16string missed_;
+    std::optional<wanted_item> without_row_;  // since none is chosen any more
     // Items, since their rows may be retrieved anew meanwhile.
     std::optional<std::u16string> chosen_, found_;  // the latter by key
 };
@@ -75,6 +81,7 @@ class child_field final : public gui::control, public gui::letter_taker, public 
     std::int32_t row_of_text();  // 0 for none
     std::u16string shown_text();
     void open();
+    void type(char16_t letter);
     void end_list(bool take, std::uint16_t told);
     bool press_key(std::uintptr_t key);
 
@@ -82,6 +89,8 @@ class child_field final : public gui::control, public gui::letter_taker, public 
     std::shared_ptr<object> child_;
     HWND list_ = nullptr;
     bool has_missed_ = false;  // its text is what somebody has typed and not found
+    bool is_marked_ = false;   // by Ctrl+A
+    std::u16string before_;    // the item before he typed letters
 };
 
 void register_child_fields();

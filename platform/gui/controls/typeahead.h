@@ -50,6 +50,7 @@ struct letter_search {
     std::u16string before;   // a pause, after which he mostly begins anew
     std::u16string left;     // by a key that leads on in the field, or marks them
     std::u16string earlier;  // the text that stood there, which comes back when these letters are taken back
+    std::int64_t from = -1;  // the row where he was before them, or -1
     std::uint32_t last = 0;  // when the latest was pressed
     std::uint32_t here = 0;  // when it arrived, or he came back to the field
 };
@@ -107,8 +108,9 @@ template <class Text>
 std::int64_t row_of_letter(HWND field, char16_t letter, std::size_t count, std::int64_t current,
                            Text text_of) {
     if (letter == u' ' && !has_begun_search(field)) return -1;
+    if (!is_searching(field)) search_in(field).from = current;
     const letter_search now = take_letter(field, letter);
-    if (now.letters.empty()) return current;
+    if (now.letters.empty()) return now.from;
     const bool is_new = now.letters.size() == 1 && letter != u'\b';
     std::int64_t found = find_letters(count, current, now.letters, text_of, is_new);
     if (found >= 0) return found;
