@@ -117,9 +117,14 @@ std::uint32_t view_control::record_by(std::int32_t by) {
     return static_cast<std::uint32_t>(of_->get_row_id(next_row(of_->current_row(), by), 0));
 }
 
-// Whoever has paused moves by arrows through the rows that he sees.
+// Whoever has paused moves by arrows through the rows that he sees. What has just changed he hasn't seen yet.
 std::uint32_t view_control::record_by_arrow(std::int32_t by) {
-    if (last_.has_paused) note_rows();
+    if (!last_.has_paused) return record_by(by);
+    const auto* const seen = shown_.at(gui::time_of_letter() - gui::typing_pause());
+    if (!seen || of_->groups().has_closed()) return note_rows(), record_by(by);
+    known_ = {.his = current_record()};
+    for (const shown_band& each : *seen)
+        if (each.kind == band_kind::detail) known_.all.push_back(of_->id_of_seen(each.row));
     return record_by(by);
 }
 
@@ -196,6 +201,7 @@ bool view_control::move_to_end(bool last, bool of_rows) {
     notify(of_rows ? (last ? event::scrollend : event::scrollhome)
                    : (last ? event::scrolllineend : event::scrolllinehome),
            {});
+    if (of_rows && !is_lost()) note_rows();
     return true;
 }
 
@@ -261,7 +267,7 @@ void view_control::note_key(bool is_command) {
     const std::uint32_t pressed_at = gui::time_of_letter();
     const auto since = static_cast<std::int32_t>(pressed_at - last_.pressed_at);
     if (since >= pause && of_->has_lost_record() && !of_->misses_record())
-        of_->go_on_from_here(), invalidate();
+        of_->go_on_from_here(), shown_.forget(), invalidate();
     gui::note_choice(window(), true);
     last_ = {GetTickCount(), pressed_at, win::cause(),
              current_item(), is_command, since >= static_cast<std::int32_t>(gui::longest_letter())};
@@ -290,7 +296,7 @@ std::intptr_t view_control::press_key(std::uintptr_t key) {
     const bool leads_on = is_to_lead_on(key, control);
     if (has_lost_row()) {
         if (!leads_on && changes) return 1;
-        if (leads_on) of_->go_on_from_here();
+        if (leads_on) of_->go_on_from_here(), shown_.forget();
         if (key == VK_ESCAPE) return look_again(), 1;
     }
     // That was the last one. Who types on hasn't seen it yet, and means no other field.

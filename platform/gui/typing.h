@@ -118,7 +118,9 @@ extern constinit std::atomic<const page_turner*> turner_of_pages;
 // He does something else: what he types next is for whoever has the focus then.
 void stop_typing();
 
-// What the slowest takes from one letter to the next, in milliseconds.
+// Between two keys that somebody presses without one, in milliseconds; 0: he always looks first.
+std::uint32_t typing_pause();
+// What the slowest takes from one letter to the next.
 std::uint32_t longest_letter();
 // How far the program has come with what he does: when he has pressed what waits, or now. On a busy computer
 // that is long ago.

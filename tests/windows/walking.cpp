@@ -100,6 +100,42 @@ TEST(Walking, LeadsToTheRowWhoseItemIsTyped) {
     EXPECT_EQ(tests::run("windows/walking"), 0);
 }
 
+// He looks at the third row for a while. What has changed just before he goes on he hasn't seen yet.
+TEST(Walking, LeadsThroughTheRowsThatHeHasSeen) {
+    constexpr struct {
+        const char* begins;
+        const char16_t* what;
+        const char* leads;
+        int soon, late;  // the record, when he goes on 0.1 and 3 seconds later
+    } cases[] = {{"", u"delete 4", "Down", 0, 5},
+                 {"", u"others delete 4", "Down", 0, 5},
+                 {"", u"delete 2", "Up", 0, 1},
+                 {"", u"by price", "Down", 4, 2},
+                 {"", u"by price", "Up", 2, 4},
+                 {"", u"insert", "Up", 2, 2},
+                 {"Ctrl+Home", u"delete 2", "Down", 0, 3},
+                 {"Ctrl+Home", u"delete 2", "Ctrl+Home Down", 3, 3}};
+    tests::user user;
+    user.then([&] {
+        walker at(user);
+        for (const auto& [begins, what, leads, soon, late] : cases)
+            for (const auto& [since, record] : {std::pair{100, soon}, std::pair{3000, late}}) {
+                at.begin();
+                user.press(begins);
+                user.press("Home Right");
+                gui::memory_screen::get()->pause = 500;
+                win::set_tick_count(GetTickCount() + 5000);
+                at.happens(what);
+                win::set_tick_count(GetTickCount() + static_cast<std::uint32_t>(since));
+                user.press(leads);
+                EXPECT_EQ(at.type_price(), record) << win::to_utf8(what) << " " << leads << since;
+                gui::memory_screen::get()->pause = 0;
+            }
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/walking"), 0);
+}
+
 TEST(Walking, FollowsHisOwnCommands) {
     constexpr struct {
         const char *steps, *command;

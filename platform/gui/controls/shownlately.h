@@ -22,10 +22,10 @@ class shown_lately {
     }
     void forget() { all_.clear(); }
     // Null when nobody has seen it yet.
-    const Shown* when_pressed() const {
-        const std::uint32_t pressed = time_of_press();
-        const auto is_seen = [pressed](const auto& each) {
-            return static_cast<std::int32_t>(pressed - each.first) >= 0;
+    const Shown* when_pressed() const { return at(time_of_press()); }
+    const Shown* at(std::uint32_t time) const {
+        const auto is_seen = [time](const auto& each) {
+            return static_cast<std::int32_t>(time - each.first) >= 0;
         };
         const auto found = std::find_if(all_.rbegin(), all_.rend(), is_seen);
         return found != all_.rend() ? &found->second : all_.empty() ? nullptr : &all_.front().second;

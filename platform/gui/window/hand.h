@@ -35,7 +35,6 @@ bool is_in_field(HWND field, HWND focus);
 bool takes_keys(HWND focus);
 bool has_chosen();             // what happens now, and not by a letter, whose script may have done it
 bool is_led_away();            // from where he types on
-std::uint32_t typing_pause();  // between two keys that somebody presses without one; 0: he always looks first
 
 // waitingkeys.cpp
 bool is_typed(const input& what);

@@ -130,7 +130,7 @@ event change
             rows.Filter()
         when "insert"
             rows.InsertRow(1)
-        when "delete 3", "delete 4"
+        when "delete 2", "delete 3", "delete 4"
             row = rows.Find("id = " + Right(this.text, 1), 1, rows.RowCount())
             if row > 0 then rows.DeleteRow(row)
         when "first"
