@@ -201,7 +201,7 @@ bool view_control::move_to_end(bool last, bool of_rows) {
     notify(of_rows ? (last ? event::scrollend : event::scrollhome)
                    : (last ? event::scrolllineend : event::scrolllinehome),
            {});
-    if (of_rows && !is_lost()) note_rows();
+    if (of_rows && !is_lost() && last_.has_paused) note_rows();
     return true;
 }
 
@@ -285,7 +285,8 @@ std::intptr_t view_control::press_key(std::uintptr_t key) {
     const bool shift = is_down(VK_SHIFT), control = is_down(VK_CONTROL);
     return_to_row(true);
     if (is_lost()) return 1;
-    note_key(is_command(key, control));
+    const bool is_modifier = key >= VK_SHIFT && key <= VK_MENU;
+    if (!is_modifier) note_key(is_command(key, control));
     const bool is_kept =
         tell(event::key, {number_value(static_cast<std::int64_t>(key)), number_value(shift + 2 * control)});
     if (is_kept) gui::lead_letter(editor_ ? editor_.window() : window(), nullptr);

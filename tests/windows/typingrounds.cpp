@@ -151,7 +151,7 @@ class clerk {
         if (chance(1)) what = u"insert t" + number(++last_);
         if (chance(1)) what = u"delete " + any_other();
         // Behind an answer he sees that his row is hidden, unless he has begun to type.
-        if (!leads(what) && (is_within || sees_row()) && chance(2)) {
+        if (!leads(what) && (is_within || (sees_row() && !may_hide(what))) && chance(2)) {
             what.insert(0, below(2) ? u"ask " : u"open ");
             answer_later();
         }
@@ -165,6 +165,11 @@ class clerk {
     // Behind an answer he sees where.
     static bool leads(const std::u16string& what) {
         return what == u"leads" || what.find(u"goes") != what.npos;
+    }
+    // By its filter.
+    static bool may_hide(const std::u16string& what) {
+        return what.find(u"filter") != what.npos || what.find(u"refresh") != what.npos ||
+               what == u"other rows";
     }
     std::u16string any_other() {
         if (stored_.empty()) return u"";
@@ -273,9 +278,8 @@ class clerk {
         if (column_ < owner && chance(5)) {
             note(u"Tab");
             column_ = static_cast<column>(column_ + 1);
-            user_.press("Tab");
-            if (moves_rows_ && order_ != order_now()) order_.clear();  // he looks where his keys lead then
-            is_editing_ = has_looked_ = false;
+            press_tab();
+            has_looked_ = false;
             return true;
         }
         if (is_list(column_) && moves_rows_) return false;  // by the first Enter, which takes the choice
@@ -286,6 +290,12 @@ class clerk {
         arrive(next);
         is_editing_ = false;
         return true;
+    }
+
+    void press_tab() {
+        user_.press("Tab");
+        if (moves_rows_ && order_ != order_now()) order_.clear();  // he looks where his keys lead then
+        is_editing_ = false;
     }
 
     bool step() {
@@ -299,6 +309,7 @@ class clerk {
         const key& pressed = keys[below(is_editing_ ? 2 : std::size(keys))];
         const bool is_end = std::abs(pressed.rows) == all;       // that he sees
         if (has_looked_ && order_ != order_now()) return false;  // which of them leads him
+        if (has_looked_) let_pass(500);                          // an answer has just changed them
         const std::u16string next = next_record(is_end ? order_now() : order_, pressed.rows);
         const auto its_column = static_cast<column>(std::clamp<int>(column_ + pressed.columns, name, owner));
         if (next.empty() || (next == record_ && its_column == column_)) return false;  // he stays in his text
@@ -322,9 +333,8 @@ class clerk {
         order_.push_back(its_code);
         column_ = code;
         type(its_code);
-        user_.press("Tab");
+        press_tab();
         column_ = name;
-        is_editing_ = false;
         stored_[record_] = {u"", u"", u"", u"", u"", u"", u"", u""};
     }
 
