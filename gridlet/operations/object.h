@@ -107,6 +107,7 @@ class object final : public contents {
 #undef OPERATION
     std::int32_t meant_row(std::int32_t row) const override;
     void note_given_row(std::int32_t row) override;
+    void note_told_row(std::int32_t row) override;
     void note_counted_rows() override;
     std::int32_t set_item(std::int32_t row, column_place column, const value& item) override;
     bool define(std::u16string_view text, std::u16string& mistakes, std::u16string_view entry) override;

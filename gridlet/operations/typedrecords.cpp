@@ -145,6 +145,13 @@ void object::note_given_row(std::int32_t row) {
     places.push_back({row, row, static_cast<std::uint32_t>(get_row_id(row, 0))});
 }
 
+void object::note_told_row(std::int32_t row) {
+    if (!window_ || row < 1) return;
+    (void)asked();  // which forgets scripts that have ended
+    asked_rows& own = all_asked_.emplace_back(asked_rows{win::next_script()});
+    own.places.push_back({row, row, static_cast<std::uint32_t>(get_row_id(row, 0))});
+}
+
 void object::note_counted_rows() {
     if (!window_) return;
     asked().has_counted = true;

@@ -87,6 +87,7 @@ std::uint32_t current_script() {
     const std::vector<running>& all = this_thread().scripts;
     return all.empty() || all.back().depth < this_thread().works.size() ? 0 : all.back().number;
 }
+std::uint32_t next_script() { return this_thread().scripts_begun + 1; }
 bool is_unfinished(std::uint32_t script) {
     return std::ranges::count(this_thread().scripts, script, &running::number);
 }

@@ -52,6 +52,7 @@ class running_script {
 };
 std::uint32_t current_script();            // 0: none, or it waits for what runs now
 bool is_unfinished(std::uint32_t script);  // it runs, or waits
+std::uint32_t next_script();               // the one that is about to begin
 
 // For what runs in its scope.
 class brought_about {

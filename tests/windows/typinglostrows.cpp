@@ -61,17 +61,15 @@ class clerk {
     }
     // What lies there is on top of the rows.
     void click_below_current() {
-        const HWND list = GetDlgItem(window_, lines);
-        constexpr gui::accessible_cell below{3, 3};
-        const gui::accessible found = gui::ask_window(list, below.part(gui::ask_window(list).columns.size()));
         gui::memory_screen& screen = *gui::memory_screen::get();
-        screen.move(found.place.corner() + draw::point{5, 5});
+        screen.move(place_of({3, 3}));
         screen.press(1);
         screen.release(1);
         user_.wait();
     }
-    // Somebody asks something by a command of his own, and others change the rows before he answers.
-    std::string command(std::u16string_view deed, std::u16string_view by_others) {
+    // Somebody asks something by a command of his own, or by a double click on Belt, and others change the
+    // rows before he answers.
+    std::string command(std::u16string_view deed, std::u16string_view by_others, bool by_pointer = false) {
         happens(u"command " + std::u16string(deed));
         happens(u"meanwhile " + std::u16string(by_others));
         if (!deed.ends_with(u"yield"))
@@ -83,7 +81,9 @@ class clerk {
                 look();
                 user_.press("Enter");
             });
-        user_.press("Ctrl+Q");
+        // Each elsewhere, or it would go on with the one before.
+        const draw::point aside{clicks_++ % 2 * 20, 0};
+        by_pointer ? user_.double_click(place_of({2, 1}) + aside) : user_.press("Ctrl+Q");
         return win::to_utf8(tests::text_of(GetDlgItem(window_, log_text)));
     }
     static void look() { win::set_tick_count(GetTickCount() + 3000); }
@@ -93,8 +93,15 @@ class clerk {
     }
 
   private:
+    draw::point place_of(gui::accessible_cell cell) const {
+        const HWND list = GetDlgItem(window_, lines);
+        const int part = cell.part(gui::ask_window(list).columns.size());
+        return gui::ask_window(list, part).place.corner() + draw::point{5, 5};
+    }
+
     tests::user& user_;
     const HWND window_;
+    int clicks_ = 0;
 };
 
 }  // namespace
@@ -248,13 +255,14 @@ TEST(TypingLostRows, KeepTheirNumbersForACommandThatWaits) {
         clerk at(user);
         for (const auto& [who, rows] : by_others)
             for (const std::string deed : deeds)
-                for (const char* asks : {"", " window", " yield"})
+                for (const char* asks : {"", " window", " yield", " by pointer"})
                     for (const bool types : {false, true}) {
                         // There he sees the list meanwhile, and the current row is the one that he sees.
                         const bool means_current = !deed.ends_with("before") || deed.starts_with("search");
-                        if (asks == std::string_view(" yield") && means_current) continue;
+                        const bool by_pointer = asks == std::string_view(" by pointer");
+                        if ((asks == std::string_view(" yield") || by_pointer) && means_current) continue;
                         at.begin(types);
-                        const std::string told = at.command(win::from_utf8(deed + asks), who);
+                        const std::string told = at.command(win::from_utf8(deed + asks), who, by_pointer);
                         std::string expected;
                         for (const std::string& part : rows) {
                             const bool is_his = part == "Belt";

@@ -45,11 +45,10 @@ public subroutine happen ()
     order.text = ""
 end subroutine
 
-// A command that first asks, and then does its deed with the current row.
-public subroutine command ()
-    long row
+// A command that first asks, and then does its deed with that row or, for 0, with the current one.
+public subroutine command (long row)
     supplier it
-    if Pos(deed, "before") > 0 then row = lines.GetRow()
+    if row = 0 and Pos(deed, "before") > 0 then row = lines.GetRow()
     if row > lines.RowCount() then return
     if Pos(deed, "window") > 0 then
         Open(it)
@@ -99,6 +98,10 @@ type lines from gridlet within deliveries
     x = 40, y = 40, width = 2800, height = 900
     gridletname = "lines"
 end type
+
+event doubleclicked
+    if deed <> "" then parent.command(row)
+end event
 
 type others from gridlet within deliveries
     x = 40, y = 1000, width = 2800, height = 600
