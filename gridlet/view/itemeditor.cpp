@@ -220,6 +220,11 @@ void item_editor::press(draw::point place) {
                     place_in(window_, GetParent(window_), in_view));
 }
 
+void item_editor::give_up_list() {
+    gui::end_search(window_);
+    SendMessageW(window_, CB_SHOWDROPDOWN, 0, 0);
+}
+
 bool item_editor::take_choice() {
     if (!window_ || !is_list() || !SendMessageW(window_, CB_GETDROPPEDSTATE, 0, 0)) return false;
     const std::u16string before = text();

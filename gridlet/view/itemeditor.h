@@ -40,6 +40,7 @@ class item_editor {
     void place(draw::rectangle item, const draw::rectangle& room);
     draw::rectangle area() const;  // of the view
     void drop_down() { kind_->drop_down(window_); }
+    void give_up_list();
     // Closes an open list. False when another row has not been chosen there.
     bool take_choice();
     // As if the user had pressed there, in the view.

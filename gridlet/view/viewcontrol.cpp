@@ -284,6 +284,8 @@ bool view_control::go_to_record(std::uint32_t id, std::int32_t column) {
 
 std::vector<std::uint32_t> view_control::rows_around() const {
     std::vector<std::uint32_t> all = known_.all;
+    if (const known_rows* const seen = known_lately_.at(GetTickCount()))
+        all.insert(all.end(), seen->all.begin(), seen->all.end());
     all.push_back(next_);
     return all;
 }

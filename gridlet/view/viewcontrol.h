@@ -57,9 +57,9 @@ class view_control : public gui::control,
     bool has_commanded() const;
     // Of a row, by a key, a click or a command that leads there. Else a timer has led him.
     void note_choice(std::uint32_t record, bool is_his = true);
-    void note_chosen_item();                         // by a script
-    void forget_rows() { known_ = {}; }              // he looks, or has arranged them himself
-    std::vector<std::uint32_t> rows_around() const;  // to which he may go on
+    void note_chosen_item();                                     // by a script
+    void forget_rows() { known_ = {}, known_lately_.forget(); }  // he looks, or has arranged them himself
+    std::vector<std::uint32_t> rows_around() const;              // to which he may go on
     void forget_shown() { shown_.forget(); }
 
     struct spot {
@@ -112,6 +112,7 @@ class view_control : public gui::control,
         std::uint32_t his = 0;
         std::vector<std::uint32_t> all = {};
         bool has_first = false, has_last = false;
+        bool operator==(const known_rows&) const = default;
     };
     struct shown_band {
         band_kind kind;
@@ -182,7 +183,7 @@ class view_control : public gui::control,
 
     // viewkeys.cpp
     void arrive();
-    void note_rows();
+    known_rows rows_now();
     std::optional<std::uint32_t> known_record_by(std::int32_t by);
     std::uint32_t record_by(std::int32_t by);
     std::uint32_t record_by_arrow(std::int32_t by);
@@ -255,8 +256,9 @@ class view_control : public gui::control,
     letter_window letter_;
     item_editor editor_;
     known_rows known_;
-    std::uint32_t next_ = 0;        // the id of the row to which he is going
-    std::uint32_t edited_row_ = 0;  // its id
+    gui::shown_lately<known_rows> known_lately_;  // whichever row is his
+    std::uint32_t next_ = 0;                      // the id of the row to which he is going
+    std::uint32_t edited_row_ = 0;                // its id
     std::int32_t edited_column_ = 0;
     std::u16string text_;  // of the editor, as the object has it
 

@@ -86,19 +86,20 @@ std::int32_t view_control::next_column(int by, bool is_to_type) {
 // In another row. As long as he works without a pause he goes on through the rows that he has in mind.
 void view_control::arrive() {
     known_.his = current_record();
-    if (last_.has_paused || !std::ranges::count(known_.all, known_.his)) note_rows();
+    if (last_.has_paused || !std::ranges::count(known_.all, known_.his)) known_ = rows_now();
 }
 
-void view_control::note_rows() {
+view_control::known_rows view_control::rows_now() {
     const std::int32_t reach = std::max(rows_in_page(), 20);
     std::int32_t row = next_row(of_->current_row(), -reach);
-    known_ = {.his = current_record(), .has_first = next_row(row, -1) == row};
-    for (std::int32_t i = 0; i <= 2 * reach && !known_.has_last; ++i) {
-        known_.all.push_back(static_cast<std::uint32_t>(of_->get_row_id(row, 0)));
+    known_rows now{.his = current_record(), .has_first = next_row(row, -1) == row};
+    for (std::int32_t i = 0; i <= 2 * reach && !now.has_last; ++i) {
+        now.all.push_back(static_cast<std::uint32_t>(of_->get_row_id(row, 0)));
         const std::int32_t next = next_row(row, 1);
-        known_.has_last = next == row;
+        now.has_last = next == row;
         row = next;
     }
+    return now;
 }
 
 std::optional<std::uint32_t> view_control::known_record_by(std::int32_t by) {
@@ -113,18 +114,17 @@ std::optional<std::uint32_t> view_control::known_record_by(std::int32_t by) {
 std::uint32_t view_control::record_by(std::int32_t by) {
     const std::optional<std::uint32_t> known = known_record_by(by);
     if (known && (!stops().empty() || of_->edited().is_kept(*known))) return *known;
-    note_rows();
+    known_ = rows_now();
     return static_cast<std::uint32_t>(of_->get_row_id(next_row(of_->current_row(), by), 0));
 }
 
 // Whoever has paused moves by arrows through the rows that he sees. What has just changed he hasn't seen yet.
 std::uint32_t view_control::record_by_arrow(std::int32_t by) {
-    if (!last_.has_paused) return record_by(by);
-    const auto* const seen = shown_.at(gui::time_of_letter() - gui::typing_pause());
-    if (!seen || of_->groups().has_closed()) return note_rows(), record_by(by);
-    known_ = {.his = current_record()};
-    for (const shown_band& each : *seen)
-        if (each.kind == band_kind::detail) known_.all.push_back(of_->id_of_seen(each.row));
+    if (last_.has_paused) {
+        const known_rows* const seen = known_lately_.at(gui::time_of_letter() - gui::typing_pause());
+        known_ = seen ? *seen : rows_now();
+        known_.his = current_record();
+    }
     return record_by(by);
 }
 
@@ -201,7 +201,7 @@ bool view_control::move_to_end(bool last, bool of_rows) {
     notify(of_rows ? (last ? event::scrollend : event::scrollhome)
                    : (last ? event::scrolllineend : event::scrolllinehome),
            {});
-    if (of_rows && !is_lost() && last_.has_paused) note_rows();
+    if (of_rows && !is_lost() && last_.has_paused) known_ = rows_now();
     return true;
 }
 
@@ -267,7 +267,7 @@ void view_control::note_key(bool is_command) {
     const std::uint32_t pressed_at = gui::time_of_letter();
     const auto since = static_cast<std::int32_t>(pressed_at - last_.pressed_at);
     if (since >= pause && of_->has_lost_record() && !of_->misses_record())
-        of_->go_on_from_here(), shown_.forget(), invalidate();
+        of_->go_on_from_here(), known_lately_.forget(), invalidate();
     gui::note_choice(window(), true);
     last_ = {GetTickCount(), pressed_at, win::cause(),
              current_item(), is_command, since >= static_cast<std::int32_t>(gui::longest_letter())};
@@ -297,7 +297,7 @@ std::intptr_t view_control::press_key(std::uintptr_t key) {
     const bool leads_on = is_to_lead_on(key, control);
     if (has_lost_row()) {
         if (!leads_on && changes) return 1;
-        if (leads_on) of_->go_on_from_here(), shown_.forget();
+        if (leads_on) of_->go_on_from_here(), known_lately_.forget();
         if (key == VK_ESCAPE) return look_again(), 1;
     }
     // That was the last one. Who types on hasn't seen it yet, and means no other field.
@@ -308,6 +308,11 @@ std::intptr_t view_control::press_key(std::uintptr_t key) {
         close_list();
         if (!is_lost() && !is_to_paste(key, control, shift)) (void)accept();
         return is_lost() || press_key_on_item(key, control);
+    }
+    if (edits && editor_.is_list() && key == 'Z' && control && !shift) {
+        editor_.give_up_list();
+        if (!is_lost()) take_back();
+        return 1;
     }
     if (edits && editor_.is_open() && key != VK_TAB) return key_of_editor;
     if (edits && editor_.has_lines() && is_for_lines(key) && !control) return key_of_editor;

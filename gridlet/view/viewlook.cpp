@@ -157,7 +157,11 @@ draw::colour view_control::ground() {
 
 // A form shows whichever row he has gone to last, also when he hasn't seen that yet.
 void view_control::note_shown() {
-    if (of_->shown_definition().whole[property::style] == u"form") return shown_.forget();
+    if (of_->shown_definition().whole[property::style] == u"form")
+        return shown_.forget(), known_lately_.forget();
+    known_rows around = rows_now();
+    around.his = 0;
+    known_lately_.note(std::move(around));
     std::vector<shown_band> all;
     const std::vector<std::size_t> key = of_->key_places();
     for (const band_place& each : of_->layout().bands(down_, down_ + rows_area().height()))

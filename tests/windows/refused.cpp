@@ -186,10 +186,14 @@ TEST(Refused, NamesAreTypedAsTheyStandThere) {
                  {u"Eklund*\b", "null"},
                  {u"Eklund?*\b", "null"},
                  {u"Eklund*-", "null"},
-                 {u"Eklund*\bdorn", "20"}};
+                 {u"Eklund*\bdorn", "20"},
+                 {u"e~", "17"},
+                 {u"be?~", "17"},
+                 {u"-Dorn~", "null"},
+                 {u"e~dorn", "20"}};
     constexpr std::pair<char16_t, const char*> keys[] = {
         {u'\t', "Tab"},   {u'\b', "Backspace"}, {u'<', "Shift+Home"}, {u'>', "End"},
-        {u'*', "Ctrl+A"}, {u'_', "Down"},       {u'-', "Delete"}};
+        {u'*', "Ctrl+A"}, {u'_', "Down"},       {u'-', "Delete"},     {u'~', "Ctrl+Z"}};
     tests::user user;
     user.then([&] {
         clerk at(user);

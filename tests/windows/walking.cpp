@@ -113,6 +113,9 @@ TEST(Walking, LeadsThroughTheRowsThatHeHasSeen) {
                  {"", u"by price", "Down", 4, 2},
                  {"", u"by price", "Up", 2, 4},
                  {"", u"insert", "Up", 2, 2},
+                 {"", u"by price", "PageDown", 6, 1},
+                 {"", u"others add", "PageUp", 1, 0},
+                 {"", u"others delete 6", "PageDown", 0, 5},
                  {"Ctrl+Home", u"delete 2", "Down", 0, 3},
                  {"Ctrl+Home", u"delete 2", "Ctrl+Home Down", 3, 3}};
     tests::user user;

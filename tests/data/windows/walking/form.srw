@@ -104,9 +104,9 @@ event change
             row = rows.GetRow()
             rows.Retrieve()
             rows.ScrollToRow(row)
-        when "others delete", "others delete 4"
+        when "others delete", "others delete 4", "others delete 6"
             row = 3
-            if this.text = "others delete 4" then row = 4
+            if this.text <> "others delete" then row = Long(Right(this.text, 1))
             delete from goods where id = :row;
             if rows.Update() < 1 then return
             rows.Retrieve()
