@@ -201,7 +201,7 @@ bool view_control::move_to_end(bool last, bool of_rows) {
     notify(of_rows ? (last ? event::scrollend : event::scrollhome)
                    : (last ? event::scrolllineend : event::scrolllinehome),
            {});
-    if (of_rows && !is_lost() && last_.has_paused) known_ = rows_now();
+    if (of_rows && !is_lost()) known_ = rows_now();
     return true;
 }
 

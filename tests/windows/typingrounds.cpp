@@ -317,6 +317,7 @@ class clerk {
         note(win::from_utf8(pressed.name));
         user_.press(pressed.name);
         arrive(next);
+        if (is_end) order_ = order_now();
         is_editing_ = false;
         return true;
     }
