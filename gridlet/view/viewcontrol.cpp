@@ -348,7 +348,8 @@ void view_control::look_again() {
     return_to_row();
     if (!is_lost()) follow_lead();
     if (is_lost()) return;
-    if (current_record() != known_.his && !of_->is_taken_away(known_.his)) arrive();
+    if (current_record() != known_.his && !of_->has_lost_record() && !of_->is_taken_away(known_.his))
+        arrive();
     const std::uint64_t version = of_->layout().version();
     const std::int32_t row = of_->current_row(), column = of_->get_column();
     const bool is_other_item = std::pair(row, column) != std::pair(row_, column_);

@@ -183,7 +183,7 @@ class view_control : public gui::control,
 
     // viewkeys.cpp
     void arrive();
-    known_rows rows_now();
+    known_rows rows_now(), rows_seen();
     std::optional<std::uint32_t> known_record_by(std::int32_t by);
     std::uint32_t record_by(std::int32_t by);
     std::uint32_t record_by_arrow(std::int32_t by);

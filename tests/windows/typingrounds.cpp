@@ -274,6 +274,7 @@ class clerk {
 
     // By a key, without a look at what it brings.
     bool go_on() {
+        if (has_looked_) let_pass(500);  // an answer may have just changed the rows
         if (!is_list(column_) && GetDlgCtrlID(gridlet_) != card && chance(3)) return step();
         if (column_ < owner && chance(5)) {
             note(u"Tab");
@@ -309,7 +310,6 @@ class clerk {
         const key& pressed = keys[below(is_editing_ ? 2 : std::size(keys))];
         const bool is_end = std::abs(pressed.rows) == all;       // that he sees
         if (has_looked_ && order_ != order_now()) return false;  // which of them leads him
-        if (has_looked_) let_pass(500);                          // an answer has just changed them
         const std::u16string next = next_record(is_end ? order_now() : order_, pressed.rows);
         const auto its_column = static_cast<column>(std::clamp<int>(column_ + pressed.columns, name, owner));
         if (next.empty() || (next == record_ && its_column == column_)) return false;  // he stays in his text
