@@ -259,8 +259,8 @@ void view_control::type_letter(char16_t letter) {
     return_to_row(true);
     if (is_lost()) return;
     if (has_lost_row()) return of_->miss_record(), look_again();
-    const auto item = item_of(of_->get_column());
-    if (!item || !of_->current_row() || !can_edit(*item)) return;
+    const auto item = item_to_change();
+    if (!item) return;
     const bool has_text = kind_of(*item->of, placed(*item).its_type).changes < item_kind::change::by_list;
     if (erases && (!has_text || !item_to_edit())) return set_item_text(u"");
     if ((letter == u' ' && press_kind(*item, {})) || is_lost() || !begin_edit()) return;

@@ -143,6 +143,25 @@ TEST(Walking, LeadsThroughTheRowsThatHeHasSeen) {
     EXPECT_EQ(tests::run("windows/walking"), 0);
 }
 
+TEST(Walking, ChangesNothingInAClosedGroup) {
+    tests::user user;
+    user.then([&] {
+        walker at(user);
+        for (const char* const keys : {"Delete", "Backspace", "Ctrl+X", "N E W Enter", "F2 N Enter"}) {
+            at.happens(u"tree");
+            SetFocus(at.at(rows));
+            user.press("Ctrl+Home Home Left End");  // the group closes
+            user.press(keys);
+            EXPECT_EQ(at.tell(u"notes"), u"one two three ") << keys;
+        }
+        at.happens(u"tree");
+        user.press("Ctrl+Home End Delete");
+        EXPECT_EQ(at.tell(u"notes"), u" two three ");
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/walking"), 0);
+}
+
 TEST(Walking, FollowsHisOwnCommands) {
     constexpr struct {
         const char *steps, *command;
