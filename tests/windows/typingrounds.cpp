@@ -157,6 +157,7 @@ class clerk {
         }
         note(u"[" + what + u"]");
         happens(what);
+        if (has_looked_) let_pass(500);  // until he sees what has come of it
         const std::u16string its_code = what.substr(what.rfind(u' ') + 1);
         if (what.find(u"insert ") != what.npos) stored_[its_code] = {u"", u"", u"", u"", u"", u"", u"", u""};
         if (what.find(u"delete ") != what.npos && tests::text_of(at(log_text)) == u"done")
@@ -167,8 +168,8 @@ class clerk {
         return what == u"leads" || what.find(u"goes") != what.npos;
     }
     // By its filter.
-    static bool may_hide(const std::u16string& what) {
-        return what.find(u"filter") != what.npos || what.find(u"refresh") != what.npos ||
+    bool may_hide(const std::u16string& what) const {
+        return moves_rows_ || what.find(u"filter") != what.npos || what.find(u"refresh") != what.npos ||
                what == u"other rows";
     }
     std::u16string any_other() {
@@ -274,7 +275,6 @@ class clerk {
 
     // By a key, without a look at what it brings.
     bool go_on() {
-        if (has_looked_) let_pass(500);  // an answer may have just changed the rows
         if (!is_list(column_) && GetDlgCtrlID(gridlet_) != card && chance(3)) return step();
         if (column_ < owner && chance(5)) {
             note(u"Tab");
