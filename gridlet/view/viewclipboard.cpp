@@ -88,8 +88,7 @@ bool view_control::copy() {
 }
 
 bool view_control::cut() {
-    const auto item = item_of(of_->get_column());
-    if (of_->get_selected_row(0) > 0 || !item || !of_->current_row() || !can_edit(*item)) return false;
+    if (of_->get_selected_row(0) > 0 || !can_type()) return false;
     if (copy() && !is_lost()) set_item_text(u"");
     return true;
 }

@@ -348,7 +348,8 @@ void view_control::look_again() {
     return_to_row();
     if (!is_lost()) follow_lead();
     if (is_lost()) return;
-    if (current_record() != known_.his && !of_->is_taken_away(known_.his)) arrive();
+    if (current_record() != known_.his && !of_->has_lost_record() && !of_->is_taken_away(known_.his))
+        arrive();
     const std::uint64_t version = of_->layout().version();
     const std::int32_t row = of_->current_row(), column = of_->get_column();
     const bool is_other_item = std::pair(row, column) != std::pair(row_, column_);
@@ -387,10 +388,18 @@ bool view_control::has_commanded() const {
     return last_.is_command || (editor_ && !has_focus() && editor_.is_untouched());
 }
 
-bool view_control::can_type() {
-    const auto item = item_of(of_->get_column());
-    return item && of_->current_row() && can_edit(*item);
+// Who is on the heading of a closed group sees no item.
+bool view_control::is_in_closed_group() {
+    return of_->groups().has_closed() && shown_band_of(of_->current_row()).kind == band_kind::header;
 }
+
+std::optional<element_place> view_control::item_to_change() {
+    auto item = item_of(of_->get_column());
+    const bool is_shown = of_->current_row() && (editor_ || !is_in_closed_group());
+    return item && is_shown && can_edit(*item) ? std::move(item) : std::nullopt;
+}
+
+bool view_control::can_type() { return item_to_change().has_value(); }
 
 void view_control::return_to_row(bool goes_on) {
     if (is_lost()) return;
@@ -440,8 +449,8 @@ void view_control::take_typed() {
 }
 
 std::optional<element_place> view_control::item_to_edit() {
-    auto item = item_of(of_->get_column());
-    if (!item || !of_->current_row() || !can_edit(*item)) return {};
+    auto item = item_to_change();
+    if (!item) return {};
     const item_kind& kind = kind_of(*item->of, placed(*item).its_type);
     return kind.changes == item_kind::change::by_press ? std::nullopt : std::move(item);
 }

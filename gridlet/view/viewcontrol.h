@@ -159,6 +159,8 @@ class view_control : public gui::control,
     placed_item placed(const element_place& item) { return placed(item, of_->current_row()); }
     // The current one, if an editor can lie over it.
     std::optional<element_place> item_to_edit();
+    bool is_in_closed_group();                      // the current row
+    std::optional<element_place> item_to_change();  // the current one
     bool accept();
     std::int32_t end_text();
     void follow_lead();
@@ -183,7 +185,7 @@ class view_control : public gui::control,
 
     // viewkeys.cpp
     void arrive();
-    known_rows rows_now();
+    known_rows rows_now(), rows_seen();
     std::optional<std::uint32_t> known_record_by(std::int32_t by);
     std::uint32_t record_by(std::int32_t by);
     std::uint32_t record_by_arrow(std::int32_t by);

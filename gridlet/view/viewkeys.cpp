@@ -86,7 +86,8 @@ std::int32_t view_control::next_column(int by, bool is_to_type) {
 // In another row. As long as he works without a pause he goes on through the rows that he has in mind.
 void view_control::arrive() {
     known_.his = current_record();
-    if (last_.has_paused || !std::ranges::count(known_.all, known_.his)) known_ = rows_now();
+    if (last_.has_paused) known_ = rows_seen();
+    if (!std::ranges::count(known_.all, known_.his)) known_ = rows_now();
 }
 
 view_control::known_rows view_control::rows_now() {
@@ -102,9 +103,20 @@ view_control::known_rows view_control::rows_now() {
     return now;
 }
 
+// What has just changed he hasn't seen yet.
+view_control::known_rows view_control::rows_seen() {
+    const known_rows* const seen = known_lately_.at(gui::time_of_letter() - gui::typing_pause());
+    if (!seen) return rows_now();
+    known_rows found = *seen;
+    found.his = known_.his;
+    return found;
+}
+
 std::optional<std::uint32_t> view_control::known_record_by(std::int32_t by) {
     const auto last = std::ssize(known_.all) - 1;
-    const auto here = std::ranges::find(known_.all, current_record()) - known_.all.begin();
+    const bool is_lost = std::ranges::count(known_.all, known_.his) && !of_->edited().is_kept(known_.his);
+    const auto here =
+        std::ranges::find(known_.all, is_lost ? known_.his : current_record()) - known_.all.begin();
     if (here > last || (here + by < 0 && !known_.has_first) || (here + by > last && !known_.has_last))
         return {};
     return known_.all[static_cast<std::size_t>(std::clamp<std::ptrdiff_t>(here + by, 0, last))];
@@ -118,13 +130,9 @@ std::uint32_t view_control::record_by(std::int32_t by) {
     return static_cast<std::uint32_t>(of_->get_row_id(next_row(of_->current_row(), by), 0));
 }
 
-// Whoever has paused moves by arrows through the rows that he sees. What has just changed he hasn't seen yet.
+// Whoever has paused moves by arrows through the rows that he sees.
 std::uint32_t view_control::record_by_arrow(std::int32_t by) {
-    if (last_.has_paused) {
-        const known_rows* const seen = known_lately_.at(gui::time_of_letter() - gui::typing_pause());
-        known_ = seen ? *seen : rows_now();
-        known_.his = current_record();
-    }
+    if (last_.has_paused) known_ = rows_seen();
     return record_by(by);
 }
 
@@ -251,8 +259,8 @@ void view_control::type_letter(char16_t letter) {
     return_to_row(true);
     if (is_lost()) return;
     if (has_lost_row()) return of_->miss_record(), look_again();
-    const auto item = item_of(of_->get_column());
-    if (!item || !of_->current_row() || !can_edit(*item)) return;
+    const auto item = item_to_change();
+    if (!item) return;
     const bool has_text = kind_of(*item->of, placed(*item).its_type).changes < item_kind::change::by_list;
     if (erases && (!has_text || !item_to_edit())) return set_item_text(u"");
     if ((letter == u' ' && press_kind(*item, {})) || is_lost() || !begin_edit()) return;
@@ -267,7 +275,7 @@ void view_control::note_key(bool is_command) {
     const std::uint32_t pressed_at = gui::time_of_letter();
     const auto since = static_cast<std::int32_t>(pressed_at - last_.pressed_at);
     if (since >= pause && of_->has_lost_record() && !of_->misses_record())
-        of_->go_on_from_here(), known_lately_.forget(), invalidate();
+        of_->go_on_from_here(), invalidate();
     gui::note_choice(window(), true);
     last_ = {GetTickCount(), pressed_at, win::cause(),
              current_item(), is_command, since >= static_cast<std::int32_t>(gui::longest_letter())};
@@ -297,7 +305,7 @@ std::intptr_t view_control::press_key(std::uintptr_t key) {
     const bool leads_on = is_to_lead_on(key, control);
     if (has_lost_row()) {
         if (!leads_on && changes) return 1;
-        if (leads_on) of_->go_on_from_here(), known_lately_.forget();
+        if (leads_on) of_->go_on_from_here();
         if (key == VK_ESCAPE) return look_again(), 1;
     }
     // That was the last one. Who types on hasn't seen it yet, and means no other field.

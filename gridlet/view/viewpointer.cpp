@@ -125,6 +125,7 @@ bool view_control::press_part(const spot& where, draw::point place, bool twice) 
             where.band.is_open ? of_->collapse(row, level) : of_->expand(row, level);
         else
             of_->select_tree_node(row, level, true);
+        if (!is_lost() && editor_ && is_in_closed_group() && accept()) end_edit();
         if (!is_lost()) look_again();
         return true;
     }

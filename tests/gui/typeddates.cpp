@@ -820,6 +820,33 @@ TEST(TypedDates, GoOnWhenTheirFormatChanges) {
     }
 }
 
+// As when a script shows the same day again, and the picker no time.
+TEST(TypedDates, GoOnWhenNothingElseIsShown) {
+    form form;
+    user user;
+    const HWND picker = form.add(u"datepicker", 0, u"", {10, 10, 300, 32}),
+               edit = form.add(u"edit", 0, u"", {10, 40, 300, 62});
+    ask(picker, DTM_SETFORMATW, 0, u"dd/mm/yyyy");
+    const std::u16string letters = u"24/12/2028";
+    for (const char* const begins : {"Home", "Ctrl+A"})
+        for (std::size_t typed = 0; typed <= letters.size(); ++typed) {
+            shr_datetime now = moment(2026, 2, 10);
+            ask(picker, DTM_SETSYSTEMTIME, 0, &now);
+            SetFocus(picker);
+            user.press(begins);
+            user.type(letters.substr(0, typed));
+            ask(picker, DTM_GETSYSTEMTIME, 0, &now);
+            now.hour = 17;
+            ask(picker, DTM_SETSYSTEMTIME, 0, &now);
+            user.type(letters.substr(typed));
+            SetFocus(edit);
+            user.wait();
+            ask(picker, DTM_GETSYSTEMTIME, 0, &now);
+            EXPECT_EQ(plain({now.year + 1900, now.month + 1, now.day}), u"2028-12-24") << begins << typed;
+            EXPECT_EQ(now.hour, 17) << begins << typed;
+        }
+}
+
 // 30/12 is this year's, but over a date its own.
 TEST(TypedDates, HaveThisYearWithoutOne) {
     form form;

@@ -71,7 +71,7 @@ TEST(RibbonBars, TakeWhatIsTypedBeforeAnythingActs) {
         user.press("F4 Down Down");
         SetWindowTextW(GetDlgItem(window, 1001), u"Ulm");
         user.press("Enter");
-        EXPECT_EQ(told(), u"chosen2=Rome ");
+        EXPECT_EQ(told(), u"chosen2=Rome town=Rome ");
         user.close(window);
     });
     EXPECT_EQ(tests::run("windows/towns"), 0);

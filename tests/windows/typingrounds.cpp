@@ -157,6 +157,7 @@ class clerk {
         }
         note(u"[" + what + u"]");
         happens(what);
+        if (has_looked_) let_pass(500);  // until he sees what has come of it
         const std::u16string its_code = what.substr(what.rfind(u' ') + 1);
         if (what.find(u"insert ") != what.npos) stored_[its_code] = {u"", u"", u"", u"", u"", u"", u"", u""};
         if (what.find(u"delete ") != what.npos && tests::text_of(at(log_text)) == u"done")
@@ -167,8 +168,8 @@ class clerk {
         return what == u"leads" || what.find(u"goes") != what.npos;
     }
     // By its filter.
-    static bool may_hide(const std::u16string& what) {
-        return what.find(u"filter") != what.npos || what.find(u"refresh") != what.npos ||
+    bool may_hide(const std::u16string& what) const {
+        return moves_rows_ || what.find(u"filter") != what.npos || what.find(u"refresh") != what.npos ||
                what == u"other rows";
     }
     std::u16string any_other() {
@@ -309,7 +310,6 @@ class clerk {
         const key& pressed = keys[below(is_editing_ ? 2 : std::size(keys))];
         const bool is_end = std::abs(pressed.rows) == all;       // that he sees
         if (has_looked_ && order_ != order_now()) return false;  // which of them leads him
-        if (has_looked_) let_pass(500);                          // an answer has just changed them
         const std::u16string next = next_record(is_end ? order_now() : order_, pressed.rows);
         const auto its_column = static_cast<column>(std::clamp<int>(column_ + pressed.columns, name, owner));
         if (next.empty() || (next == record_ && its_column == column_)) return false;  // he stays in his text

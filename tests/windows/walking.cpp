@@ -113,6 +113,10 @@ TEST(Walking, LeadsThroughTheRowsThatHeHasSeen) {
                  {"", u"by price", "Down", 4, 2},
                  {"", u"by price", "Up", 2, 4},
                  {"", u"insert", "Up", 2, 2},
+                 {"", u"by price", "Down Down", 5, 1},
+                 {"", u"others delete", "Down", 4, 2},
+                 {"", u"others delete", "Up", 2, 1},
+                 {"Up", u"delete 4", "Down Down", 0, 5},
                  {"", u"by price", "PageDown", 6, 1},
                  {"", u"others add", "PageUp", 1, 0},
                  {"", u"others delete 6", "PageDown", 0, 5},
@@ -134,6 +138,25 @@ TEST(Walking, LeadsThroughTheRowsThatHeHasSeen) {
                 EXPECT_EQ(at.type_price(), record) << win::to_utf8(what) << " " << leads << since;
                 gui::memory_screen::get()->pause = 0;
             }
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/walking"), 0);
+}
+
+TEST(Walking, ChangesNothingInAClosedGroup) {
+    tests::user user;
+    user.then([&] {
+        walker at(user);
+        for (const char* const keys : {"Delete", "Backspace", "Ctrl+X", "N E W Enter", "F2 N Enter"}) {
+            at.happens(u"tree");
+            SetFocus(at.at(rows));
+            user.press("Ctrl+Home Home Left End");  // the group closes
+            user.press(keys);
+            EXPECT_EQ(at.tell(u"notes"), u"one two three ") << keys;
+        }
+        at.happens(u"tree");
+        user.press("Ctrl+Home End Delete");
+        EXPECT_EQ(at.tell(u"notes"), u" two three ");
         user.close(at.window());
     });
     EXPECT_EQ(tests::run("windows/walking"), 0);

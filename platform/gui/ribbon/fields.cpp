@@ -6,6 +6,7 @@
 #include "gui/accessible.h"
 #include "gui/controls/combobox/combobox.h"
 #include "gui/controls/common.h"
+#include "gui/controls/dropped.h"
 #include "gui/controls/edit/edit.h"
 #include "gui/controls/masks/editmask.h"
 #include "gui/keys.h"
@@ -271,10 +272,13 @@ void fields::take_row(field& which) {
     item next = which.shown;
     next.selected_position = static_cast<int>(SendMessageW(which.window, CB_GETCURSEL, 0, 0)) + 1;
     next.text = combo_box::text(which.window, next.selected_position - 1);
+    const bool is_other_text = next.allow_edit && next.text != which.shown.text;
     which.is_typed = false;
     which.before.reset();
     store(next);
-    bar_->call(next.selection_changed, {next.handle, next.selected_position});
+    const std::shared_ptr<bar> held = bar_;  // a script may end it
+    held->call(next.selection_changed, {next.handle, next.selected_position});
+    if (is_other_text) held->call(next.modified, {next.handle});
 }
 
 // The event that tells of it, if there is one. What a script has made of the item meanwhile stays.
@@ -308,6 +312,7 @@ int fields::typed_one() const {
 }
 
 void fields::take(int handle) {
+    leave_dropped(window_of(handle));  // which completes what is typed
     field* const which = find(handle);
     if (!which || !std::exchange(which->is_typed, false)) return;
     // 12.5 is no whole number.

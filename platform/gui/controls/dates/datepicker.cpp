@@ -51,9 +51,21 @@ bool picker_control::allowed(const shr_datetime& value) const {
 
 bool picker_control::set(const shr_datetime& value) {
     if (!allowed(value)) return false;
-    if (shr_datetime_compare(&value, &value_)) {
+    const mask_kind kind = kind_of(fields_);
+    const auto has_other_time = [&](const date_field& each) {
+        return each.what > date_field::day &&
+               text_of(each, value, halves_, by_) != text_of(each, value_, halves_, by_);
+    };
+    if ((kind != mask_kind::time && shr_date_days_after(&value, &value_)) ||
+        std::ranges::any_of(fields_, has_other_time)) {
         drop_row();
         refused_.clear();
+    } else if (!row_.letters.empty() && kind != mask_kind::datetime) {
+        // What he doesn't see has changed: he goes on.
+        const bool is_date = kind == mask_kind::date;
+        shr_datetime date = is_date ? row_.before : value, time = is_date ? value : row_.before;
+        put(day_of(date), time);
+        row_.before = time;
     }
     value_ = value;
     invalidate();

@@ -147,6 +147,14 @@ event change
             leads = not leads
         when "form"
             rows.Modify("gridlet style form~nid tab 0~nnote tab 0~nstate tab 0")
+        when "tree"
+            rows.Create("gridlet style tree~ngroup town~nstring{9} town~nstring{9} note")
+            rows.ImportString("Leeds~tone~r~nLeeds~ttwo~r~nYork~tthree")
+        when "notes"
+            log.text = ""
+            for row = 1 to rows.RowCount()
+                log.text += rows.GetItemString(row, "note") + " "
+            end for
         when "price"
             log.text = rows.GetItemString(1, "price")
         when "here"
