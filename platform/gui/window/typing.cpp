@@ -378,6 +378,27 @@ bool return_before(const input& press) {
     return true;
 }
 
+// Where it doesn't come back he has pressed nothing.
+bool return_page(const std::shared_ptr<waiting_input>& press) {
+    const input& what = press->what;
+    const page_turner* const turner = turner_of_pages;
+    win::message_queue& queue = win::this_thread().queue;
+    const int missed = is_press(what) ? std::exchange(mine().missed_button, 0) : 0;
+    if (what.kind == input_kind::button_up && missed == what.button) {
+        queue.drop_input(*press);
+        return true;
+    }
+    if (what.kind != input_kind::button_down || mine().capture || !turner) return false;
+    int hit = HTCLIENT;
+    const HWND page = turner->seen_before(window_at(what.on_screen, what.window, hit), what.time);
+    if (!page) return false;
+    show_page_with(page);
+    if (IsWindowVisible(page) || !is_in_queue(press)) return true;
+    mine().missed_button = what.button;
+    queue.drop_input(*press);
+    return true;
+}
+
 HWND window_of_work() {
     const HWND active = mine().active, owner = GetWindow(active, GW_OWNER);
     for (HWND each : {mine().focus, his.field.load()})
