@@ -30,10 +30,11 @@ class clerk {
         user_.press("Ctrl+Home Home");
         user_.press(column);
     }
+    void wishes(std::u16string_view what) { SetWindowTextW(at(wish), std::u16string(what).c_str()); }
     // Types into an item, and finds it refused as he wants to go on.
     void is_refused(const char* column, std::u16string_view text, std::u16string_view wanted) {
         go_to(column);
-        SetWindowTextW(at(wish), std::u16string(wanted).c_str());
+        wishes(wanted);
         user_.type(text);
         user_.press("Tab");
         EXPECT_EQ(happens(u"accept"), "-1") << win::to_utf8(text);
@@ -147,7 +148,7 @@ TEST(Refused, NamesAreFoundHoweverTheyAreTyped) {
 // As in a text: pauses mean nothing, and what leads nowhere is mended.
 TEST(Refused, NamesAreTypedAsTheyStandThere) {
     constexpr struct {
-        const char16_t* typed;  // | is a pause, ? a timer that accepts it, others are these keys
+        const char16_t* typed;  // | is a pause, ? and ! a timer that accepts or sets it, others are keys
         const char* stored;
     } cases[] = {{u"Eklun|d", "19"},
                  {u"Ar|\b|da", "17"},
@@ -190,13 +191,16 @@ TEST(Refused, NamesAreTypedAsTheyStandThere) {
                  {u"e~", "17"},
                  {u"be?~", "17"},
                  {u"-Dorn~", "null"},
-                 {u"e~dorn", "20"}};
+                 {u"e~dorn", "20"},
+                 {u"e\b!", "18"},
+                 {u"-e\b!", "18"}};
     constexpr std::pair<char16_t, const char*> keys[] = {
         {u'\t', "Tab"},   {u'\b', "Backspace"}, {u'<', "Shift+Home"}, {u'>', "End"},
         {u'*', "Ctrl+A"}, {u'_', "Down"},       {u'-', "Delete"},     {u'~', "Ctrl+Z"}};
     tests::user user;
     user.then([&] {
         clerk at(user);
+        at.wishes(u"set");
         for (const auto& [typed, stored] : cases) {
             at.go_to(owner);
             for (const char16_t each : std::u16string_view(typed)) {
@@ -204,8 +208,8 @@ TEST(Refused, NamesAreTypedAsTheyStandThere) {
                     std::ranges::find(keys, each, &std::pair<char16_t, const char*>::first);
                 if (each == u'|')
                     win::set_tick_count(GetTickCount() + 2000);
-                else if (each == u'?')
-                    at.happens(u"accept");
+                else if (each == u'?' || each == u'!')
+                    at.happens(each == u'?' ? u"accept" : u"fulfil");
                 else if (key != std::end(keys))
                     user.press(key->second);
                 else

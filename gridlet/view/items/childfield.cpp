@@ -295,8 +295,10 @@ void child_field::type(char16_t letter) {
         before_ = shown ? shown->text : gui::kept_text(window());
     }
     gui::keep_control(list_, [&] { list()->find(letter); });
-    if (goes_on && list() && !gui::has_begun_search(window()))
+    if (goes_on && list() && !gui::has_begun_search(window())) {
         gui::keep_control(list_, [&] { list()->give_back(before_); });
+        if (list() && before_ == gui::kept_text(window())) return list()->forget_found();
+    }
     if (list()) list()->note_found();
 }
 

@@ -289,9 +289,9 @@ bool combo_control::press_key(std::uintptr_t key) {
 void combo_control::type(char16_t letter) {
     if (!rows() || !searches(window(), letter) || GetKeyState(VK_CONTROL) < 0) return;
     const int row = rows()->found_by(letter);
-    if (row != none || !open_ || is_searching(window())) return move_to(row);
-    rows()->look_at(none);  // as before the letters that he has taken back
-    found_ = none;
+    if (!open_ || is_searching(window())) return move_to(row);
+    rows()->look_at(row);  // as before the letters that he has taken back
+    found_ = row == before_ ? none : row;
 }
 
 // The focus may go from one part to another.
