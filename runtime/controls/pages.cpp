@@ -33,7 +33,8 @@ constexpr struct : gui::page_turner {
     bool can_turn_back(HWND field) const override {
         bool is_covered = false;
         for (HWND each = field; each; each = around(each)) {
-            if (!IsWindowEnabled(each) || (is_hidden(each) && !is_covered_page(each))) return false;
+            const bool is_disabled = !IsWindowEnabled(each) && around(each);  // a question bars a window
+            if (is_disabled || (is_hidden(each) && !is_covered_page(each))) return false;
             is_covered |= is_hidden(each);
         }
         return is_covered;

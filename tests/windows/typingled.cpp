@@ -198,6 +198,51 @@ TEST(TypingLed, GoesOnInThePageThatAProgramHasTurned) {
     pause = 0;
 }
 
+// He looks at his paper while his program leads him elsewhere, and types on just as something opens.
+TEST(TypingLed, GoesOnAsIfNothingHadOpened) {
+    tests::user user;
+    std::atomic<std::uint32_t>& pause = gui::memory_screen::get()->pause;
+    user.then([&] {
+        typist at(user);
+        const HWND search = GetWindow(GetWindow(at.at(pages), GW_CHILD), GW_CHILD);
+        const struct {
+            HWND begins;
+            const char16_t *before, *behind;
+            HWND goes_on;
+        } trials[] = {{search, u"other page", u"", search},
+                      {at.at(customer), u"leads on", u"", at.at(remark)},
+                      {at.at(customer), u"locks", u"", at.at(address)},
+                      {at.at(customer), u"locks", u"unlocks", at.at(customer)}};
+        for (const std::u16string_view opens : {u"", u"note", u"window with a field", u"question"})
+            for (const auto& [begins, before, behind, goes_on] : trials) {
+                pause = 60'000;
+                at.happens(u"unlocks");
+                for (const HWND field : {begins, goes_on}) SetWindowTextW(field, u"");
+                user.click(begins);
+                typist::look();
+                at.happens(before);
+                typist::look();
+                const auto types_on = [&, behind = behind] {
+                    const HWND opened = GetActiveWindow();
+                    at.happens(behind);
+                    user.type(u"ab");
+                    typist::look();
+                    if (opened != at.window()) user.close(opened);
+                };
+                const bool is_asked = opens.size() > 4;
+                if (is_asked) user.then(types_on);
+                at.happens(opens);
+                if (!is_asked) types_on();
+                EXPECT_EQ(tests::text_of(goes_on), u"ab")
+                    << win::to_utf8(before) << ", " << win::to_utf8(opens) << ", " << win::to_utf8(behind);
+            }
+        pause = 0;
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/led"), 0);
+    pause = 0;
+}
+
 // Wherever he was, what he presses as a page is turned is for the one that he saw.
 TEST(TypingLed, MeansThePageThatHeSaw) {
     struct trial {

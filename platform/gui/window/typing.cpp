@@ -55,10 +55,11 @@ bool belongs_there(std::uint32_t pressed) {
 }
 
 // Behind a page that his program shows, while his own one can come back. Nobody has gone to that.
-bool is_turned_away(HWND field) {
+bool is_covered(HWND field) {
     const page_turner* const turner = turner_of_pages;
-    return turner && is_mine(field) && !is_barred(top_of(field)) && turner->can_turn_back(field);
+    return turner && is_mine(field) && turner->can_turn_back(field);
 }
+bool is_turned_away(HWND field) { return is_covered(field) && !is_barred(top_of(field)); }
 
 bool can_come_back(HWND field) { return can_have_focus(field) || is_turned_away(field); }
 
@@ -444,6 +445,12 @@ void follow_focus(HWND before) {
         arrive(focus, GetTickCount());
     } else if (is_in_field(his.field, before) && !is_in_field(his.field, focus)) {
         if (!is_by_hand) leave_unanswered(before, focus);
+        goes_on(GetTickCount());
+    } else if (const HWND his_window = window_around(his.field);
+               his_window && window_around(before) == his_window && around != his_window) {
+        // From where his program has led him before. Another window takes no key from there, either.
+        if (takes_letters(before) && !belongs_there(time_reached()) && !is_covered(his.field))
+            his.field = before;
         goes_on(GetTickCount());
     }
     if (is_by_hand) end_left_labels();
