@@ -310,6 +310,7 @@ TEST(Ribbons, ATimerShowsAnotherPageWhenTheUserHasDoneWithHisField) {
         [](spots& shown, HWND) { shown.user.click(shown.at(kind::small_button, u"Cut")); },
         [](spots& shown, HWND) { shown.user.click(shown.at(kind::category, u"Reports")); },
         [](spots& shown, HWND) { shown.user.press("F6 R Escape Escape"); },
+        [](spots& shown, HWND) { PostMessageW(shown.window, BM_CLICK, 4, 0); },  // that tab, by a reader
     };
     for (const auto& goes_on : ways)
         for (const bool is_spin : {false, true})

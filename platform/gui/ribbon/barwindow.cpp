@@ -121,7 +121,9 @@ void bar_window::act_on(const cell& which, bool on_arrow) {
 // The page of a minimised bar opens below the tabs.
 void bar_window::choose_tab(const cell& which) {
     const auto bar = bar_;
-    if (!bar->choose(which.handle) || !bar->minimized() || gone()) return;
+    if (!bar->choose(which.handle)) return;
+    bar->items.keep_shown(0);  // screen readers have no hand
+    if (!bar->minimized() || gone()) return;
     if (const cell* const now = cell_of(which.handle))
         working_bar::begin(bar)->open_page(*this, cell(*now), {which.handle, {}});
 }
