@@ -36,17 +36,6 @@ HWND form::add(const char16_t* kind, std::uint32_t style, const char16_t* text, 
     return made;
 }
 
-void form::click_as_question_opens(user& his, const spot& where) const {
-    std::atomic<std::uint32_t>& pause = gui::memory_screen::get()->pause;
-    pause = 500;
-    his.hold(where);
-    EnableWindow(window, false);
-    his.let_go();
-    EnableWindow(window, true);
-    his.wait();
-    pause = 0;
-}
-
 draw::picture form::picture(double scale) const {
     RECT inner;
     GetClientRect(window, &inner);

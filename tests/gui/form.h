@@ -20,9 +20,6 @@ class form {
     HWND add(const char16_t* kind, std::uint32_t style, const char16_t* text, draw::rectangle place,
              std::uint32_t extended_style = 0);
 
-    // A question opens before he lets go, and he answers it then.
-    void click_as_question_opens(user& his, const spot& where) const;
-
     // As on a screen with so many pixels for a logical one.
     draw::picture picture(double scale) const;
 

@@ -145,7 +145,7 @@ TEST(ListViews, HeaderSizesMovesAndTells) {
     user.click({view, {120, 8}});
     EXPECT_EQ(told, "1 ");
     told.clear();
-    form.click_as_question_opens(user, {view, {110, 8}});
+    user.click_as_question_opens({view, {110, 8}});
     EXPECT_EQ(told, "1 ");
     user.drag({view, {170, 8}}, {view, {200, 8}});
     EXPECT_EQ(list_view::column_at(view, 1)->width, 110);

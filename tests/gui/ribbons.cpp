@@ -134,7 +134,7 @@ TEST(Ribbons, CountWhatIsPressedAsAQuestionOpens) {
         const spot place = shown.at(item, 5);
         shown.user.point_at(place);
         shown.take();
-        shown.form.click_as_question_opens(shown.user, place);
+        shown.user.click_as_question_opens(place);
         EXPECT_EQ(shown.take(), "clicked " + std::to_string(item) + told + "; ");
     }
 }

@@ -58,7 +58,7 @@ bool keep_begun_press(const waiting_input& let_go) {
         input step = release;
         step.kind = kind;
         step.window = top;
-        if (kind == input_kind::button_down) step.on_screen = begun.place;
+        if (kind == input_kind::button_down) step.on_screen = begun.place, step.time = begun.time;
         late.presses.push_back(std::make_shared<waiting_input>(std::move(step), let_go.number));
         late.presses.back()->field = begun.window;
     }
