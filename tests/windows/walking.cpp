@@ -153,11 +153,11 @@ TEST(Walking, ChangesNoOtherRecordInAForm) {
             at.begin();
             user.press("Ctrl+Home PageDown PageDown Home");
             user.press("7");
-            at.happens(u"others delete");
+            at.happens(u"delete 3");
             user.press(keys);
-            user.type(u"77");
+            user.type(u"5/3/27");
             user.press("Enter");
-            EXPECT_EQ(at.tell(u"stored").find(u"77"), std::u16string::npos) << keys;
+            EXPECT_EQ(at.tell(u"stored").find(u"2027"), std::u16string::npos) << keys;
             user.press("Escape Escape");
         }
         user.close(at.window());

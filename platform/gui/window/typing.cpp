@@ -253,6 +253,10 @@ bool lead_to_field(const std::shared_ptr<waiting_input>& key) {
         add_input(std::move(there));
         return true;
     }
+    const auto is_its_press = [&what](const auto& each) {
+        return each->what.kind == input_kind::key_down && each->what.key == what.key;
+    };
+    if (is_release && !has_waited && std::ranges::none_of(mine().kept, is_its_press)) return false;
     if (!is_release && !has_waited && turns_to_question(field, what)) return true;
     if (!is_release) show_page_with(field);
     if (!is_in_queue(key)) return true;
