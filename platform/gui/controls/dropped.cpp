@@ -32,8 +32,7 @@ static void tell(HWND open, void (dropped_window::*what)()) {
     if (auto* const its = control_of<dropped_window>(open)) keep_control(open, [=] { (its->*what)(); });
 }
 
-// Who has pressed a row there has chosen it, whatever opens before he lets go. A list that is barred by a
-// question comes back, and keeps its mark.
+// Who has pressed a row there has chosen it, whatever opens before he lets go.
 static std::function<void()> end_press(HWND open) {
     const click pressed = mine().last_click;
     if (pressed.window != open || pressed.button != 1 || !is_held(open)) return nullptr;
