@@ -6,6 +6,7 @@
 #include "gui/controls/button/button.h"
 #include "gui/controls/common.h"
 #include "gui/drawings.h"
+#include "gui/pointers.h"
 #include "gui/theme/theme.h"
 #include "gui/tips.h"
 #include "gui/windowclass.h"
@@ -112,13 +113,13 @@ std::intptr_t tool_bar::handle(std::uint32_t number, std::uintptr_t first, std::
             invalidate();
             return 0;
         case WM_LBUTTONUP: {
-            const tool* const chosen = pressed_;
+            const tool* const chosen = std::exchange(pressed_, nullptr);
             if (chosen) ReleaseCapture();
             if (!gone() && chosen && chosen == tool_at(gui::place_in(second))) press(*chosen);
             return 0;
         }
         case WM_CAPTURECHANGED:
-            pressed_ = nullptr;
+            if (std::exchange(pressed_, nullptr)) gui::lose_press(window());
             invalidate();
             return 0;
         case BM_CLICK:  // by a screen reader

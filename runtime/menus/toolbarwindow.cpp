@@ -3,6 +3,7 @@
 #include "gui/accessible.h"
 #include "gui/controls/button/button.h"
 #include "gui/gui.h"
+#include "gui/pointers.h"
 #include "gui/tips.h"
 #include "gui/windowclass.h"
 #include "objmgr/sessionwindows.h"
@@ -208,8 +209,10 @@ LRESULT handle(HWND bar, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
                 tell_window(*set, bar_code::double_click, found.group->id, bar);
             return 0;
         case WM_LBUTTONUP: release(bar, place_in(lparam)); return 0;
-        case WM_CANCELMODE:
-            if (std::exchange(set->pressed, 0)) InvalidateRect(bar, nullptr, true);
+        case WM_CAPTURECHANGED:
+            if (!std::exchange(set->pressed, 0)) break;
+            gui::lose_press(bar);
+            InvalidateRect(bar, nullptr, true);
             break;
         case WM_CONTEXTMENU: open_context_menu(*set, bar, place_in(lparam)); return 0;
         case WM_MENUSELECT:

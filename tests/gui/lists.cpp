@@ -239,6 +239,29 @@ TEST(ComboBoxes, TakesARowFromTheOpenList) {
     EXPECT_EQ(form.told, "1:7 1:10 1:8 ");
 }
 
+TEST(ComboBoxes, TakeARowThatIsPressedAsTheFocusGoes) {
+    form form;
+    user user;
+    const HWND box = form.add(u"combobox", CBS_DROPDOWNLIST, u"", {10, 10, 150, 200}),
+               list = combo_box::list_of(box), other = form.add(u"edit", 0, u"", {200, 10, 250, 40});
+    fill(box, CB_ADDSTRING);
+    const std::function<void()> happenings[] = {[&] { SetFocus(other); }, [&] { ShowWindow(box, SW_HIDE); },
+                                                [&] { EnableWindow(form.window, false); }};
+    for (const auto& happens : happenings) {
+        send(box, CB_SETCURSEL, 0);
+        user.click(box);
+        user.hold({list, row_place(list, 2)});
+        happens();
+        user.let_go();
+        EnableWindow(form.window, true);
+        ShowWindow(box, SW_SHOW);
+        user.wait();
+        EXPECT_EQ(send(box, CB_GETCURSEL), 2) << &happens - happenings;
+        SetFocus(box);
+        user.press("Escape");
+    }
+}
+
 TEST(ComboBoxes, Keys) {
     form form;
     user user;

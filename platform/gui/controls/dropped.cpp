@@ -32,13 +32,28 @@ static void tell(HWND open, void (dropped_window::*what)()) {
     if (auto* const its = control_of<dropped_window>(open)) keep_control(open, [=] { (its->*what)(); });
 }
 
+// Who has pressed a row there has chosen it, whatever opens before he lets go.
+static std::function<void()> end_press(HWND open) {
+    const click pressed = mine().last_click;
+    if (pressed.window != open || pressed.button != 1 || !is_held(open)) return nullptr;
+    const draw::point place = pressed.place - inner_on_screen(open).corner();
+    return [=] {
+        if (IsWindowEnabled(open)) SendMessageW(open, WM_LBUTTONUP, 0, pack(place.x, place.y));
+    };
+}
+
 void hide_dropped(HWND from) {
     const HWND open = open_around(from);
     const auto* const its = control_of<dropped_window>(open);
     if (!its || lies_in(its->opener(), GetFocus())) return;
     const HWND field = its->opener();
+    const auto take = end_press(open);
     ShowWindow(open, SW_HIDE);
-    when_left(field, [field] { leave_dropped(field); });
+    if (take) post_call(open, take);
+    when_left(field, [=] {
+        if (take) take();
+        leave_dropped(field);
+    });
 }
 
 void show_dropped(HWND focus) {

@@ -4,6 +4,7 @@
 #include "gui/accessible.h"
 #include "gui/controls/button/button.h"
 #include "gui/controls/common.h"
+#include "gui/pointers.h"
 #include "gui/ribbon/barwindow.h"
 #include "gui/ribbon/workingbar.h"
 #include "gui/tips.h"
@@ -191,7 +192,7 @@ std::intptr_t item_window::handle(std::uint32_t number, std::uintptr_t first, st
         case WM_LBUTTONDBLCLK: press(place_in(second)); return 0;
         case WM_LBUTTONUP: release(place_in(second)); return 0;
         case WM_CAPTURECHANGED:
-            pressed_ = {};
+            if (std::exchange(pressed_, {}).handle) lose_press(window());
             invalidate();
             return 0;
         case WM_GETOBJECT: {

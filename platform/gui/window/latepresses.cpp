@@ -8,6 +8,7 @@
 #include "gui/controls/button/button.h"
 #include "gui/controls/common.h"
 #include "gui/controls/writtentext.h"
+#include "gui/pointers.h"
 #include "gui/typing.h"
 #include "gui/window/hand.h"
 
@@ -43,14 +44,13 @@ HWND control_below(const input& press) {
     return field;
 }
 
-// A button that was pressed before and is let go now has forgotten it, and is pressed anew. So is a text in
-// which he marks something.
+// What was pressed before and is let go now is pressed anew. So is a text in which he marks something.
 bool keep_begun_press(const waiting_input& let_go) {
     const input& release = let_go.what;
     auto& late = mine().late;
     const click begun = mine().last_click;
     const HWND top = top_of(begun.window);
-    const bool is_meant = button::is_button(begun.window) || control_of<written_text>(begun.window);
+    const bool is_meant = begun.is_lost || control_of<written_text>(begun.window);
     if (!is_late(release.time) || !is_meant || begun.button != release.button || !is_barred(top))
         return false;
     for (const input_kind kind :
@@ -58,7 +58,7 @@ bool keep_begun_press(const waiting_input& let_go) {
         input step = release;
         step.kind = kind;
         step.window = top;
-        if (kind == input_kind::button_down) step.on_screen = begun.place;
+        if (kind == input_kind::button_down) step.on_screen = begun.place, step.time = begun.time;
         late.presses.push_back(std::make_shared<waiting_input>(std::move(step), let_go.number));
         late.presses.back()->field = begun.window;
     }
@@ -67,6 +67,10 @@ bool keep_begun_press(const waiting_input& let_go) {
 }
 
 }  // namespace
+
+void lose_press(HWND window) {
+    if (click& latest = mine().last_click; latest.window == window) latest.is_lost = true;
+}
 
 std::optional<std::uint32_t> seen_from() {
     const bool is_menu_open = mine().taker != nullptr;  // which closes, so its items are gone

@@ -120,6 +120,7 @@ struct click {
     std::uint8_t button = 0;
     std::uint32_t time = 0;
     draw::point place;
+    bool is_lost = false;  // pointers.h
 };
 
 // What the pointer holds of a frame or a scroll bar until the button is released.

@@ -5,6 +5,7 @@
 #include "gui/controls/button/buttonview.h"
 #include "gui/controls/common.h"
 #include "gui/keys.h"
+#include "gui/pointers.h"
 #include "gui/theme/theme.h"
 #include "gui/typing.h"
 #include "gui/window/parts.h"
@@ -222,7 +223,7 @@ bool button_control::take_pointer(std::uint32_t number, std::intptr_t second) {
             if (is_held) release(area().contains(place_in(second)));
             return true;
         case WM_CAPTURECHANGED:
-            if (is_held) release(false);
+            if (is_held) lose_press(window()), release(false);
             return true;
         default: return false;
     }

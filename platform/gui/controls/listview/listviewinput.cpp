@@ -6,6 +6,7 @@
 #include "gui/controls/listview/listviewcontrol.h"
 #include "gui/controls/scrolling.h"
 #include "gui/keys.h"
+#include "gui/pointers.h"
 #include "gui/typing.h"
 #include "gui/window/parts.h"
 
@@ -376,7 +377,8 @@ std::optional<std::intptr_t> list_view_control::answer_input(std::uint32_t numbe
             if (place.y < header_height() || tell(NM_RCLICK, row_at(place), 0, place)) return 0;
             return std::nullopt;  // which opens the context menu
         case WM_CAPTURECHANGED:
-            holds_ = holds::nothing;
+            if (std::exchange(holds_, holds::nothing) == holds::header && pressed_ == none)
+                lose_press(window());
             header_.held = {};
             invalidate();
             return 0;

@@ -23,3 +23,16 @@ end event
 type told from statictext within form
     x = 40, y = 500, width = 1800, height = 90
 end type
+
+type commands from gridlet within form
+    x = 40, y = 620, width = 1800, height = 200
+    gridletname = "commands"
+end type
+
+event clicked
+    told.text += "clicked "
+end event
+
+event buttonclicked
+    told.text += gto.name + " "
+end event
