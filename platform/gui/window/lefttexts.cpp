@@ -4,6 +4,7 @@
 #include "gui/control.h"
 #include "gui/controls/dropped.h"
 #include "gui/controls/labeledit.h"
+#include "gui/frames/sheetholder.h"
 #include "gui/typing.h"
 #include "gui/window/hand.h"
 #include "win/cause.h"
@@ -58,6 +59,7 @@ void take_typed() {
 }
 
 void take_typed_in(HWND closing) {
+    if (holder_of(closing) && win::is_by_hand()) take_typed();  // he may type for it in the frame's ribbon
     take_labels_in(closing);
     const top_part* const top = top_part_of(top_of(closing));
     for (HWND each : {GetFocus(), top ? top->last_focus : nullptr})
