@@ -188,7 +188,6 @@ class view_control : public gui::control,
     known_rows rows_now(), rows_seen();
     std::optional<std::uint32_t> known_record_by(std::int32_t by);
     std::uint32_t record_by(std::int32_t by);
-    std::uint32_t record_by_arrow(std::int32_t by);
     void note_key(bool is_command);
     bool has_just_pressed() const;
     std::intptr_t press_key(std::uintptr_t key);

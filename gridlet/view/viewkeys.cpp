@@ -86,7 +86,6 @@ std::int32_t view_control::next_column(int by, bool is_to_type) {
 // In another row. As long as he works without a pause he goes on through the rows that he has in mind.
 void view_control::arrive() {
     known_.his = current_record();
-    if (last_.has_paused) known_ = rows_seen();
     if (!std::ranges::count(known_.all, known_.his)) known_ = rows_now();
 }
 
@@ -130,16 +129,10 @@ std::uint32_t view_control::record_by(std::int32_t by) {
     return static_cast<std::uint32_t>(of_->get_row_id(next_row(of_->current_row(), by), 0));
 }
 
-// Whoever has paused moves by arrows through the rows that he sees.
-std::uint32_t view_control::record_by_arrow(std::int32_t by) {
-    if (last_.has_paused) known_ = rows_seen();
-    return record_by(by);
-}
-
 void view_control::move_line(int by) {
     if (const std::int32_t column = next_column(by, false))
         go_to(of_->current_row(), column);
-    else if (const std::uint32_t next = record_by_arrow(by); next != current_record())
+    else if (const std::uint32_t next = record_by(by); next != current_record())
         go_to_record(next, 0);
     else
         notify(by > 0 ? event::tabdownout : event::tabupout, {});
@@ -279,6 +272,7 @@ void view_control::note_key(bool is_command) {
     gui::note_choice(window(), true);
     last_ = {GetTickCount(), pressed_at, win::cause(),
              current_item(), is_command, since >= static_cast<std::int32_t>(gui::longest_letter())};
+    if (last_.has_paused) known_ = rows_seen();
 }
 
 // A list has no text of its own to copy from, and in a field as it has opened the item is written anew.
@@ -302,7 +296,9 @@ std::intptr_t view_control::press_key(std::uintptr_t key) {
     if (reads_from_right() && (key == VK_LEFT || key == VK_RIGHT)) key = VK_LEFT + VK_RIGHT - key;
     // Nothing that is typed on happens to another row.
     const bool changes = key < VK_F1 || key >= VK_OEM_1 || key == edit_key || key == VK_F4;
-    const bool leads_on = is_to_lead_on(key, control);
+    const bool is_line = key == VK_UP || key == VK_DOWN;  // maybe within the row, as in a form
+    const bool leads_on =
+        is_to_lead_on(key, control) && !(is_line && next_column(key == VK_DOWN ? 1 : -1, false));
     if (has_lost_row()) {
         if (!leads_on && changes) return 1;
         if (leads_on) of_->go_on_from_here();
@@ -344,7 +340,7 @@ std::intptr_t view_control::press_key(std::uintptr_t key) {
         case VK_UP:
         case VK_DOWN: return move_line(key == VK_DOWN ? 1 : -1), 1;
         case VK_PRIOR:
-        case VK_NEXT: return go_to_record(record_by_arrow(rows_in_page() * (key == VK_NEXT ? 1 : -1)), 0), 1;
+        case VK_NEXT: return go_to_record(record_by(rows_in_page() * (key == VK_NEXT ? 1 : -1)), 0), 1;
         case 'Z': return control && !shift && take_back();
         default: return !edits && press_key_on_item(key, control);
     }

@@ -102,13 +102,15 @@ void press_later(HWND in, std::uint16_t key);
 // Escape comes at last, though a step isn't done: what he has typed since that waits no more.
 void give_up_waiting();
 
-// Brings back the page with a field in which he types on while his program has turned to another one. Set by
-// whoever has pages, before the program starts.
+// Brings back the page with a field in which he types on while his program has turned to another one, or that
+// he still sees. Set by whoever has pages, before the program starts.
 class page_turner {
   public:
-    // Whether only another page keeps people from the field.
+    // Whether only another page keeps people from the field, or from that page.
     virtual bool can_turn_back(HWND field) const = 0;
     virtual void turn_back(HWND field) const = 0;
+    // The page that he saw where another one has just come with this control. Null: he knows that.
+    virtual HWND seen_before(HWND control, std::uint32_t pressed) const = 0;
 
   protected:
     ~page_turner() = default;

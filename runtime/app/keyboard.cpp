@@ -14,14 +14,13 @@ namespace app {
 
 namespace {
 
-bool can_press(HWND control) { return control && IsWindowVisible(control) && IsWindowEnabled(control); }
-bool can_press(const FN_CTLDATA& control) { return can_press(control.window); }
+bool can_press(const FN_CTLDATA& control) { return pages::can_press(control.window); }
 
 // The controls that the test is true for, in the window and in what it holds.
 template <typename Test>
 void find_parts(FN_CTLDATA& holder, const Test& test, std::vector<FN_CTLDATA*>& found) {
     for (FN_CTLDATA* each : holder.parts) {
-        const bool can_be_pressed = each->window && can_press(*each);
+        const bool can_be_pressed = can_press(*each);
         if (!can_be_pressed && !pages::can_be_chosen(*each)) continue;
         if (test(*each)) found.push_back(each);
         if (can_be_pressed) find_parts(*each, test, found);
@@ -44,7 +43,7 @@ HWND led_to(const FN_CTLDATA& label) {
         if (const HWND button = controls::radio_button_in(label)) return button;
     const std::vector<FN_CTLDATA*>& all = label.holder->parts;
     for (auto each = std::ranges::find(all, &label) + 1; each < all.end(); ++each)
-        if ((*each)->window && can_press(**each) && visible_fields(**each).number(attribute::taborder) &&
+        if (can_press(**each) && visible_fields(**each).number(attribute::taborder) &&
             (*each)->family.is_tab_stop(**each))
             return (*each)->window;
     return nullptr;
@@ -79,8 +78,8 @@ bool press_window_button(FN_CTLDATA& window, WPARAM key) {
     if (!window.as_window || (key != VK_RETURN && key != VK_ESCAPE) || GetKeyState(VK_CONTROL) < 0)
         return false;
     const HWND button = key == VK_RETURN ? window.as_window->enter_button : window.as_window->cancel_button;
-    if (!can_press(button)) return false;
-    press(button);
+    if (!pages::can_press(button)) return false;
+    if (pages::bring_back(button)) press(button);
     return true;
 }
 
@@ -97,15 +96,17 @@ bool press_letter_in(FN_CTLDATA& window, char16_t letter) {
     };
     std::vector<FN_CTLDATA*> all;
     find_parts(window, has_accelerator, all);
-    if (!all.empty()) {
-        controls::focus_by_key(next_of(all)->window);
-        return true;
-    }
-    find_parts(window, has_letter, all);
+    const bool is_accelerator = !all.empty();
+    if (!is_accelerator) find_parts(window, has_letter, all);
     if (all.empty()) return false;
     // A letter that several share only leads to them, one after the other.
-    FN_CTLDATA* const found = next_of(all);
+    const kept_control found(next_of(all));
     const bool is_only_one = all.size() == 1;
+    if (!pages::bring_back(found->holder->window) || !found) return true;
+    if (is_accelerator) {
+        controls::focus_by_key(found->window);
+        return true;
+    }
     if (const page_holder& holder = page_holder_of(*found); holder.shows_one()) {
         holder.go_to(*found);
         return true;

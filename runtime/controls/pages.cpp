@@ -1,4 +1,5 @@
 #include "controls/pageholder.h"
+#include "gui/controls/typeahead.h"
 #include "gui/typing.h"
 
 namespace {
@@ -14,6 +15,7 @@ FN_CTLDATA* find_holder(const FN_CTLDATA& around) {
     return nullptr;
 }
 
+HWND around(HWND window) { return GetAncestor(window, GA_PARENT); }
 bool is_hidden(HWND window) { return !(GetWindowLongPtrW(window, GWL_STYLE) & WS_VISIBLE); }
 
 bool is_covered_page(HWND window) {
@@ -21,21 +23,31 @@ bool is_covered_page(HWND window) {
     return record && is_hidden(window) && pages::can_be_chosen(*record);
 }
 
+bool is_another(HWND seen, HWND page) { return seen && seen != page; }
+HWND seen_for(HWND page, std::uint32_t pressed) {
+    const FN_CTLDATA* const record = app::record_of(page);
+    return record ? page_holder_of(*record).seen_for(*record, pressed) : nullptr;
+}
+
 constexpr struct : gui::page_turner {
     bool can_turn_back(HWND field) const override {
         bool is_covered = false;
-        for (HWND each = field; each; each = GetParent(each)) {
-            if (!IsWindowEnabled(each) || (is_hidden(each) && !is_covered_page(each))) return false;
+        for (HWND each = field; each; each = around(each)) {
+            const bool is_disabled = !IsWindowEnabled(each) && around(each);  // a question bars a window
+            if (is_disabled || (is_hidden(each) && !is_covered_page(each))) return false;
             is_covered |= is_hidden(each);
         }
         return is_covered;
     }
     void turn_back(HWND field) const override {
-        for (HWND each = GetParent(field); each; each = GetParent(each))
+        for (HWND each = field; each; each = around(each))
             if (is_covered_page(each)) {
                 FN_CTLDATA& page = *app::record_of(each);
-                page_holder_of(page).go_to(page);
+                page_holder_of(page).turn_back(page);
             }
+    }
+    HWND seen_before(HWND control, std::uint32_t pressed) const override {
+        return pages::seen_before(control, pressed);
     }
 } turner;
 const bool is_known = (gui::turner_of_pages = &turner) != nullptr;
@@ -52,6 +64,28 @@ bool pages::can_be_chosen(const FN_CTLDATA& part) {
     const visible_fields fields(part);
     return page_holder_of(part).shows_one() && fields.is_true(attribute::visible) &&
            fields.is_true(attribute::enabled);
+}
+
+bool pages::can_press(HWND control) {
+    if (!control || !IsWindowEnabled(control)) return false;
+    const std::uint32_t pressed = gui::time_of_letter();
+    for (HWND each = control; each; each = around(each))
+        if ((is_hidden(each) && !is_covered_page(each)) || is_another(seen_for(each, pressed), each))
+            return false;
+    return true;
+}
+
+bool pages::bring_back(HWND control) {
+    if (!IsWindowVisible(control)) turner.turn_back(control);
+    return IsWindowVisible(control);
+}
+
+// In the outermost place, which has the others.
+HWND pages::seen_before(HWND control, std::uint32_t pressed) {
+    HWND found = nullptr;
+    for (HWND each = control; each; each = around(each))
+        if (const HWND seen = seen_for(each, pressed); is_another(seen, each)) found = seen;
+    return found;
 }
 
 void pages::begin(FN_CTLDATA& opened) {

@@ -8,6 +8,7 @@
 #include "gui/control.h"
 #include "gui/controls/combobox/combobox.h"
 #include "gui/controls/edit/edit.h"
+#include "gui/controls/typeahead.h"
 #include "gui/controls/writtentext.h"
 #include "gui/keys.h"
 #include "gui/typing.h"
@@ -111,7 +112,11 @@ void controls::focus_by_key(HWND control) {
 
 // What he has typed there may open another one to him, which then is the next.
 void controls::go_on_from(const kept_control& control, bool backwards) {
-    const HWND next = controls::next_in_tab_order(*control, backwards);
+    HWND next = controls::next_in_tab_order(*control, backwards);
+    if (const HWND page = pages::seen_before(next, gui::time_of_letter())) {
+        if (!pages::bring_back(page) || !control) return;
+        next = controls::next_in_tab_order(*control, backwards);
+    }
     controls::focus_by_key(next);
     if (!control || (GetFocus() != next && !IsChild(next, GetFocus()))) return;
     if (const HWND nearer = controls::next_in_tab_order(*control, backwards); nearer != next)

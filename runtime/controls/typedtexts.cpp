@@ -1,6 +1,7 @@
 #include "controls/typedtexts.h"
 
 #include "controls/controls.h"
+#include "controls/pageholder.h"
 #include "gui/controls/edit/edit.h"
 #include "gui/keys.h"
 #include "gui/typing.h"
@@ -28,7 +29,7 @@ bool enter_presses_button(FN_CTLDATA& control) {
     if (GetKeyState(VK_CONTROL) < 0) return false;
     FN_CTLDATA* const around = control.window_around();
     const HWND button = around ? around->as_window->enter_button : nullptr;
-    return button && IsWindowVisible(button) && IsWindowEnabled(button);
+    return pages::can_press(button);
 }
 
 void set_tab_stops(FN_CTLDATA& control, std::uint32_t message) {

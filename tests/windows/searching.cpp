@@ -115,7 +115,7 @@ TEST(Searching, GoesBackWithTheLettersThatHeTakesBack) {
     user.then([&] {
         searcher at(user);
         for (const searched& each : all)
-            for (const char16_t* const slip : {u"s\b", u"sp\b\b"}) {
+            for (const char16_t* const slip : {u"s\b", u"sp\b\b", u"s|\b", u"sp|\b|\b", u"x\b"}) {
                 SetFocus(at.at(order));
                 SetFocus(at.field(each.id));
                 user.press(each.opens);
@@ -124,9 +124,12 @@ TEST(Searching, GoesBackWithTheLettersThatHeTakesBack) {
                 win::set_tick_count(GetTickCount() + 2000);
                 user.press(each.opens);
                 for (const char16_t letter : std::u16string_view(slip))
-                    letter == u'\b' ? user.press("Backspace") : user.type({&letter, 1});
+                    letter == u'|'    ? win::set_tick_count(GetTickCount() + 2000)
+                    : letter == u'\b' ? user.press("Backspace")
+                                      : user.type({&letter, 1});
                 user.press(each.takes);
-                EXPECT_EQ(at.chosen(each), "France") << win::to_utf8(each.name) << each.opens;
+                EXPECT_EQ(at.chosen(each), "France")
+                    << win::to_utf8(each.name) << each.opens << win::to_utf8(slip);
             }
         user.close(at.window());
     });

@@ -306,3 +306,43 @@ TEST(Sheets, HearOfATextBeforeAnotherOneIsActive) {
         }
     }
 }
+
+TEST(Sheets, GoOnAsTheScriptOfATextWants) {
+    const std::string told = "frame.note(what + \":\")";
+    constexpr struct {
+        const char* script;
+        const char16_t *first, *second;  // after Ctrl+Tab, and again
+    } cases[] = {{"customer.SetFocus()", u"7:2 ", u"7:2 >1 "},
+                 {"frame.one.customer.SetFocus()", u"7:2 >1 ", u"7:2 >1 >2 "},
+                 {"MessageBox(\"Jobs\", \"Noted\")", u"7:2 >2 >1 ", u"7:2 >2 >1 >2 "},
+                 {"Close(this)", u"7:2 >1 ", u"7:2 >1 "},
+                 {"Close(frame.one)", u"7:2 ", u"7:2 "},
+                 {"Close(frame)", nullptr, nullptr}};
+    for (const auto& each : cases) {
+        SCOPED_TRACE(each.script);
+        tests::user user;
+        user.takes_first = [](const MSG& message) {
+            const HWND client = GetDlgItem(GetAncestor(message.hwnd, GA_ROOT), 2000);
+            return TranslateMDISysAccel(client, &message);
+        };
+        user.then([&] {
+            const HWND frame = GetActiveWindow();
+            user.click(GetDlgItem(user.find(u"Job 2"), 1000));
+            const std::size_t before = tests::text_of(frame).size();
+            user.type(u"7");
+            if (std::string_view(each.script).starts_with("Message")) user.then([&] { user.press("Enter"); });
+            for (const char16_t* const expected : {each.first, each.second}) {
+                user.press("Ctrl+Tab");
+                EXPECT_EQ(IsWindow(frame), expected != nullptr);
+                if (!expected) return;
+                EXPECT_EQ(tests::text_of(frame).substr(before), expected);
+                const HWND active =
+                    reinterpret_cast<HWND>(SendMessageW(GetDlgItem(frame, 2000), WM_MDIGETACTIVE, 0, 0));
+                EXPECT_TRUE(IsChild(active, GetFocus()));
+                EXPECT_EQ(gui::sheets_in(GetDlgItem(frame, 2000)).front(), active);
+            }
+            user.close(frame);
+        });
+        EXPECT_EQ(tests::run("windows/jobs", {{told, told + "\n    " + each.script}}), 0);
+    }
+}

@@ -84,7 +84,7 @@ class typist {
         go_to(at(which.id));
         user_.press("Ctrl+A Delete");
         go_to(at(order));
-        go_to(at(which.id));
+        which.id < place ? go_to(at(which.id)) : user_.click(at(which.id));
         happens(u"begin");
         if (which.id == plants || which.id == towns) user_.press("Home F2");
     }
@@ -152,7 +152,7 @@ struct disturbance {
 constexpr disturbance disturbances[] = {
     {u"copied", u"copied"},      {u"saving", u"saved"}, {u"beside", u"beside closes"},
     {u"appears", u"disappears"}, {u"off", u"on"},       {u"window off", u"window on"},
-    {u"locked", u"unlocked"},    {u"gone", u"back"}};
+    {u"locked", u"unlocked"},    {u"gone", u"back"},    {u"turned", u"turned back"}};
 
 // Several things at once, drawn at random. He also presses keys that no script wants.
 TEST(TypingInFields, GoesOnWhateverHappensTogether) {

@@ -1,5 +1,6 @@
 // Who is led elsewhere while he types: what he has typed before arrives where he meant it.
 #include <array>
+#include <map>
 #include <random>
 
 #include "gui/user.h"
@@ -174,6 +175,7 @@ TEST(TypingLed, GoesOnInThePageThatAProgramHasTurned) {
         // Who goes to the other page works there.
         for (const std::string_view way : {"click", "End", "Ctrl+Tab"}) {
             at.happens(u"first page");
+            typist::look();
             user.click(search);
             if (way != "Ctrl+Tab") at.happens(u"other page");
             typist::look();
@@ -193,6 +195,120 @@ TEST(TypingLed, GoesOnInThePageThatAProgramHasTurned) {
         user.close(at.window());
     });
     EXPECT_EQ(tests::run("windows/led"), 0);
+    pause = 0;
+}
+
+// He looks at his paper while his program leads him elsewhere, and types on just as something opens.
+TEST(TypingLed, GoesOnAsIfNothingHadOpened) {
+    tests::user user;
+    std::atomic<std::uint32_t>& pause = gui::memory_screen::get()->pause;
+    user.then([&] {
+        typist at(user);
+        const HWND search = GetWindow(GetWindow(at.at(pages), GW_CHILD), GW_CHILD);
+        const struct {
+            HWND begins;
+            const char16_t *before, *behind;
+            HWND goes_on;
+        } trials[] = {{search, u"other page", u"", search},
+                      {at.at(customer), u"leads on", u"", at.at(remark)},
+                      {at.at(customer), u"locks", u"", at.at(address)},
+                      {at.at(customer), u"locks", u"unlocks", at.at(customer)}};
+        for (const std::u16string_view opens : {u"", u"note", u"window with a field", u"question"})
+            for (const auto& [begins, before, behind, goes_on] : trials) {
+                pause = 60'000;
+                at.happens(u"unlocks");
+                for (const HWND field : {begins, goes_on}) SetWindowTextW(field, u"");
+                user.click(begins);
+                typist::look();
+                at.happens(before);
+                typist::look();
+                const auto types_on = [&, behind = behind] {
+                    const HWND opened = GetActiveWindow();
+                    at.happens(behind);
+                    user.type(u"ab");
+                    typist::look();
+                    if (opened != at.window()) user.close(opened);
+                };
+                const bool is_asked = opens.size() > 4;
+                if (is_asked) user.then(types_on);
+                at.happens(opens);
+                if (!is_asked) types_on();
+                EXPECT_EQ(tests::text_of(goes_on), u"ab")
+                    << win::to_utf8(before) << ", " << win::to_utf8(opens) << ", " << win::to_utf8(behind);
+            }
+        pause = 0;
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/led"), 0);
+    pause = 0;
+}
+
+// Wherever he was, what he presses as a page is turned is for the one that he saw.
+TEST(TypingLed, MeansThePageThatHeSaw) {
+    struct trial {
+        std::string_view steps;  // keys, places, and in small letters what happens
+        const char16_t* told;
+    };
+    constexpr trial trials[] = {
+        {"turns Alt+M X", u"model "},
+        {"turns Alt+P", u"paid "},
+        {"turns Alt+C X", u"customer "},
+        {"turns Alt+S Alt+D X", u"customer "},
+        {"turns Tab Tab X", u"model "},
+        {"turns Enter", u"save "},
+        {"turns Ctrl+Tab Tab Tab X", u"supplier "},
+        {"Car turns Right Tab X", u"supplier "},
+        {"turns Model X", u"model "},
+        {"turns Paid", u"paid "},
+        {"Save turns Save Save", u"save save save "},
+        {"turns Tyre X", u"tyre "},
+        {"turns_all Tyre X", u"tyre "},
+        {"turns_inner_first Tyre X", u"tyre "},
+        {"turns_inner_first Alt+W X", u"tyre "},
+        {"Model X turns X", u"model model "},
+        // Which doesn't come back.
+        {"turns_for_good Save Ground Alt+P Enter Model X", u"customer "},
+        // He has seen the other one, or chosen it himself.
+        {"turns looks Ground Model X", u"delivery supplier "},
+        {"turns looks Alt+S X", u"supplier "},
+        {"turns Delivery Model X", u"supplier "},
+        {"turns Alt+E X", u"supplier "},
+        {"turns Notes Model X", u"note "},
+        {"Delivery Paid", u"returned "},
+        {"closes Save Ground Alt+P Enter Model X looks Model X", u"customer supplier "},
+    };
+    const std::map<std::string_view, draw::point> places{
+        {"Car", {20, 12}},  {"Delivery", {72, 12}}, {"Notes", {130, 12}}, {"Model", {180, 48}},
+        {"Paid", {20, 77}}, {"Save", {156, 79}},    {"Tyre", {110, 150}}, {"Ground", {300, 48}}};
+    tests::user user;
+    std::atomic<std::uint32_t>& pause = gui::memory_screen::get()->pause;
+    user.then([&] {
+        const HWND window = user.find(u"Turned"), book = GetDlgItem(window, 1004);
+        const auto happens = [&](std::string_view what) {
+            SetWindowTextW(GetDlgItem(window, order), win::from_utf8(what).c_str());
+            user.wait();
+        };
+        pause = 60'000;
+        for (const auto& [steps, told] : trials) {
+            happens("begin");
+            typist::look();
+            user.click(GetDlgItem(window, 1003));
+            for (std::string_view left = steps; !left.empty();) {
+                const std::string_view step = left.substr(0, left.find(' '));
+                left.remove_prefix(std::min(left.size(), step.size() + 1));
+                if (const auto place = places.find(step); place != places.end())
+                    user.click({book, place->second});
+                else if (step == "looks")
+                    typist::look();
+                else
+                    step.front() >= 'a' ? happens(step) : user.press(step);
+            }
+            EXPECT_EQ(tests::text_of(GetDlgItem(window, 1001)), told) << steps;
+        }
+        pause = 0;
+        user.close(window);
+    });
+    EXPECT_EQ(tests::run("windows/turned"), 0);
     pause = 0;
 }
 

@@ -208,7 +208,8 @@ class clerk {
         return found;
     }
 
-    // His keys lead through the rows as he has seen them last: at a click, or behind a pause.
+    // His keys lead through the rows as he has seen them last: at a click, or at the first key behind a
+    // pause.
     std::vector<std::u16string> order_now() const {
         std::vector<std::u16string> found;
         for (const cell& each : cells_in(gridlet_))
@@ -219,10 +220,18 @@ class clerk {
         const std::vector<std::u16string> all = order_now();
         return std::ranges::count(all, column_ == code ? u"" : record_);
     }
+    void look() {
+        if (has_looked_) order_ = order_now();
+    }
+    void press(const char* key) {
+        look();
+        user_.press(key);
+        has_looked_ = false;
+    }
     void arrive(const std::u16string& at) {
         const bool is_other = std::exchange(record_, at) != at;
         const bool is_known = order_.empty() || std::ranges::count(order_, at);
-        if (is_other && (has_looked_ || !is_known)) order_ = order_now();
+        if (is_other && !is_known) order_ = order_now();
         has_looked_ = false;
     }
     // So many rows below. Empty for one that has gone, or that wants a code first, and where scripts of his
@@ -275,6 +284,7 @@ class clerk {
 
     // By a key, without a look at what it brings.
     bool go_on() {
+        look();
         if (!is_list(column_) && GetDlgCtrlID(gridlet_) != card && chance(3)) return step();
         if (column_ < owner && chance(5)) {
             note(u"Tab");
@@ -308,8 +318,7 @@ class clerk {
         constexpr key keys[] = {{"Up", -1, 0},   {"Down", 1, 0},         {"Left", 0, -1},     {"Right", 0, 1},
                                 {"End", 0, all}, {"Ctrl+Home", -all, 0}, {"Ctrl+End", all, 0}};
         const key& pressed = keys[below(is_editing_ ? 2 : std::size(keys))];
-        const bool is_end = std::abs(pressed.rows) == all;       // that he sees
-        if (has_looked_ && order_ != order_now()) return false;  // which of them leads him
+        const bool is_end = std::abs(pressed.rows) == all;  // that he sees
         const std::u16string next = next_record(is_end ? order_now() : order_, pressed.rows);
         const auto its_column = static_cast<column>(std::clamp<int>(column_ + pressed.columns, name, owner));
         if (next.empty() || (next == record_ && its_column == column_)) return false;  // he stays in his text
@@ -400,22 +409,19 @@ class clerk {
         constexpr const char* keys[] = {"Delete", "Backspace", "Ctrl+X"};
         const char* const key = keys[below(std::size(keys))];
         note(win::from_utf8(key));
-        user_.press(key);
-        has_looked_ = false;
+        press(key);
         is_editing_ |= key == std::string_view("Backspace");
         if (chance(2)) something_happens(is_editing_ && !stored.empty());
         if (chance(2)) {
             note(u"Ctrl+Z");
-            user_.press("Ctrl+Z");
-            has_looked_ = false;
+            press("Ctrl+Z");
         } else {
             stored.clear();
         }
     }
     void give_up(const std::u16string& before) {
         note(u"Escape");
-        user_.press("Escape");
-        has_looked_ = false;
+        press("Escape");
         stored_[record_][column_] = before;
         is_editing_ = false;
     }
@@ -434,6 +440,7 @@ class clerk {
         if (rest_.empty()) return;
         let_pass(pause);
         steps_ += rest_.front();
+        look();
         user_.type(rest_.substr(0, 1));
         has_looked_ = false;
         rest_.remove_prefix(1);

@@ -143,6 +143,28 @@ TEST(Walking, LeadsThroughTheRowsThatHeHasSeen) {
     EXPECT_EQ(tests::run("windows/walking"), 0);
 }
 
+// Down leads to the next field there, and to no other record.
+TEST(Walking, ChangesNoOtherRecordInAForm) {
+    tests::user user;
+    user.then([&] {
+        walker at(user);
+        at.happens(u"form");
+        for (const char* const keys : {"Tab", "Down", "Down Down"}) {
+            at.begin();
+            user.press("Ctrl+Home PageDown PageDown Home");
+            user.press("7");
+            at.happens(u"delete 3");
+            user.press(keys);
+            user.type(u"5/3/27");
+            user.press("Enter");
+            EXPECT_EQ(at.tell(u"stored").find(u"2027"), std::u16string::npos) << keys;
+            user.press("Escape Escape");
+        }
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/walking"), 0);
+}
+
 TEST(Walking, ChangesNothingInAClosedGroup) {
     tests::user user;
     user.then([&] {

@@ -50,7 +50,10 @@ struct letter_search {
     std::u16string before;   // a pause, after which he mostly begins anew
     std::u16string left;     // by a key that leads on in the field, or marks them
     std::u16string earlier;  // the text that stood there, which comes back when these letters are taken back
-    std::int64_t from = -1;  // the row where he was before them, or -1
+    struct place {
+        std::int64_t row = -1;  // -1: none
+        std::u16string text = {};
+    } from = {};             // where he was before them
     std::uint32_t last = 0;  // when the latest was pressed
     std::uint32_t here = 0;  // when it arrived, or he came back to the field
 };
@@ -61,7 +64,7 @@ inline bool is_searching(HWND field) { return !search_in(field).letters.empty();
 inline bool has_begun_search(HWND field) { return is_searching(field) || !search_in(field).before.empty(); }
 // Whether a letter is for that. BackSpace takes the last one back.
 inline bool searches(HWND field, char16_t letter) {
-    return letter == u'\b' ? is_searching(field) : letter >= u' ';
+    return letter == u'\b' ? has_begun_search(field) : letter >= u' ';
 }
 void end_search(HWND field);
 // At his next key or click, or when that leads on in the field by itself.
@@ -103,19 +106,27 @@ std::int64_t find_again(std::size_t count, std::int64_t current, std::u16string_
 }
 
 // The row that the next letter leads to, or -1. After a pause the letters begin anew, or go on where no row
-// begins so.
+// begins so. Without a letter he is back where he was.
 template <class Text>
 std::int64_t row_of_letter(HWND field, char16_t letter, std::size_t count, std::int64_t current,
                            Text text_of) {
     if (letter == u' ' && !has_begun_search(field)) return -1;
-    if (!is_searching(field)) search_in(field).from = current;
-    const letter_search now = take_letter(field, letter);
-    if (now.letters.empty()) return now.from;
+    const letter_search::place before = search_in(field).from;
+    if (!is_searching(field) && letter != u'\b')
+        search_in(field).from = {
+            current, current < 0 ? u"" : std::u16string(text_of(static_cast<std::size_t>(current)))};
+    const letter_search now = take_letter(field, letter, letter == u'\b');
+    if (now.letters.empty()) {
+        const auto [row, text] = now.from;
+        const bool is_there = row >= 0 && row < static_cast<std::int64_t>(count) &&
+                              text_of(static_cast<std::size_t>(row)) == text;
+        return is_there || row < 0 ? row : find_row(count, -1, text, text_of, true);
+    }
     const bool is_new = now.letters.size() == 1 && letter != u'\b';
     std::int64_t found = find_letters(count, current, now.letters, text_of, is_new);
-    if (found >= 0) return found;
+    if (found >= 0) return search_in(field).before.clear(), found;
     if (!now.before.empty()) found = find_letters(count, current, now.before + now.letters, text_of);
-    if (found >= 0) return join_letters(field), found;
+    if (found >= 0) return search_in(field).from = before, join_letters(field), found;
     return find_again(count, current, now.letters, text_of, letter);
 }
 

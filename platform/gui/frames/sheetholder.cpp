@@ -51,7 +51,8 @@ bool sheet_holder::leave_text_for(HWND sheet) {
 
 // The order of messages lets each sheet find the state that it is told of.
 void sheet_holder::activate(HWND sheet) {
-    if (!can_activate(sheet) || !leave_text_for(sheet) || gone() || !can_activate(sheet)) return;
+    if (!can_activate(sheet) || !leave_text_for(sheet) || gone()) return;
+    if (!can_activate(sheet)) return focus_active();
     const HWND old = active_;
     const bool large = facts_of(old).has(WS_MAXIMIZE);
     active_ = sheet;

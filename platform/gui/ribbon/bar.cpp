@@ -7,6 +7,7 @@
 #include "gui/ribbon/workingbar.h"
 #include "gui/theme/theme.h"
 #include "gui/typing.h"
+#include "gui/window/hand.h"
 
 namespace gui::ribbon {
 
@@ -50,13 +51,16 @@ void bar::call(std::u16string event, std::vector<int> numbers) const {
     if (!event.empty()) program_->call(event, numbers);
 }
 
+// What nobody has asked for shows when people have done with their field.
 bool bar::choose(int category) {
     const auto alive = shared_from_this();
     const item* const next = items.find(category, kind::category);
     if (!next || !next->visible) return false;
-    const int from = position_of(items.active());
-    if (items.active() == category) return true;
-    if (!program_->category_changing(from, position_of(category)) || !items.find(category)) return false;
+    const int from = position_of(items.active()), to = position_of(category);
+    if (from != to && (!program_->category_changing(from, to) || !items.find(category))) return false;
+    const auto* const shown = control_of<bar_window>(window_);
+    items.keep_shown(!has_chosen() && shown && shown->is_in_use() ? items.shown() : 0);
+    if (from == to) return true;
     items.set_active(category);
     program_->category_changed(from, position_of(category));
     return true;
@@ -73,7 +77,7 @@ void bar::minimize(bool minimized) {
 
 void bar::tell_page(bool is_shown) const {
     const auto alive = shared_from_this();
-    const int page = position_of(items.active());
+    const int page = position_of(items.shown());
     is_shown ? program_->page_shown(page) : program_->page_hidden(page);
 }
 

@@ -31,12 +31,18 @@ void bar_window::lay_out(const measures& by) {
     beyond_ = std::move(made.beyond);
 }
 
+bool bar_window::is_in_use() const {
+    const auto* const page = control_of<page_window>(page_);
+    return page && page->is_in_use();
+}
+
 void bar_window::arranged() {
     const measures by = measure();
     const int top = by.row_of_tabs();
     auto* const page = control_of<page_window>(page_);
     if (!page) return;
-    page->show(bar_, {bar_->items.active(), {}});
+    if (!is_in_use()) bar_->items.keep_shown(0);
+    page->show(bar_, {bar_->items.shown(), {}});
     set_look(page_, its_look());
     const bool shows = !bar_->minimized();
     SetWindowPos(page_, nullptr, 0, top, area().width(), std::max(0, area().height() - top),
@@ -85,7 +91,7 @@ void bar_window::paint_tab(draw::painter& on, const measures& by, const item& wh
                            const draw::rectangle& face, const item_state& state) const {
     constexpr int beside_text_of_line = 2, line_height = 2;
     const theme::palette& colours = theme::colours();
-    const bool is_active = bar_->items.active() == which.handle;
+    const bool is_active = bar_->items.shown() == which.handle;
     theme::paint(on, theme::part::flat_button, state.how, face);
     on.write(face, which.text, *by.font,
              is_active && !(state.how & state::disabled)
@@ -115,7 +121,9 @@ void bar_window::act_on(const cell& which, bool on_arrow) {
 // The page of a minimised bar opens below the tabs.
 void bar_window::choose_tab(const cell& which) {
     const auto bar = bar_;
-    if (!bar->choose(which.handle) || !bar->minimized() || gone()) return;
+    if (!bar->choose(which.handle)) return;
+    bar->items.keep_shown(0);  // screen readers have no hand
+    if (!bar->minimized() || gone()) return;
     if (const cell* const now = cell_of(which.handle))
         working_bar::begin(bar)->open_page(*this, cell(*now), {which.handle, {}});
 }
@@ -193,6 +201,7 @@ void bar_window::give_back_focus() {
 
 // A script that has led him away from there may lead him back.
 void bar_window::field_left(HWND field) {
+    look_again();
     if (top_of(GetFocus()) != top_of(window())) return;
     left_field_ = field;
     post_call(window(), [this] { left_field_ = nullptr; });

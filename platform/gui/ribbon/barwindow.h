@@ -16,6 +16,7 @@ class bar_window final : public item_window, public passing_fields {
 
     void show(std::shared_ptr<ribbon::bar> of);
     HWND page() const { return page_; }
+    bool is_in_use() const;  // a field of that page
     // Below the cell of a button, which may lie on a page. What is chosen there comes here.
     void open_menu(item_window& from, const cell& below);
     bool has_open_menu(int button) const { return menu_.button && menu_.button == button; }

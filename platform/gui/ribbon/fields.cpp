@@ -322,7 +322,10 @@ void fields::take(int handle) {
     bar_->call(its.event, its.numbers);
 }
 
+bool fields::are_in_use() const { return item_of(GetFocus()) || window_of(entered_); }
+
 void fields::finish(int handle, bool takes_it) {
+    if (entered_ == handle) entered_ = 0;
     field* const which = find(handle);
     if (!which) return;
     const std::optional<item> before = std::exchange(which->before, std::nullopt);
@@ -340,6 +343,8 @@ void fields::finish(int handle, bool takes_it) {
 }
 
 void fields::end_left(int handle) {
+    // From another window he comes back.
+    if (entered_ == handle && top_of(GetFocus()) == top_of(page_)) entered_ = 0;
     const field* const which = find(handle);
     if (which && has_gone_on(which->window)) return finish(handle, true);
     take(handle);
@@ -352,7 +357,8 @@ void fields::answer(HWND window, std::uint16_t code) {
     if (!which) return;
     const int handle = which->shown.handle;
     const bool is_spin = which->shown.kind == kind::spin;
-    if (is_spin ? code == EN_KILLFOCUS : code == CBN_KILLFOCUS)
+    if (code == (is_spin ? EN_SETFOCUS : CBN_SETFOCUS)) entered_ = handle;
+    if (code == (is_spin ? EN_KILLFOCUS : CBN_KILLFOCUS))
         return when_left(window, [page = page_, handle] {
             if (auto* const alive = control_of<page_window>(page)) alive->leave_field(handle);
         });

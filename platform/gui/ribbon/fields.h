@@ -27,6 +27,7 @@ class fields {
     void take(int handle);  // he may go on, or give it up
     void finish(int handle, bool takes_it);
     void end_left(int handle);  // takes it, and finishes if he has gone on in the same window
+    bool are_in_use() const;    // he is in one, or comes back to it
 
   private:
     struct field {
@@ -59,6 +60,7 @@ class fields {
     std::shared_ptr<bar> bar_;
     std::vector<field> fields_;
     unsigned arranged_ = 0;
+    int entered_ = 0;         // where he is until he has done
     bool takes_row_ = false;  // the list that closes
 };
 

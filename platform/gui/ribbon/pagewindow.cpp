@@ -115,6 +115,12 @@ void page_window::finish_field(int handle, bool takes_it) {
     if (fields_) fields_->finish(handle, takes_it);
 }
 
+void page_window::leave_field(int handle) {
+    const auto alive = bar_;
+    fields_->end_left(handle);
+    if (auto* const shown = control_of<bar_window>(alive->window())) shown->look_again();
+}
+
 void page_window::take_typed() {
     const auto alive = bar_;
     if (fields_) fields_->take(fields_->typed_one());

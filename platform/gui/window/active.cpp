@@ -11,6 +11,7 @@
 #include "gui/controls/dropped.h"
 #include "gui/frames/sheetholder.h"
 #include "gui/typing.h"
+#include "gui/window/hand.h"
 #include "gui/window/input.h"
 #include "gui/window/parts.h"
 #include "win/cause.h"
@@ -198,6 +199,10 @@ void return_focus(HWND usable_again) {
     top_part* const its_top = top_part_of(top);
     if (!its_top) return;
     return_late_presses();
+    // He goes on there also behind another window.
+    const HWND stand_in = his.stand_in;
+    if (usable_again != top && lies_in(usable_again, its_top->displaced) && stand_in && his.field == stand_in)
+        his.field = its_top->displaced;
     if (lies_in(usable_again, its_top->displaced) && can_have_focus(its_top->displaced)) {
         its_top->last_focus = std::exchange(its_top->displaced, nullptr);
         if (mine().active == top) SetFocus(its_top->last_focus);

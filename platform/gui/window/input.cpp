@@ -368,7 +368,8 @@ win::window_layer::input_result next_input(const win::message_filter& filter, bo
             give_to(*taker, *waiting);
             return result::handled;
         }
-        if (pointer && (waits_for_held(waiting) || keep_late_press(waiting))) return result::handled;
+        if (pointer && (waits_for_held(waiting) || keep_late_press(waiting) || return_page(waiting)))
+            return result::handled;
         target to;
         if (pointer) {
             to = pointer_target(what);

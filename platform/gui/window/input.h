@@ -75,10 +75,11 @@ std::uint32_t choose_window(HWND window, std::uint32_t time);
 std::uint32_t note_for_menu(const waiting_input& key);  // or for what else takes all of them
 // Leads what somebody types on to his field, or keeps it until that can take it. False for all other keys.
 bool lead_to_field(const std::shared_ptr<waiting_input>& key);
-bool follow_lead();                               // to where his program wants him, behind his earlier keys
-void return_to_field(HWND top);                   // it is active again
-void return_from(HWND ending);                    // which has the focus, as a sheet that closes
-bool return_before(const input& press);           // to his field in that window, or keys that have waited
+bool follow_lead();                      // to where his program wants him, behind his earlier keys
+void return_to_field(HWND top);          // it is active again
+void return_from(HWND ending);           // which has the focus, as a sheet that closes
+bool return_before(const input& press);  // to his field in that window, or keys that have waited
+bool return_page(const std::shared_ptr<waiting_input>& press);  // that he saw where he presses
 void come_back(HWND top);                         // to that window: another one, or a menu there, has closed
 void follow_focus(HWND before);                   // it was there
 void follow_menu();                               // it opens, and takes the keys without the focus

@@ -4,7 +4,6 @@
 #include "gui/control.h"
 #include "gui/controls/dropped.h"
 #include "gui/controls/labeledit.h"
-#include "gui/frames/sheetholder.h"
 #include "gui/typing.h"
 #include "gui/window/hand.h"
 #include "win/cause.h"
@@ -59,7 +58,8 @@ void take_typed() {
 }
 
 void take_typed_in(HWND closing) {
-    if (holder_of(closing) && win::is_by_hand()) take_typed();  // he may type for it in the frame's ribbon
+    const bool is_sheet = style_of(closing).extended_style & WS_EX_MDICHILD;
+    if (is_sheet && win::is_by_hand()) take_typed();  // he may type for it in the ribbon of the frame
     take_labels_in(closing);
     const top_part* const top = top_part_of(top_of(closing));
     for (HWND each : {GetFocus(), top ? top->last_focus : nullptr})

@@ -171,6 +171,7 @@ struct thread_state final : win::thread_part {
     std::array<std::uint8_t, 256> keys{};  // 0x80: down, 1: a lock key that is on
     pen_moves moves;
     click last_click;
+    int missed_button = 0;  // pressed on a page that has gone; its release is nothing, either
     // The latest for a window that holds the pointer and could not take it.
     std::shared_ptr<waiting_input> missed_move;
     struct {

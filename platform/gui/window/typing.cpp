@@ -55,10 +55,11 @@ bool belongs_there(std::uint32_t pressed) {
 }
 
 // Behind a page that his program shows, while his own one can come back. Nobody has gone to that.
-bool is_turned_away(HWND field) {
+bool is_covered(HWND field) {
     const page_turner* const turner = turner_of_pages;
-    return turner && is_mine(field) && !is_barred(top_of(field)) && turner->can_turn_back(field);
+    return turner && is_mine(field) && turner->can_turn_back(field);
 }
+bool is_turned_away(HWND field) { return is_covered(field) && !is_barred(top_of(field)); }
 
 bool can_come_back(HWND field) { return can_have_focus(field) || is_turned_away(field); }
 
@@ -252,6 +253,10 @@ bool lead_to_field(const std::shared_ptr<waiting_input>& key) {
         add_input(std::move(there));
         return true;
     }
+    const auto is_its_press = [&what](const auto& each) {
+        return each->what.kind == input_kind::key_down && each->what.key == what.key;
+    };
+    if (is_release && !has_waited && std::ranges::none_of(mine().kept, is_its_press)) return false;
     if (!is_release && !has_waited && turns_to_question(field, what)) return true;
     if (!is_release) show_page_with(field);
     if (!is_in_queue(key)) return true;
@@ -378,6 +383,27 @@ bool return_before(const input& press) {
     return true;
 }
 
+// Where it doesn't come back he has pressed nothing.
+bool return_page(const std::shared_ptr<waiting_input>& press) {
+    const input& what = press->what;
+    const page_turner* const turner = turner_of_pages;
+    win::message_queue& queue = win::this_thread().queue;
+    const int missed = is_press(what) ? std::exchange(mine().missed_button, 0) : 0;
+    if (what.kind == input_kind::button_up && missed == what.button) {
+        queue.drop_input(*press);
+        return true;
+    }
+    if (what.kind != input_kind::button_down || mine().capture || !turner) return false;
+    int hit = HTCLIENT;
+    const HWND page = turner->seen_before(window_at(what.on_screen, what.window, hit), what.time);
+    if (!page) return false;
+    show_page_with(page);
+    if (IsWindowVisible(page) || !is_in_queue(press)) return true;
+    mine().missed_button = what.button;
+    queue.drop_input(*press);
+    return true;
+}
+
 HWND window_of_work() {
     const HWND active = mine().active, owner = GetWindow(active, GW_OWNER);
     for (HWND each : {mine().focus, his.field.load()})
@@ -423,6 +449,12 @@ void follow_focus(HWND before) {
         arrive(focus, GetTickCount());
     } else if (is_in_field(his.field, before) && !is_in_field(his.field, focus)) {
         if (!is_by_hand) leave_unanswered(before, focus);
+        goes_on(GetTickCount());
+    } else if (const HWND his_window = window_around(his.field);
+               his_window && window_around(before) == his_window && around != his_window) {
+        // From where his program has led him before. Another window takes no key from there, either.
+        if (takes_letters(before) && !belongs_there(time_reached()) && !is_covered(his.field))
+            his.field = before;
         goes_on(GetTickCount());
     }
     if (is_by_hand) end_left_labels();

@@ -30,6 +30,10 @@ class page_holder {
     virtual void begins(FN_CTLDATA&) const {}
     // The letter underlined in the page's title was typed.
     virtual void go_to(FN_CTLDATA&) const {}
+    // Shows the page again that people still see, and leaves them where they are.
+    virtual void turn_back(FN_CTLDATA&) const {}
+    // The page that they saw in the place of this one as they pressed. Null in what has no pages.
+    virtual HWND seen_for(const FN_CTLDATA&, std::uint32_t) const { return nullptr; }
     // Ctrl+Tab in the holder. False when it has no other page.
     virtual bool shows_next(FN_CTLDATA&, bool) const { return false; }
 
@@ -44,6 +48,12 @@ namespace pages {
 
 // Whether it is a page to which people can go, also while another one covers it.
 bool can_be_chosen(const FN_CTLDATA& part);
+// Whether people saw it as they pressed the latest key, and can press it. A timer may have turned its page
+// since: it comes back before the control does anything, or they have pressed nothing.
+bool can_press(HWND control);
+bool bring_back(HWND control);
+// The page that they saw where another one has come with this control. Null: they know that.
+HWND seen_before(HWND control, std::uint32_t pressed);
 // The control, and all in it that has pages.
 void begin(FN_CTLDATA& opened);
 // In the nearest holder around the control, else in the first one of its window. False when there is none.

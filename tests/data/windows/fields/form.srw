@@ -220,6 +220,10 @@ event change
             parent.enabled = false
         when "window on"
             parent.enabled = true
+        when "turned"
+            bar.setactivecategorybyindex(2)
+        when "turned back"
+            bar.setactivecategorybyindex(1)
         when "panel gone"
             panel.visible = false
         when "panel back"
@@ -369,6 +373,7 @@ event constructor
     ribboncomboboxitem place
     ribbonspinitem number
     panel = insertpanellast(insertcategorylast("Home"), "Order")
+    insertcategorylast("Calls")
     place = create ribboncomboboxitem
     place.label = "Place"
     place.allowedit = true

@@ -15,6 +15,8 @@ type order from singlelineedit within form
 end type
 
 event change
+    noting beside
+    asking before
     case this.text
         when "question"
             MessageBox("Led", "Well?")
@@ -31,6 +33,16 @@ event change
             MessageBox("Led", "Well?")
         when "first page"
             pages.SelectTab(1)
+        when "leads on"
+            remark.SetFocus()
+        when "locks"
+            customer.enabled = false
+        when "unlocks"
+            customer.enabled = true
+        when "note"
+            Open(beside)
+        when "window with a field"
+            Open(before)
     end case
 end event
 

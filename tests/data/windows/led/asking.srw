@@ -1,0 +1,4 @@
+global type asking from noting
+    title = "Asking"
+    windowtype = windowresponse
+end type
