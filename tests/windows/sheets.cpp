@@ -1,4 +1,5 @@
 // Frames and their sheets, as a program opens them.
+#include <algorithm>
 #include <random>
 
 #include "gui/menu.h"
@@ -268,32 +269,38 @@ TEST(Sheets, LeaveLettersToTheOneThatSomebodyTypesIn) {
 TEST(Sheets, HearOfATextBeforeAnotherOneIsActive) {
     using way = void (*)(tests::user&, HWND sheet, HWND other);
     constexpr struct {
-        const char* what;
+        const char *what, *kind;
         way act;
-    } ways[] = {{"Ctrl+Tab", [](tests::user& user, HWND, HWND) { user.press("Ctrl+Tab"); }},
-                {"Ctrl+F4", [](tests::user& user, HWND, HWND) { user.press("Ctrl+F4"); }},
-                {"close button",
+    } ways[] = {{"Ctrl+Tab", "windowdocking", [](tests::user& user, HWND, HWND) { user.press("Ctrl+Tab"); }},
+                {"Ctrl+F4", "windowdocking", [](tests::user& user, HWND, HWND) { user.press("Ctrl+F4"); }},
+                {"Ctrl+Tab", "windowmdi", [](tests::user& user, HWND, HWND) { user.press("Ctrl+Tab"); }},
+                {"Ctrl+F4", "windowmdi", [](tests::user& user, HWND, HWND) { user.press("Ctrl+F4"); }},
+                {"close button", "windowmdi",
                  [](tests::user& user, HWND sheet, HWND) {
                      RECT area{};
                      GetWindowRect(sheet, &area);
                      user.click(draw::point{area.right - 16, area.top + 14});
                  }},
-                {"click", [](tests::user& user, HWND, HWND other) { user.click(GetDlgItem(other, 1001)); }}};
-    for (const auto& [what, act] : ways) {
+                {"click", "windowmdi",
+                 [](tests::user& user, HWND, HWND other) { user.click(GetDlgItem(other, 1001)); }}};
+    for (const auto& [what, kind, act] : ways) {
         for (int number = 0; number < 5; ++number) {
-            SCOPED_TRACE(std::string(what) + ", field " + std::to_string(number));
+            SCOPED_TRACE(std::string(what) + ", " + kind + ", field " + std::to_string(number));
             tests::user user;
             user.takes_first = [](const MSG& message) {
                 const HWND client = GetDlgItem(GetAncestor(message.hwnd, GA_ROOT), 2000);
                 return TranslateMDISysAccel(client, &message);
             };
             user.then([&user, number, go_on = act] {
-                const HWND frame = GetActiveWindow(), sheet = user.find(u"Job 2"),
-                           other = user.find(u"Job 1"), page = GetWindow(GetDlgItem(frame, 1000), GW_CHILD),
+                const HWND frame = GetActiveWindow(), client = GetDlgItem(frame, 2000);
+                std::vector<HWND> sheets = gui::sheets_in(client);
+                std::ranges::sort(sheets, {}, tests::text_of);
+                const HWND other = sheets.at(0), sheet = sheets.at(1),
+                           page = GetWindow(GetDlgItem(frame, 1000), GW_CHILD),
                            box = GetWindow(page, GW_CHILD);
                 const HWND fields[] = {box, GetWindow(box, GW_HWNDNEXT), GetDlgItem(sheet, 1000),
                                        GetDlgItem(sheet, 1001), GetDlgItem(sheet, 1002)};
-                SendMessageW(GetDlgItem(frame, 2000), WM_MDITILE, 0, 0);
+                SendMessageW(client, WM_MDITILE, 0, 0);
                 user.click(GetDlgItem(sheet, 1000));
                 user.click({fields[number], draw::point{8, 8}});
                 const std::size_t before = tests::text_of(frame).size();
@@ -302,7 +309,7 @@ TEST(Sheets, HearOfATextBeforeAnotherOneIsActive) {
                 EXPECT_EQ(tests::text_of(frame).substr(before), u"7:2 >1 ");
                 user.close(frame);
             });
-            EXPECT_EQ(tests::run("windows/jobs"), 0);
+            EXPECT_EQ(tests::run("windows/jobs", {{"windowmdi", kind}}), 0);
         }
     }
 }
