@@ -1,4 +1,5 @@
 // Frames and their sheets, as a program opens them.
+#include <algorithm>
 #include <random>
 
 #include "gui/menu.h"
@@ -263,4 +264,92 @@ TEST(Sheets, LeaveLettersToTheOneThatSomebodyTypesIn) {
         user.close(desk);
     });
     EXPECT_EQ(tests::run("windows/sheets"), 0);
+}
+
+TEST(Sheets, HearOfATextBeforeAnotherOneIsActive) {
+    using way = void (*)(tests::user&, HWND sheet, HWND other);
+    constexpr struct {
+        const char *what, *kind;
+        way act;
+    } ways[] = {{"Ctrl+Tab", "windowdocking", [](tests::user& user, HWND, HWND) { user.press("Ctrl+Tab"); }},
+                {"Ctrl+F4", "windowdocking", [](tests::user& user, HWND, HWND) { user.press("Ctrl+F4"); }},
+                {"Ctrl+Tab", "windowmdi", [](tests::user& user, HWND, HWND) { user.press("Ctrl+Tab"); }},
+                {"Ctrl+F4", "windowmdi", [](tests::user& user, HWND, HWND) { user.press("Ctrl+F4"); }},
+                {"close button", "windowmdi",
+                 [](tests::user& user, HWND sheet, HWND) {
+                     RECT area{};
+                     GetWindowRect(sheet, &area);
+                     user.click(draw::point{area.right - 16, area.top + 14});
+                 }},
+                {"click", "windowmdi",
+                 [](tests::user& user, HWND, HWND other) { user.click(GetDlgItem(other, 1001)); }}};
+    for (const auto& [what, kind, act] : ways) {
+        for (int number = 0; number < 5; ++number) {
+            SCOPED_TRACE(std::string(what) + ", " + kind + ", field " + std::to_string(number));
+            tests::user user;
+            user.takes_first = [](const MSG& message) {
+                const HWND client = GetDlgItem(GetAncestor(message.hwnd, GA_ROOT), 2000);
+                return TranslateMDISysAccel(client, &message);
+            };
+            user.then([&user, number, go_on = act] {
+                const HWND frame = GetActiveWindow(), client = GetDlgItem(frame, 2000);
+                std::vector<HWND> sheets = gui::sheets_in(client);
+                std::ranges::sort(sheets, {}, tests::text_of);
+                const HWND other = sheets.at(0), sheet = sheets.at(1),
+                           page = GetWindow(GetDlgItem(frame, 1000), GW_CHILD),
+                           box = GetWindow(page, GW_CHILD);
+                const HWND fields[] = {box, GetWindow(box, GW_HWNDNEXT), GetDlgItem(sheet, 1000),
+                                       GetDlgItem(sheet, 1001), GetDlgItem(sheet, 1002)};
+                SendMessageW(client, WM_MDITILE, 0, 0);
+                user.click(GetDlgItem(sheet, 1000));
+                user.click({fields[number], draw::point{8, 8}});
+                const std::size_t before = tests::text_of(frame).size();
+                user.type(u"7");
+                go_on(user, sheet, other);
+                EXPECT_EQ(tests::text_of(frame).substr(before), u"7:2 >1 ");
+                user.close(frame);
+            });
+            EXPECT_EQ(tests::run("windows/jobs", {{"windowmdi", kind}}), 0);
+        }
+    }
+}
+
+TEST(Sheets, GoOnAsTheScriptOfATextWants) {
+    const std::string told = "frame.note(what + \":\")";
+    constexpr struct {
+        const char* script;
+        const char16_t *first, *second;  // after Ctrl+Tab, and again
+    } cases[] = {{"customer.SetFocus()", u"7:2 ", u"7:2 >1 "},
+                 {"frame.one.customer.SetFocus()", u"7:2 >1 ", u"7:2 >1 >2 "},
+                 {"MessageBox(\"Jobs\", \"Noted\")", u"7:2 >2 >1 ", u"7:2 >2 >1 >2 "},
+                 {"Close(this)", u"7:2 >1 ", u"7:2 >1 "},
+                 {"Close(frame.one)", u"7:2 ", u"7:2 "},
+                 {"Close(frame)", nullptr, nullptr}};
+    for (const auto& each : cases) {
+        SCOPED_TRACE(each.script);
+        tests::user user;
+        user.takes_first = [](const MSG& message) {
+            const HWND client = GetDlgItem(GetAncestor(message.hwnd, GA_ROOT), 2000);
+            return TranslateMDISysAccel(client, &message);
+        };
+        user.then([&] {
+            const HWND frame = GetActiveWindow();
+            user.click(GetDlgItem(user.find(u"Job 2"), 1000));
+            const std::size_t before = tests::text_of(frame).size();
+            user.type(u"7");
+            if (std::string_view(each.script).starts_with("Message")) user.then([&] { user.press("Enter"); });
+            for (const char16_t* const expected : {each.first, each.second}) {
+                user.press("Ctrl+Tab");
+                EXPECT_EQ(IsWindow(frame), expected != nullptr);
+                if (!expected) return;
+                EXPECT_EQ(tests::text_of(frame).substr(before), expected);
+                const HWND active =
+                    reinterpret_cast<HWND>(SendMessageW(GetDlgItem(frame, 2000), WM_MDIGETACTIVE, 0, 0));
+                EXPECT_TRUE(IsChild(active, GetFocus()));
+                EXPECT_EQ(gui::sheets_in(GetDlgItem(frame, 2000)).front(), active);
+            }
+            user.close(frame);
+        });
+        EXPECT_EQ(tests::run("windows/jobs", {{told, told + "\n    " + each.script}}), 0);
+    }
 }

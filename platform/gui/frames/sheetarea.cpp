@@ -62,7 +62,8 @@ void sheet_area::go_on(HWND from, bool back) {
     const auto found = std::ranges::find(others, from);
     const HWND next = found == others.end() || found + 1 == others.end() ? others.front() : *(found + 1);
     activate(next);
-    if (IsWindow(from)) SetWindowPos(from, HWND_BOTTOM, 0, 0, 0, 0, unmoved | SWP_NOACTIVATE);
+    if (IsWindow(from) && active() != from)
+        SetWindowPos(from, HWND_BOTTOM, 0, 0, 0, 0, unmoved | SWP_NOACTIVATE);
 }
 
 draw::rectangle sheet_area::cascaded(int number) const {

@@ -5,6 +5,7 @@
 
 #include "gui/keys.h"
 #include "gui/menus/menubar.h"
+#include "gui/window/hand.h"
 #include "gui/window/parts.h"
 
 namespace gui {
@@ -34,11 +35,25 @@ sheet_holder::~sheet_holder() {
     if (list_) list_->fill_with(nullptr);
 }
 
+bool sheet_holder::can_activate(HWND sheet) const {
+    return sheet != active_ && (!sheet || (holder_of(sheet) == this && !facts_of(sheet).has(WS_DISABLED)));
+}
+
+// Who goes on to another sheet has done with his text, also with one in the frame. It belongs to the sheet
+// where he was, so that is still the active one. False when a script leads him elsewhere.
+bool sheet_holder::leave_text_for(HWND sheet) {
+    const HWND old = active_, focus = mine().focus;
+    if (!sheet || !old || !focus || !has_chosen() || !shares_focus(mine().active) || lies_in(sheet, focus) ||
+        facts_of(sheet).has(WS_MINIMIZE))
+        return true;
+    return leave_focus_for(sheet) || is_ending(old);
+}
+
 // The order of messages lets each sheet find the state that it is told of.
 void sheet_holder::activate(HWND sheet) {
-    if (sheet && (holder_of(sheet) != this || facts_of(sheet).has(WS_DISABLED))) return;
+    if (!can_activate(sheet) || !leave_text_for(sheet) || gone()) return;
+    if (!can_activate(sheet)) return focus_active();
     const HWND old = active_;
-    if (old == sheet) return;
     const bool large = facts_of(old).has(WS_MAXIMIZE);
     active_ = sheet;
     const auto about = [&](HWND to, bool now_active) {

@@ -44,6 +44,8 @@ class sheet_holder : public control {
     void add(HWND sheet) { in_order_.push_back(sheet); }
 
   private:
+    bool can_activate(HWND sheet) const;
+    bool leave_text_for(HWND sheet);
     void list_sheets(menu& in);
 
     HWND active_ = nullptr;

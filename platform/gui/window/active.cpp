@@ -5,6 +5,7 @@
 // which then holds. So after each message the rest is told only when it is still true.
 #include <algorithm>
 #include <atomic>
+#include <utility>
 
 #include "gui/control.h"
 #include "gui/controls/dropped.h"
@@ -29,11 +30,10 @@ LPARAM as_second(HWND window) { return reinterpret_cast<LPARAM>(window); }
 
 bool is_enabled(HWND window) { return window && !facts_of(window).has(WS_DISABLED); }
 
-void set_focus(HWND window) {
+// Whoever has had it hears of that.
+void pass_focus(HWND window) {
     thread_state& state = mine();
-    const HWND old = state.focus;
-    if (old == window) return;
-    state.focus = window;
+    const HWND old = std::exchange(state.focus, window);
     state.told_reader = false;
     let_search_rest(old, window);
     hide_caret(old);
@@ -41,6 +41,13 @@ void set_focus(HWND window) {
     hide_dropped(old);
     if (old && state.focus != old) SendMessageW(old, WM_KILLFOCUS, as_first(window), 0);
     follow_left_texts();
+}
+
+void set_focus(HWND window) {
+    thread_state& state = mine();
+    const HWND old = state.focus;
+    if (old == window) return;
+    pass_focus(window);
     if (window && state.focus == window) SendMessageW(window, WM_SETFOCUS, as_first(old), 0);
     if (window && state.focus == window) show_dropped(window);
 }
@@ -91,6 +98,13 @@ void grab_for_popup(HWND window, bool grab) {
 }  // namespace
 
 bool lies_in(HWND outer, HWND window) { return window && (window == outer || IsChild(outer, window)); }
+
+bool leave_focus_for(HWND window) {
+    pass_focus(window);
+    if (mine().focus != window) return false;
+    mine().focus = nullptr;
+    return true;
+}
 
 bool activate(HWND window, reason why) {
     thread_state& state = mine();

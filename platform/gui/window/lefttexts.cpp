@@ -58,6 +58,8 @@ void take_typed() {
 }
 
 void take_typed_in(HWND closing) {
+    const bool is_sheet = style_of(closing).extended_style & WS_EX_MDICHILD;
+    if (is_sheet && has_chosen()) take_typed();  // he may type for it in the ribbon of the frame
     take_labels_in(closing);
     const top_part* const top = top_part_of(top_of(closing));
     for (HWND each : {GetFocus(), top ? top->last_focus : nullptr})

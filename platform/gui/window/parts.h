@@ -323,6 +323,8 @@ enum class reason { call, click, display };
 bool activate(HWND window, reason why);
 void take_default_focus(HWND window);  // as WM_ACTIVATE does by default
 void forget_foreground(HWND window);
+// Nobody has the focus until that window gets it. False when a script has led it elsewhere meanwhile.
+bool leave_focus_for(HWND window);
 // It is hidden, disabled or destroyed: another one is next.
 void leave_active(HWND window, bool keeps_pointer = false);
 // Somebody has pressed a button of the pointer in there and holds it, as when he marks a text. That goes on
