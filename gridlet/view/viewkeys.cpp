@@ -257,8 +257,10 @@ void view_control::type_letter(char16_t letter) {
     const bool has_text = kind_of(*item->of, placed(*item).its_type).changes < item_kind::change::by_list;
     if (erases && (!has_text || !item_to_edit())) return set_item_text(u"");
     if ((letter == u' ' && press_kind(*item, {})) || is_lost() || !begin_edit()) return;
-    letter == u' ' && editor_.is_list() ? editor_.drop_down()
-                                        : (void)SendMessageW(editor_.window(), WM_CHAR, letter, 0);
+    if (letter == u' ' && editor_.is_list())
+        editor_.drop_down();
+    else
+        SendMessageW(editor_.window(), WM_CHAR, letter, 0);
 }
 
 // Whose own command has taken his row away goes on in the next one, unless he types on without a pause.

@@ -28,7 +28,7 @@ class child_list final : public view_control, public gui::dropped_window {
     void find(char16_t letter);
     void give_back(const std::u16string& item);
     void note_found() { found_ = chosen() ? chosen_ : std::nullopt; }  // after these three
-    void forget_found() { found_.reset(), without_row_.reset(); }  // it is as it was when it opened
+    void forget_found() { found_.reset(), without_row_.reset(); }      // it is as it was when it opened
     struct wanted_item {
         std::u16string text;
         bool is_missed;  // letters that nothing there begins with

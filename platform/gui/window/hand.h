@@ -33,8 +33,8 @@ inline hand his;
 HWND window_around(HWND control);  // a sheet counts as one
 bool is_in_field(HWND field, HWND focus);
 bool takes_keys(HWND focus);
-bool has_chosen();             // what happens now, and not by a letter, whose script may have done it
-bool is_led_away();            // from where he types on
+bool has_chosen();   // what happens now, and not by a letter, whose script may have done it
+bool is_led_away();  // from where he types on
 
 // waitingkeys.cpp
 bool is_typed(const input& what);
