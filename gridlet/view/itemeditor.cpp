@@ -58,11 +58,6 @@ bool is_open(HWND editor) {
     return gui::edit_mask::has_open_calendar(editor) || SendMessageW(editor, CB_GETDROPPEDSTATE, 0, 0);
 }
 
-// Who has typed in it goes on by the same Enter.
-bool ends_list(HWND editor, WPARAM key) {
-    return key == VK_ESCAPE || (key == VK_RETURN && !gui::has_begun_search(editor));
-}
-
 bool is_of_pointer(std::uint32_t message) {
     return message == WM_LBUTTONDOWN || message == WM_LBUTTONDBLCLK || message == WM_LBUTTONUP;
 }
@@ -95,7 +90,9 @@ LRESULT procedure(HWND editor, std::uint32_t message, WPARAM first, LPARAM secon
         views_look_again();  // rows may have gone while he was elsewhere
     }
     const bool has_lines = gui::style_of(editor).style & ES_MULTILINE;
-    if (message == WM_KEYDOWN && !(is_open(editor) && ends_list(editor, first))) {
+    // Who has typed in an open list goes on by the same Enter.
+    const bool ends_list = first == VK_ESCAPE || (first == VK_RETURN && !gui::has_begun_search(editor));
+    if (message == WM_KEYDOWN && !(ends_list && is_open(editor))) {
         const LRESULT answer = SendMessageW(GetParent(editor), message, first, second);
         if (answer == key_taken || answer == key_of_script || !IsWindow(editor)) return 0;
     }
