@@ -90,8 +90,7 @@ LRESULT procedure(HWND editor, std::uint32_t message, WPARAM first, LPARAM secon
         views_look_again();  // rows may have gone while he was elsewhere
     }
     const bool has_lines = gui::style_of(editor).style & ES_MULTILINE;
-    // Who has typed in an open list goes on by the same Enter.
-    const bool ends_list = first == VK_ESCAPE || (first == VK_RETURN && !gui::has_begun_search(editor));
+    const bool ends_list = first == VK_RETURN || first == VK_ESCAPE;
     if (message == WM_KEYDOWN && !(ends_list && is_open(editor))) {
         const LRESULT answer = SendMessageW(GetParent(editor), message, first, second);
         if (answer == key_taken || answer == key_of_script || !IsWindow(editor)) return 0;

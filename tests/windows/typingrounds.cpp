@@ -6,7 +6,6 @@
 #include <random>
 
 #include "gui/accessible.h"
-#include "gui/controls/combobox/combobox.h"
 #include "gui/user.h"
 #include "run.h"
 #include "win/cause.h"
@@ -247,8 +246,7 @@ class clerk {
 
     // It may cover what he clicks on next.
     void close_list() {
-        const bool is_open = SendMessageW(GetFocus(), CB_GETDROPPEDSTATE, 0, 0);
-        if (!record_.empty() && is_list(column_) && is_open) user_.press("F4");
+        if (!record_.empty() && is_list(column_)) user_.press("Enter");
     }
     bool point() {
         close_list();
@@ -299,7 +297,7 @@ class clerk {
         const std::u16string next = next_record(order_, 1);
         if (next.empty() || GetDlgCtrlID(gridlet_) == card) return false;
         note(u"Enter");
-        user_.press("Enter");
+        user_.press(is_list(column_) ? "Enter Enter" : "Enter");  // the first one closes it
         arrive(next);
         is_editing_ = false;
         return true;
