@@ -44,6 +44,9 @@ constexpr char16_t number_country[] = u"number country";
 // Its press has opened the editor.
 constexpr char16_t opening_press[] = u"opening press";
 
+// A letter has opened its list, where the next Enter leads on as from a text.
+constexpr char16_t typed_list[] = u"typed list";
+
 // Who clicks on an item and types writes it anew, as after a step there by a key. A second click sets the
 // caret.
 void end_opening_press(HWND editor) {
@@ -80,7 +83,7 @@ LRESULT procedure(HWND editor, std::uint32_t message, WPARAM first, LPARAM secon
         // A script may have led the user elsewhere. What he has begun to mark he goes on marking.
         const bool is_press = !is_drawn && message != WM_LBUTTONUP;
         if (!IsWindow(editor) || (is_press && !IsChild(GetParent(editor), GetFocus()))) return 0;
-        if (is_press) SetPropW(editor, opening_press, nullptr);
+        if (is_press) SetPropW(editor, opening_press, nullptr), SetPropW(editor, typed_list, nullptr);
     }
     if (message == WM_SETFOCUS) {
         // It may come back here without a step through the view, whose script is told of it all the same.
@@ -90,7 +93,9 @@ LRESULT procedure(HWND editor, std::uint32_t message, WPARAM first, LPARAM secon
         views_look_again();  // rows may have gone while he was elsewhere
     }
     const bool has_lines = gui::style_of(editor).style & ES_MULTILINE;
-    const bool ends_list = first == VK_RETURN || first == VK_ESCAPE;
+    const bool is_key = message == WM_KEYDOWN || message == WM_SYSKEYDOWN;
+    if (is_key && !is_open(editor) && !gui::has_begun_search(editor)) SetPropW(editor, typed_list, nullptr);
+    const bool ends_list = first == VK_ESCAPE || (first == VK_RETURN && !GetPropW(editor, typed_list));
     if (message == WM_KEYDOWN && !(ends_list && is_open(editor))) {
         const LRESULT answer = SendMessageW(GetParent(editor), message, first, second);
         if (answer == key_taken || answer == key_of_script || !IsWindow(editor)) return 0;
@@ -108,8 +113,10 @@ LRESULT procedure(HWND editor, std::uint32_t message, WPARAM first, LPARAM secon
         return SendMessageW(view->window(), message, first, second);
     // Letters go through an open list, also when something else has closed it.
     const bool goes_on = (first == u' ' || first == u'\b') && gui::has_begun_search(editor);
-    if (message == WM_CHAR && (first > u' ' || goes_on) && !is_open(editor))
+    if (message == WM_CHAR && (first > u' ' || goes_on) && !is_open(editor)) {
+        if (!gui::has_begun_search(editor)) SetPropW(editor, typed_list, editor);
         SendMessageW(editor, CB_SHOWDROPDOWN, 1, 0);
+    }
     if (!IsWindow(editor)) return 0;
     if (const auto* const by = static_cast<const shr::country*>(GetPropW(editor, number_country));
         by && message == WM_CHAR)

@@ -257,8 +257,9 @@ void view_control::type_letter(char16_t letter) {
     const bool has_text = kind_of(*item->of, placed(*item).its_type).changes < item_kind::change::by_list;
     if (erases && (!has_text || !item_to_edit())) return set_item_text(u"");
     if ((letter == u' ' && press_kind(*item, {})) || is_lost() || !begin_edit()) return;
-    if (editor_.is_list()) editor_.drop_down();
-    if (!is_lost() && editor_ && (letter != u' ' || !editor_.is_list()))
+    if (letter == u' ' && editor_.is_list())
+        editor_.drop_down();
+    else
         SendMessageW(editor_.window(), WM_CHAR, letter, 0);
 }
 
@@ -318,7 +319,7 @@ std::intptr_t view_control::press_key(std::uintptr_t key) {
         if (!is_lost()) take_back();
         return 1;
     }
-    if (edits && editor_.is_open() && key != VK_TAB) return key_of_editor;
+    if (edits && editor_.is_open() && key != VK_TAB && key != VK_RETURN) return key_of_editor;
     if (edits && editor_.has_lines() && is_for_lines(key) && !control) return key_of_editor;
     switch (key) {
         case VK_TAB:
@@ -334,6 +335,8 @@ std::intptr_t view_control::press_key(std::uintptr_t key) {
             return 1;
         case VK_RETURN:
             if (tell(event::processenter, {}) || is_lost()) return key_of_script;
+            if (editor_.take_choice() && !is_lost()) typed();
+            if (is_lost()) return 1;
             if (edits) return leave_by_enter(), 1;
             last_.item = current_item();
             return 0;  // a button of the window may take it

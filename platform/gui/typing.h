@@ -106,8 +106,8 @@ void give_up_waiting();
 // he still sees. Set by whoever has pages, before the program starts.
 class page_turner {
   public:
-    // Whether only another page keeps people from the field, or from that page.
-    virtual bool can_turn_back(HWND field) const = 0;
+    // Whether people would see the field, or that page, if another one didn't cover it.
+    virtual bool covers(HWND field) const = 0;
     virtual void turn_back(HWND field) const = 0;
     // The page that he saw where another one has just come with this control. Null: he knows that.
     virtual HWND seen_before(HWND control, std::uint32_t pressed) const = 0;

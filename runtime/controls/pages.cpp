@@ -30,11 +30,11 @@ HWND seen_for(HWND page, std::uint32_t pressed) {
 }
 
 constexpr struct : gui::page_turner {
-    bool can_turn_back(HWND field) const override {
+    bool covers(HWND field) const override {
         bool is_covered = false;
         for (HWND each = field; each; each = around(each)) {
-            const bool is_disabled = !IsWindowEnabled(each) && around(each);  // a question bars a window
-            if (is_disabled || (is_hidden(each) && !is_covered_page(each))) return false;
+            const FN_CTLDATA* const record = is_hidden(each) ? app::record_of(each) : nullptr;
+            if (is_hidden(each) && (!record || !pages::is_one(*record))) return false;
             is_covered |= is_hidden(each);
         }
         return is_covered;
@@ -60,10 +60,12 @@ const page_holder& page_holder_of(const FN_CTLDATA& part) {
     return part.holder ? part.holder->family.pages() : holds_no_pages;
 }
 
+bool pages::is_one(const FN_CTLDATA& part) {
+    return page_holder_of(part).shows_one() && visible_fields(part).is_true(attribute::visible);
+}
+
 bool pages::can_be_chosen(const FN_CTLDATA& part) {
-    const visible_fields fields(part);
-    return page_holder_of(part).shows_one() && fields.is_true(attribute::visible) &&
-           fields.is_true(attribute::enabled);
+    return is_one(part) && visible_fields(part).is_true(attribute::enabled);
 }
 
 bool pages::can_press(HWND control) {

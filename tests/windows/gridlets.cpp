@@ -49,7 +49,7 @@ TEST(Gridlets, AreEditedByKeyAndPointer) {
         user.press("Tab");
         user.type(u"p");
         show(user, "list");
-        user.press("Enter Tab Space Tab Space Tab F2");
+        user.press("Tab Space Tab Space Tab F2");
         show(user, "mask");
         user.press("Escape");
         EXPECT_EQ(told(),

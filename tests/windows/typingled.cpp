@@ -210,6 +210,8 @@ TEST(TypingLed, GoesOnAsIfNothingHadOpened) {
             const char16_t *before, *behind;
             HWND goes_on;
         } trials[] = {{search, u"other page", u"", search},
+                      {search, u"other page", u"pages off and on", search},
+                      {search, u"other page", u"page off and on", search},
                       {at.at(customer), u"leads on", u"", at.at(remark)},
                       {at.at(customer), u"locks", u"", at.at(address)},
                       {at.at(customer), u"locks", u"unlocks", at.at(customer)}};

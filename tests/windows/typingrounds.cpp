@@ -6,6 +6,7 @@
 #include <random>
 
 #include "gui/accessible.h"
+#include "gui/controls/combobox/combobox.h"
 #include "gui/user.h"
 #include "run.h"
 #include "win/cause.h"
@@ -244,9 +245,10 @@ class clerk {
         return stored_.contains(next) ? next : u"";
     }
 
+    static bool has_open_list() { return SendMessageW(GetFocus(), CB_GETDROPPEDSTATE, 0, 0); }
     // It may cover what he clicks on next.
     void close_list() {
-        if (!record_.empty() && is_list(column_)) user_.press("Enter");
+        if (!record_.empty() && is_list(column_) && has_open_list()) user_.press("F4");
     }
     bool point() {
         close_list();
@@ -272,6 +274,7 @@ class clerk {
         is_editing_ = column_ != ready;
         // An editor may cover the upper edge of the next row.
         user_.click({draw::point{chosen.place.left + 5, chosen.place.bottom - 4}});
+        has_opened_list_ = has_open_list();
         record_ = chosen.record;
         order_ = order_now();
         has_looked_ = false;
@@ -289,6 +292,7 @@ class clerk {
         if (column_ < owner && chance(5)) {
             note(u"Tab");
             column_ = static_cast<column>(column_ + 1);
+            has_opened_list_ = false;
             press_tab();
             has_looked_ = false;
             return true;
@@ -297,7 +301,8 @@ class clerk {
         const std::u16string next = next_record(order_, 1);
         if (next.empty() || GetDlgCtrlID(gridlet_) == card) return false;
         note(u"Enter");
-        user_.press(is_list(column_) ? "Enter Enter" : "Enter");  // the first one closes it
+        // The first one closes it.
+        user_.press(std::exchange(has_opened_list_, false) ? "Enter Enter" : "Enter");
         arrive(next);
         is_editing_ = false;
         return true;
@@ -342,6 +347,7 @@ class clerk {
         if (!order_.empty() && order_.back().empty()) order_.pop_back();  // else a filter has hidden it
         order_.push_back(its_code);
         column_ = code;
+        has_opened_list_ = false;
         type(its_code);
         press_tab();
         column_ = name;
@@ -467,8 +473,9 @@ class clerk {
     std::vector<std::u16string> order_;  // of the rows as he has seen them; empty: he has to look
     bool has_looked_ = false;            // since his latest key
     column column_ = code;
-    bool is_editing_ = false;   // its text, in which some keys lead
-    std::u16string_view rest_;  // that he is about to type
+    bool has_opened_list_ = false;  // by his click, and not by a letter
+    bool is_editing_ = false;       // its text, in which some keys lead
+    std::u16string_view rest_;      // that he is about to type
 };
 
 }  // namespace

@@ -54,12 +54,19 @@ bool belongs_there(std::uint32_t pressed) {
     return his.field && typing_pause() && is_before(pressed, his.since + typing_pause());
 }
 
-// Behind a page that his program shows, while his own one can come back. Nobody has gone to that.
+// By a page that his program shows. Nobody has gone to that.
 bool is_covered(HWND field) {
     const page_turner* const turner = turner_of_pages;
-    return turner && is_mine(field) && turner->can_turn_back(field);
+    return turner && is_mine(field) && turner->covers(field);
 }
-bool is_turned_away(HWND field) { return is_covered(field) && !is_barred(top_of(field)); }
+
+// And his own one can come back.
+bool is_turned_away(HWND field) {
+    if (!is_covered(field) || is_barred(top_of(field))) return false;
+    HWND each = field;
+    while (each && (IsWindowEnabled(each) || each == top_of(field))) each = GetAncestor(each, GA_PARENT);
+    return !each;
+}
 
 bool can_come_back(HWND field) { return can_have_focus(field) || is_turned_away(field); }
 

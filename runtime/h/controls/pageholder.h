@@ -46,7 +46,8 @@ const page_holder& page_holder_of(const FN_CTLDATA& part);
 
 namespace pages {
 
-// Whether it is a page to which people can go, also while another one covers it.
+// Whether it is a page, also while another one covers it, and whether people can go there.
+bool is_one(const FN_CTLDATA& part);
 bool can_be_chosen(const FN_CTLDATA& part);
 // Whether people saw it as they pressed the latest key, and can press it. A timer may have turned its page
 // since: it comes back before the control does anything, or they have pressed nothing.

@@ -33,6 +33,14 @@ event change
             MessageBox("Led", "Well?")
         when "first page"
             pages.SelectTab(1)
+        when "pages off and on"
+            pages.enabled = false
+            Yield()
+            pages.enabled = true
+        when "page off and on"
+            pages.one.enabled = false
+            Yield()
+            pages.one.enabled = true
         when "leads on"
             remark.SetFocus()
         when "locks"
