@@ -78,7 +78,8 @@ void remote_page::attached(const std::string& session, const std::string& target
         call(domain);
     call("Security.setOverrideCertificateErrors", {{"override", true}});
     call("Runtime.addBinding", {{"name", "orvantCall"}});
-    call("Page.addScriptToEvaluateOnNewDocument", {{"source", first_script}});
+    // Also in the page that the first window begins with, which may be there before.
+    call("Page.addScriptToEvaluateOnNewDocument", {{"source", first_script}, {"runImmediately", true}});
     call("Page.setInterceptFileChooserDialog", {{"enabled", true}});
     call("Runtime.runIfWaitingForDebugger");
     if (window_) got_window(window_);
@@ -116,7 +117,7 @@ void remote_page::lost(const char16_t* reason) {
     forget_document(questions_);
     progress_ = 0;
     told_->forget(0);
-    told_->tell(load_failed{failed, reason, from_utf8(address_.empty() ? "about:blank" : address_)});
+    fail(reason);
 }
 
 void remote_page::close() {
@@ -190,7 +191,7 @@ void remote_page::run_script(const std::string& code) {
         const auto thrown = fault->find("exception");
         std::string text = thrown == fault->end() ? std::string() : text_of(*thrown, "description");
         if (text.empty()) text = text_of(*fault, "text");
-        told_->tell(load_failed{failed, from_utf8(text), from_utf8(address_)});
+        fail(from_utf8(text));
     });
 }
 
@@ -407,6 +408,10 @@ void remote_page::moved_within(const json& what) {
     ask_history();
 }
 
+void remote_page::fail(const std::u16string& reason) {
+    told_->tell(load_failed{failed, reason, from_utf8(address_.empty() ? "about:blank" : address_)});
+}
+
 void remote_page::tell_failure(const std::string& address) {
     when_read([this, address] {
         evaluate(failure_told, [this, address](const json& told) {
@@ -542,7 +547,7 @@ void remote_page::crashed(const json&) {
     has_crashed_ = true;
     progress_ = 0;
     forget_document(questions_);
-    told_->tell(load_failed{failed, u"The page has crashed", from_utf8(address_)});
+    fail(u"The page has crashed");
 }
 
 }  // namespace browser

@@ -76,6 +76,7 @@ class remote_page : public std::enable_shared_from_this<remote_page> {
     bool is_loading() const { return progress_ && progress_ < read_whole; }
     void run_script(const std::string& script);
     void tell_failure(const std::string& address);
+    void fail(const std::u16string& reason);  // for which the engine has no number
     void ask_history();
     void tell_history(bool back, bool forward);
     bool is_address(const std::string& title) const;

@@ -349,6 +349,11 @@ TEST_F(RealWebPages, HearAScriptThatComesBeforeAnyPage) {
         user.close(u"Pages");
     });
     EXPECT_EQ(tests::run("windows/browser", {{"$ADDRESS", "javascript:orvant('first', 1)"}}), 0);
+    user.then([&] {
+        reader(user).expect("failed -2 ReferenceError: missing");
+        user.close(u"Pages");
+    });
+    EXPECT_EQ(tests::run("windows/browser", {{"$ADDRESS", "javascript:missing()"}}), 0);
 }
 
 TEST_F(RealWebPages, KnowKeysAndClicksAsInABrowser) {
