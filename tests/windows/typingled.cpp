@@ -187,8 +187,8 @@ TEST(TypingLed, GoesOnInThePageThatAProgramHasTurned) {
             EXPECT_EQ(tests::text_of(found), u"x") << way;
         }
         // Or whom a script has led there, as soon as he has seen that.
-        for (const char16_t* const what :
-             {u"other page and its field", u"field of the other page", u"question and field of the other page"})
+        for (const char16_t* const what : {u"other page and its field", u"field of the other page",
+                                           u"question and field of the other page"})
             for (const bool looks : {true, false}) {
                 at.happens(u"first page");
                 for (const HWND field : {search, found}) SetWindowTextW(field, u"");

@@ -243,8 +243,7 @@ hearing_of_text::~hearing_of_text() { heard_at = before_; }
 bool has_chosen() { return win::is_by_hand() && !is_writing(); }
 
 bool is_led_away() {
-    return !is_in_field(his.field, mine().focus) &&
-           (belongs_there(time_reached()) || waits_behind_page());
+    return !is_in_field(his.field, mine().focus) && (belongs_there(time_reached()) || waits_behind_page());
 }
 
 bool lead_to_field(const std::shared_ptr<waiting_input>& key) {
