@@ -3,6 +3,7 @@
 #include "objmgr/objects.h"
 #include "shr/textview.h"
 #include "syntax/habits.h"
+#include "values/any.h"
 #include "values/convert.h"
 
 namespace quillon {
@@ -171,11 +172,7 @@ value_type common_type(unit& unit, const value_type& a, const value_type& b) {
         if (relation_of(unit, a.code, b.code) == object_relation::none) return {};
         return relation_of(unit, a.code, b.code) == object_relation::fits ? b : a;
     }
-    auto either_is = [&](std::uint16_t type) { return a.code == type || b.code == type; };
-    if (either_is(type_double) || either_is(type_real)) return {type_double};
-    if (either_is(type_decimal)) return {type_decimal};
-    bool is_wide = either_is(type_longlong) || either_is(type_longptr) || either_is(type_ulong);
-    return {static_cast<std::uint16_t>(is_wide ? type_longlong : type_long)};
+    return {ot_math_type_convert(a.code, b.code)};
 }
 
 object_relation relation_of(unit& unit, std::uint16_t from, std::uint16_t to) {

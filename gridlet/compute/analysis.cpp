@@ -278,6 +278,20 @@ analyser::step_or_none analyser::analyse_summary(const quillon::call_use& each) 
     return made;
 }
 
+// Called by its name such a function gives a double, or an int.
+analyser::step_or_none analyser::compute_numbers(std::u16string_view name,
+                                                 std::vector<const step*> arguments) {
+    std::optional<type> of;
+    for (const step* each : arguments) {
+        if (!is_number(each->type) || each->type == type::boolean) return nullptr;
+        of = computed_type(common_type(of.value_or(each->type), each->type).value());
+    }
+    const step::body run = of ? steps::function(name, arguments.size(), *of) : nullptr;
+    if (!run) return nullptr;
+    for (const step*& each : arguments) each = turn(each, *of);
+    return make(*of, run, std::move(arguments));
+}
+
 analyser::step_or_none analyser::analyse_host_function(const quillon::call_use& each) {
     std::vector<const step*> arguments;
     std::vector<type> types;
@@ -286,6 +300,7 @@ analyser::step_or_none analyser::analyse_host_function(const quillon::call_use& 
         if (!arguments.back()) return nullptr;
         types.push_back(arguments.back()->type);
     }
+    if (const step_or_none made = compute_numbers(each.word->text, arguments)) return made;
     if (!scope_.host) return nullptr;
     const function* found = scope_.host->find_function(each.word->text, types, true);
     const bool computes = found;

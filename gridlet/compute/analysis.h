@@ -40,6 +40,7 @@ class analyser {
     step_or_none analyse_call(const quillon::call_use& each);
     step_or_none analyse_own_function(const quillon::call_use& each, bool& is_own);
     step_or_none analyse_summary(const quillon::call_use& each);
+    step_or_none compute_numbers(std::u16string_view name, std::vector<const step*> arguments);
     step_or_none analyse_host_function(const quillon::call_use& each);
 
     step* make(type of, step::body run, std::vector<const step*> operands = {});

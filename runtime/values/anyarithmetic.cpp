@@ -14,7 +14,7 @@ namespace {
 // Functions leave what is no number alone, and are null after an error; operators refuse it.
 enum class form { operation, function };
 
-// The type in which the operands meet, except that integers are divided as doubles.
+// The type in which the operands meet, except that quotients and powers of integers are doubles.
 template <std::uint16_t common, typename Result>
 constexpr std::uint16_t type_of_result =
     std::is_same_v<Result, number<common>> ? common : std::uint16_t{type_double};
@@ -86,9 +86,9 @@ template <typename Operation>
 std::uint32_t compute_one(COB_THIS* session, expr_stack_slot* result, value_record* a, Operation operation) {
     if (a->is_array()) return refuse_array(session, a, a);
     if (!is_number(*a)) return refuse_type(session, a);
-    return numbers::visit(a->type, [=](auto type) -> std::uint32_t {
+    return numbers::visit(common_type(a->type, a->type), [=](auto type) -> std::uint32_t {
         bool null = a->is_null();
-        number<type> value = null ? numbers::zero<number<type>> : numbers::get<type>(session, *a);
+        number<type> value = null ? numbers::zero<number<type>> : numbers::read_as<type>(session, *a);
         numbers::put<type>(*result, operation(value), null);
         return 1;
     });
@@ -127,18 +127,19 @@ COMPUTE_QUIETLY(multiply)
 COMPUTE_QUIETLY(divide)
 #undef COMPUTE_QUIETLY
 
-// A longptr wins on the right over all but a double, and counts as a long on the left. The compiler relies on
-// it.
 std::uint16_t ot_math_type_convert(std::uint16_t a, std::uint16_t b) {
     if (ot_type_attr(a) == 0) return b;
     if (ot_type_attr(b) == 0) return a;
-    if (b == type_longptr && a != type_double) return type_longptr;
-    return common_type(a == type_longptr ? std::uint16_t{type_long} : a, b);
+    return common_type(a, b);
 }
 
 std::uint32_t ot_add_any(COB_THIS* session, expr_stack_slot* result, value_record* a, value_record* b) {
-    bool texts = a->type == b->type && (a->type == type_string || a->type == type_blob);
-    if (texts && !a->is_array() && !b->is_array()) return add_texts(session, result, a, b);
+    if (!a->is_array() && !b->is_array()) {
+        if (is_text(*a) && is_text(*b))
+            for (value_record* each : {a, b}) become_string(session, *each);
+        if (a->type == b->type && (a->type == type_string || a->type == type_blob))
+            return add_texts(session, result, a, b);
+    }
     return compute(session, result, a, b, add);
 }
 

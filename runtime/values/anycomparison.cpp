@@ -127,12 +127,8 @@ std::uint32_t compare(COB_THIS* session, expr_stack_slot* result, value_record* 
     bool null = a->is_null() || b->is_null();
     if (std::uint16_t common = common_type(a->type, b->type))
         return answer(result, !null && compare_numbers(session, *a, *b, common) & operation, null);
-    if (are_char_and_string(*a, *b) || are_char_and_string(*b, *a)) {
-        bool truth =
-            !null && compare_chars(ot_get_char_value(session, a), ot_get_char_value(session, b), operation) &
-                         operation;
-        return answer(session, result, a, b, truth, null);
-    }
+    if (are_char_and_string(*a, *b) || are_char_and_string(*b, *a))
+        for (value_record* each : {a, b}) become_string(session, *each);
     if (!are_alike(session, *a, *b)) return refuse_pair(session, a, b);
     if (null) return answer(session, result, a, b, false, true);
     if (holds_object(*a) && tests_equality(operation))
@@ -194,7 +190,8 @@ std::uint32_t ot_or_any(COB_THIS* session, expr_stack_slot* result, value_record
         use_up(session, other);
         return refuse_type(session, refused);
     }
-    return answer(result, a->as_int() || b->as_int(), a->is_null() || b->is_null());
+    const auto holds = [](const value_record& each) { return !each.is_null() && each.as_int(); };
+    return answer(result, holds(*a) || holds(*b), a->is_null() && b->is_null());
 }
 
 std::uint32_t ot_not_any(COB_THIS* session, expr_stack_slot* result, value_record* a) {

@@ -3,25 +3,25 @@
 
 #include <algorithm>
 #include <array>
+#include <utility>
 
 #include "engine/engine.h"
 #include "values/any.h"
+#include "values/convert.h"
 
 namespace values {
 
 // The type in which two numbers meet, by their types; 0 for what is no number.
 inline constexpr auto common_types = [] {
-    constexpr std::uint16_t strongest_first[] = {type_double,   type_real,  type_decimal, type_longptr,
-                                                 type_longlong, type_ulong, type_uint,    type_byte,
-                                                 type_long,     type_int};
+    // The later one wins.
+    constexpr std::pair<std::uint8_t, std::uint8_t> computed_as[] = {
+        {type_int, type_long},          {type_uint, type_long},       {type_byte, type_long},
+        {type_long, type_long},         {type_ulong, type_longlong},  {type_longptr, type_longlong},
+        {type_longlong, type_longlong}, {type_decimal, type_decimal}, {type_real, type_double},
+        {type_double, type_double}};
     std::array<std::array<std::uint8_t, simple_type_count>, simple_type_count> types{};
-    for (std::uint16_t a : strongest_first)
-        for (std::uint16_t b : strongest_first) {
-            std::uint16_t type =
-                *std::ranges::find_if(strongest_first, [=](auto t) { return t == a || t == b; });
-            if (type == type_uint || type == type_byte) type = type_ulong;
-            types[a][b] = static_cast<std::uint8_t>(type == type_int ? std::uint16_t{type_long} : type);
-        }
+    for (const auto& a : computed_as)
+        for (const auto& b : computed_as) types[a.first][b.first] = std::max(&a, &b)->second;
     return types;
 }();
 inline std::uint16_t common_type(std::uint16_t a, std::uint16_t b) {
@@ -30,6 +30,13 @@ inline std::uint16_t common_type(std::uint16_t a, std::uint16_t b) {
 
 inline bool is_number(const value_record& record) { return common_type(record.type, record.type); }
 
+inline bool is_text(const value_record& record) {
+    return record.type == type_string || record.type == type_char;
+}
+// Of a char; a string stays one.
+inline void become_string(COB_THIS* session, value_record& text) {
+    if (text.type == type_char) find_conversion(type_char, type_string)(session, &text);
+}
 // Text of a string that is not null.
 const char16_t* text_of(COB_THIS* session, const value_record& record);
 

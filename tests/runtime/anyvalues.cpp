@@ -50,37 +50,36 @@ TEST_F(AnyValues, Arithmetic) {
         const char *a, *b, *result;
     } const cases[] = {
         {ot_add_any, "int 32767", "int 1", "long 32768"},
-        {ot_add_any, "uint 65535", "uint 1", "unsignedlong 65536"},
-        {ot_add_any, "ulong 4294967295", "ulong 1", "unsignedlong 0"},
-        {ot_sub_any, "long -2147483648", "byte 1", "unsignedlong 2147483647"},
+        {ot_add_any, "uint 65535", "uint 1", "long 65536"},
+        {ot_add_any, "ulong 4294967295", "ulong 1", "longlong 4294967296"},
+        {ot_sub_any, "long -2147483648", "byte 1", "long 2147483647"},
         {ot_add_any, "longlong 9223372036854775807", "int 1", "longlong -9223372036854775808"},
         {ot_mul_any, "longlong 4294967296", "longlong 4294967297", "longlong 4294967296"},
         {ot_add_any, "null int", "int 5", "null long"},
         {ot_mul_any, "double 2", "null real", "null double"},
         {ot_add_any, "decimal 0.1", "decimal 0.20", "decimal 0.30"},
         {ot_add_any, "decimal 1.5", "long 2", "decimal 3.5"},
-        {ot_add_any, "decimal 0.5", "real 0.25", "real 0.75"},
+        {ot_add_any, "decimal 0.5", "real 0.25", "double 0.75"},
         {ot_mul_any, "decimal 100000000000000000000", "decimal 100000000000000000000", "20525 decimal 0"},
         {ot_add_any, "double 1e308", "double 1e308", "double inf"},
         {ot_sub_any, "double 1.7976931348623157e308", "double 1", "20525 double 1.79769313486232e+308"},
-        {ot_mul_any, "real 3e38", "real 2", "20525 real inf"},
-        {ot_mul_any, "null real", "real 2", "null real"},
-        // A handle keeps its 64 bits, on either side.
-        {ot_add_any, "longptr 4294967296", "int 1", "longptr 4294967297"},
-        {ot_add_any, "ulong 1", "longptr 4294967296", "longptr 4294967297"},
-        {ot_add_any, "real 0.5", "longptr 1", "real 1.5"},
+        {ot_mul_any, "null real", "real 2", "null double"},
+        {ot_add_any, "ulong 1", "longptr 4294967296", "longlong 4294967297"},
         // Texts
         {ot_add_any, "string ab", "string cd", "string abcd"},
         {ot_add_any, "string ", "string ", "string "},
         {ot_add_any, "string ab", "null string", "null string"},
         {ot_add_any, "blob ab", "blob cd", "blob abcd"},
         {ot_add_any, "null blob", "blob cd", "null blob"},
-        {ot_add_any, "string ab", "char c", "20540 null string"},
+        {ot_add_any, "string ab", "char c", "string abc"},
+        {ot_add_any, "char a", "char b", "string ab"},
+        {ot_add_any, "null char", "string b", "null string"},
+        {ot_add_any, "string ab", "int 1", "20540 null string"},
         {ot_sub_any, "date 2026-12-26", "int 1", "20540 null date"},
         // Division
         {ot_div_any, "int 7", "int 2", "double 3.5"},
         {ot_div_any, "long 7", "long 0", "20501 double 0"},
-        {ot_div_any, "real 1", "real 0", "20501 real 0"},
+        {ot_div_any, "real 1", "real 0", "20501 double 0"},
         {ot_div_any, "decimal 1", "decimal 8", "decimal 0.125"},
         {ot_div_any, "decimal 1", "decimal 0.00", "20501 decimal 0"},
         {ot_div_any, "long 7", "null long", "null double"},
@@ -92,19 +91,16 @@ TEST_F(AnyValues, Arithmetic) {
         {ot_mod_any, "decimal 7.5", "decimal 0", "20501 null decimal"},
         {ot_mod_any, "string ab", "string c", "string ab"},
         // Powers
-        {ot_pow_any, "int 2", "int 10", "long 1024"},
-        {ot_pow_any, "int 2", "int -1", "long 0"},
-        {ot_pow_any, "long 2", "long 40", "long -2147483648"},
-        {ot_pow_any, "longlong -8", "longlong 3", "longlong -512"},
+        {ot_pow_any, "int 2", "int 10", "double 1024"},
+        {ot_pow_any, "int 2", "int -1", "double 0.5"},
         {ot_pow_any, "double -8", "double 0.333", "20527 double 0"},
-        {ot_pow_any, "real 10", "real 39", "20525 real 0"},
         {ot_pow_any, "decimal 1.5", "decimal 2", "decimal 2.25"},
         {ot_pow_any, "decimal -8", "decimal 0.5", "20527 decimal 0"},
         // The smaller and the larger
         {ot_min_any, "int 3", "long -4", "long -4"},
         {ot_max_any, "real 3", "double 4.5", "double 4.5"},
         {ot_max_any, "decimal 3.10", "decimal 3.2", "decimal 3.2"},
-        {ot_min_any, "real nan", "real 1", "real 1"},
+        {ot_min_any, "real nan", "real 1", "double 1"},
         {ot_max_any, "int 3", "null int", "null long"},
     };
     for (const auto& expected : cases)
@@ -123,16 +119,16 @@ TEST_F(AnyValues, OneNumber) {
         unary operation;
         const char *value, *result;
     } const cases[] = {
-        {ot_neg_any, "int -32768", "integer -32768"},
-        {ot_neg_any, "byte 1", "byte 255"},
+        {ot_neg_any, "int -32768", "long 32768"},
+        {ot_neg_any, "byte 1", "long -1"},
         {ot_neg_any, "decimal 1.50", "decimal -1.50"},
-        {ot_neg_any, "longptr 5", "longptr -5"},
+        {ot_neg_any, "longptr 5", "longlong -5"},
         {ot_neg_any, "null double", "null double"},
         {ot_neg_any, "string ab", "20541 null string"},
-        {ot_abs_any, "int -32768", "integer -32768"},
+        {ot_abs_any, "int -32768", "long 32768"},
         {ot_abs_any, "longlong -5", "longlong 5"},
-        {ot_abs_any, "ulong 4294967295", "unsignedlong 4294967295"},
-        {ot_ceiling_any, "real -1.5", "real -1"},
+        {ot_abs_any, "ulong 4294967295", "longlong 4294967295"},
+        {ot_ceiling_any, "real -1.5", "double -1"},
         {ot_ceiling_any, "decimal 12345678901234567890.1", "decimal 12345678901234567891"},
         {ot_ceiling_any, "decimal -1.5", "decimal -1"},
         {add_one, "int 32767", "integer -32768"},
@@ -154,7 +150,7 @@ TEST_F(AnyValues, Comparison) {
     } const cases[] = {
         {"int 3", "real 3", "tffftt"},
         {"int 3", "real 3.5", "ftftft"},
-        {"long -1", "ulong 4294967295", "tffftt"},
+        {"long -1", "ulong 4294967295", "ftftft"},
         {"longptr 4294967296", "int 0", "fttftf"},
         {"double nan", "double nan", "ftffff"},
         {"decimal 1.0", "decimal 1.00", "tffftt"},
@@ -162,8 +158,8 @@ TEST_F(AnyValues, Comparison) {
         {"string b", "string B", "ftftft"},
         {"string b", "string a", "fttftf"},
         {"string b", "null string", "nnnnnn"},
-        {"char a", "string ab", "tffftt"},
-        {"string ab", "char a", "tffftt"},
+        {"char a", "string ab", "ftftft"},
+        {"string ab", "char a", "fttftf"},
         {"string b", "char a", "fttftf"},
         {"char B", "char a", "fttftf"},
         {"date 2026-12-26", "date 2026-12-27", "ftftft"},
@@ -196,7 +192,8 @@ TEST_F(AnyValues, Logic) {
         {ot_and_any, "boolean true", "boolean false", "boolean false"},
         {ot_and_any, "boolean false", "null boolean", "null boolean"},
         {ot_or_any, "boolean false", "boolean true", "boolean true"},
-        {ot_or_any, "boolean true", "null boolean", "null boolean"},
+        {ot_or_any, "boolean true", "null boolean", "boolean true"},
+        {ot_or_any, "null boolean", "null boolean", "null boolean"},
         {ot_and_any, "boolean true", "string ab", "20540 boolean true"},
         {ot_or_any, "boolean true", "string ab", "20541 boolean true"},
     };
@@ -243,16 +240,14 @@ TEST_F(AnyValues, Arrays) {
     EXPECT_EQ(session.live(), 0u);
 }
 
-// Both tables of sums: what the compiler expects, and what is computed.
 TEST_F(AnyValues, TypesOfSums) {
     constexpr std::uint16_t types[] = {type_int,  type_long,  type_real,    type_double,   type_decimal,
                                        type_uint, type_ulong, type_longptr, type_longlong, type_byte};
-    // l long, u ulong, r real, d double, c decimal, p longptr, g longlong
-    constexpr const char* sums[] = {"llrdcuupgu", "llrdcuupgu", "rrrdrrrprr", "dddddddddd", "ccrdcccpcc",
-                                    "uurdcuupgu", "uurdcuupgu", "llrdcuupgu", "ggrdcggpgg", "uurdcuupgu"};
-    constexpr std::string_view letters = "lurdcpg";
-    constexpr std::uint16_t named[] = {type_long,    type_ulong,   type_real,    type_double,
-                                       type_decimal, type_longptr, type_longlong};
+    // l long, d double, c decimal, g longlong
+    constexpr const char* sums[] = {"llddclgggl", "llddclgggl", "dddddddddd", "dddddddddd", "ccddcccccc",
+                                    "llddclgggl", "ggddcggggg", "ggddcggggg", "ggddcggggg", "llddclgggl"};
+    constexpr std::string_view letters = "ldcg";
+    constexpr std::uint16_t named[] = {type_long, type_double, type_decimal, type_longlong};
     for (std::size_t a = 0; a < std::size(types); ++a)
         for (std::size_t b = 0; b < std::size(types); ++b)
             EXPECT_EQ(ot_math_type_convert(types[a], types[b]), named[letters.find(sums[a][b])])

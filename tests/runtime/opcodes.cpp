@@ -183,7 +183,7 @@ TEST_F(Opcodes, Calculate) {
         {"mult_float", "real 3e38, real 2", "20525 real inf"},
         {"div_float", "real 1, real 0", "20501 real 0"},
         {"div_float", "real 1, null real", "null real"},
-        {"div_double", "double 1, null double", "20501 null double"},
+        {"div_double", "double 1, null double", "null double"},
         {"div_dec", "decimal 1, null decimal", "null decimal"},
         {"div_int", "int 7, int 2", "integer 7, integer 2"},
         {"power_int", "int 2, int 15", "integer -32768"},

@@ -265,10 +265,6 @@ inline bool has_no_power(double base, double exponent) {
     return base < 0 && exponent != truncate32(exponent);
 }
 
-template <std::integral T>
-inline outcome<T> power(T base, T exponent) {
-    return {convert<T>(std::pow(static_cast<double>(base), static_cast<double>(exponent)))};
-}
 inline outcome<float> power(float base, float exponent) {
     if (has_no_power(base, exponent)) return {0, error::broken_power_of_negative};
     double result = std::pow(double{base}, double{exponent});
@@ -279,6 +275,11 @@ inline outcome<double> power(double base, double exponent) {
     if (exponent == 2) return checked(base * base);
     if (has_no_power(base, exponent)) return {0, error::broken_power_of_negative};
     return checked(std::pow(base, exponent));
+}
+// So are powers of integers.
+template <std::integral T>
+inline outcome<double> power(T base, T exponent) {
+    return power(static_cast<double>(base), static_cast<double>(exponent));
 }
 inline outcome<shr_dec> power(const shr_dec& base, const shr_dec& exponent) {
     if (has_no_power(shr_dec_to_double(&base), shr_dec_to_double(&exponent)))
