@@ -269,6 +269,42 @@ TEST(TypingLed, GoesOnAsIfNothingHadOpened) {
     pause = 0;
 }
 
+// His field is locked as long as the question stands.
+TEST(TypingLed, ComesBackToAFieldThatWasLockedBehindAQuestion) {
+    tests::user user;
+    std::atomic<std::uint32_t>& pause = gui::memory_screen::get()->pause;
+    user.then([&] {
+        typist at(user);
+        for (const char16_t* const what : {u"locks and asks", u"locks and opens"})
+            for (const std::u16string_view within : {u"", u"b"})
+                for (const std::u16string_view way : {u"", u"Tab"})
+                    for (const bool looks : {false, true}) {
+                        pause = 60'000;
+                        at.begin();
+                        user.type(u"a");
+                        user.then([&] {
+                            user.type(within);
+                            typist::look();
+                            user.press(what[10] == u'a' ? "Enter" : "Alt+F4");
+                        });
+                        at.happens(what);
+                        if (looks) typist::look();
+                        if (!way.empty()) user.press("Tab");
+                        user.type(u"c");
+                        const std::u16string first =
+                            u"a" + std::u16string(within) + (way.empty() ? u"c" : u"");
+                        const std::string said = win::to_utf8(what) + " " + win::to_utf8(within) + " " +
+                                                 win::to_utf8(way) + (looks ? " looks" : "");
+                        EXPECT_EQ(at.text(customer), first) << said;
+                        EXPECT_EQ(at.text(address), way.empty() ? u"" : u"c") << said;
+                    }
+        pause = 0;
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/led"), 0);
+    pause = 0;
+}
+
 // He goes on to another window before he sees the question: each text arrives where he has typed it.
 TEST(TypingLed, ArrivesInEachWindowBehindAQuestion) {
     tests::user user;
