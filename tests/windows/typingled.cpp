@@ -375,6 +375,7 @@ TEST(TypingLed, MeansThePageThatHeSaw) {
         {"turns_inner_first Tyre X", u"tyre "},
         {"turns_inner_first Alt+W X", u"tyre "},
         {"Model X turns X", u"model model "},
+        {"Model X turns looks turns_back X Tab Space", u"model model paid "},
         // Which doesn't come back.
         {"turns_for_good Save Ground Alt+P Enter Model X", u"customer "},
         // He has seen the other one, or chosen it himself.
