@@ -53,6 +53,9 @@ class masked_edit final : public edit_control,
     void paint(draw::painter& on) override;
     void replace_selection(std::u16string_view text, by how, bool can_undo) override;
     int room_for_buttons() const override { return increment_ || colours_ ? button_width : 0; }
+    std::u16string_view written(const std::u16string& text) const override {
+        return std::u16string_view(text).substr(0, mask_->seen(text).size());
+    }
 
   private:
     draw::rectangle button() const {
