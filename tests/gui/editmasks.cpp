@@ -240,6 +240,21 @@ TEST(EditMasks, HaveButtons) {
     EXPECT_EQ(text_of(due), u"06.03.2026");
     user.press("Alt+Down Escape");
     EXPECT_EQ(text_of(due), u"06.03.2026");
+    const HWND seen = add_mask(form, {10, 100, 200, 122}, mask_kind::datetime, u"dd.mm.yyyy hh:mm");
+    edit_mask::set_calendar(seen, edit_mask::calendar_colours{});
+    for (const char16_t* const before : {u"2026-03-05 10:30:00", u""}) {
+        SetWindowTextW(seen, before);
+        SetFocus(seen);
+        SendMessageW(seen, EM_SETSEL, 11, 11);
+        user.type(u"11:45");
+        user.press("F4 Right Enter");
+        EXPECT_EQ(text_of(seen).substr(10), u" 11:45") << "the time stays, also without a date";
+    }
+    SetFocus(due);
+    user.press("Ctrl+A 2 F4");
+    user.type(u"4.12.2027");
+    user.press("Enter");
+    EXPECT_EQ(text_of(due), u"24.12.2027") << "he has gone on";
     user.press("F4");
     DestroyWindow(due);
     user.wait();
