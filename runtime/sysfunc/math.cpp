@@ -128,9 +128,9 @@ OV_EXPORT std::uint32_t fnMin(COB_THIS* session, std::uint32_t count) {
         session, count, [](auto a, auto b) { return numbers::outcome<decltype(a)>{numbers::smaller(a, b)}; });
 }
 
-// Infinite from 171 on, null above 190.
+// Null when no double can hold it.
 OV_EXPORT std::uint32_t fnFact(COB_THIS* session, std::uint32_t count) {
-    constexpr int largest = 190;
+    constexpr int largest = 170;
     arguments given(session, count);
     int factor = given.int_number();
     if (given.has_null() || factor > largest) return give_null(session, type_double);

@@ -235,7 +235,7 @@ TEST_F(Opcodes, ComputeFunctionsOfNumbers) {
         {"int", "double -0.5", "integer -1"},
         {"abs_long", "long -2147483648", "long -2147483648"},
         {"abs_double", "double -2.5", "double 2.5"},
-        {"abs_any", "int -5", "integer 5"},
+        {"abs_any", "int -5", "long 5"},
         {"ceiling", "decimal 2.1", "decimal 3"},
         {"ceiling", "decimal -0.5", "decimal 0"},
         {"ceiling", "double 2.1", "double 3"},

@@ -23,20 +23,30 @@ const struct {
       {"decimal{2}", {"40000.35", "-0.05"}},
       {"real", {"0.1"}},
       {"double", {"-2.5", "1e10"}}},
-     "a + b; a - b; a * Min(b, 100); a / b; Min(Abs(a), 3) ^ Min(b, 4); -a; a = b; a <> b; a < b; a <= b; a "
-     "> b; a >= b; Mod(a, b); Max(a, b); Int(a); Ceiling(a); Sign(a); Round(a, 1); Round(a, -1); Truncate(a, "
-     "0); Sqrt(Abs(a)); Exp(Min(a, 2)); Log(Abs(a)); LogTen(Abs(a)); Sin(a); Fact(Min(a, 5)); Dec(a); "
-     "Double(a); Left('text', a)"},
+     R"(a + b; a - b; a * Mod(b, 100); a / b; (Abs(Mod(a, 5)) + 1) ^ Mod(b, 5); -a; a = b; a <> b; a < b;
+      a <= b; a > b; a >= b; Mod(a, b); Min(a, b); Max(a, b); Int(a); Ceiling(a); Sign(a); Round(a, 1);
+      Round(a, -1); Truncate(a, 0); Sqrt(Abs(a)); Exp(Min(a, 2)); Log(Abs(a)); LogTen(Abs(a)); Sin(a);
+      Cos(a); Tan(a); ArcTan(a); ArcSin(Sign(a)); ArcCos(Sign(a)); Pi(a); Fact(Min(a, 5)); Fact(171);
+      Byte(a); Integer(a); Long(a); Longlong(a); Dec(a); Real(a); Double(a); IntLow(a); IntHigh(a);
+      Long2(a, b); Char(a); Left('text', a); Space(Min(a, 9)); Rgb(a, b, 0); String(a, '#,##0.0');
+      Date(2026, a, 1); Time(a, b, 0); RelativeDate(Date(2026, 1, 31), Min(a, 999));
+      RelativeTime(Time(10, 0, 0), a); IsNull(a))"},
     {{{"string", {"'2026-02-28 14:07:09'", "'Bc'", "'12.5'", "''"}}, {"char", {"'B'"}}},
-     "a + b; a = b; a <> b; a < b; a <= b; a > b; a >= b; Len(a); Upper(a); Lower(a); IsDate(a); IsTime(a); "
-     "IsNumber(a); Asc(a); Pos(a, b); Left(a, 4); Long(a); Dec(a); Date(a); Time(a); IsNull(a)"},
+     R"(a + b; a = b; a <> b; a < b; a <= b; a > b; a >= b; Len(a); LenA(a); Upper(a); Lower(a);
+      WordCap(a); Reverse(a); Trim(a); LeftTrim(a); RightTrim(a); IsDate(a); IsTime(a); IsNumber(a);
+      IsArabic(a); Asc(a); AscA(a); Char(a); Pos(a, b); LastPos(a, b); Match(a, b); Left(a, 4);
+      Right(a, 4); Mid(a, 2); Mid(a, 2, 1); Replace(a, 2, 1, b); Fill(a, 5); Byte(a); Integer(a);
+      Long(a); Longlong(a); Dec(a); Real(a); Double(a); Date(a); Time(a); DateTime(a); String(a, '@-@');
+      IsNull(a))"},
     {{{"date", {"Date(2026, 1, 31)", "Date(2024, 2, 29)"}}},
-     "a = b; a <> b; a < b; a <= b; a > b; a >= b; DaysAfter(a, b); Month(a)"},
+     R"(a = b; a <> b; a < b; a <= b; a > b; a >= b; DaysAfter(a, b); RelativeDate(a, 30); Year(a);
+      Month(a); Day(a); DayName(a); DayNumber(a); DateTime(a); String(a, 'd.m.yy'))"},
     {{{"time", {"Time(10, 0, 0)", "Time(23, 59, 59)"}}},
-     "a = b; a <> b; a < b; a <= b; a > b; a >= b; SecondsAfter(a, b); Hour(a)"},
+     R"(a = b; a <> b; a < b; a <= b; a > b; a >= b; SecondsAfter(a, b); RelativeTime(a, 30); Hour(a);
+      Minute(a); Second(a); String(a, 'h:mm'))"},
     {{{"datetime", {"DateTime(Date(2026, 1, 31), Time(10, 0, 0))", "DateTime(Date(2026, 1, 31))"}}},
-     "a = b; a <> b; a < b; a <= b; a > b; a >= b; Date(a); Time(a)"},
-    {{{"boolean", {"true", "false"}}}, "a = b; a <> b; a and b; a or b; not a"}};
+     R"(a = b; a <> b; a < b; a <= b; a > b; a >= b; Date(a); Time(a))"},
+    {{{"boolean", {"true", "false"}}}, R"(a = b; a <> b; a and b; a or b; not a)"}};
 
 std::string with(const std::string& expression, const std::string& a, const std::string& b) {
     return std::regex_replace(std::regex_replace(expression, std::regex("\\ba\\b"), a), std::regex("\\bb\\b"),

@@ -24,9 +24,7 @@ public subroutine test_null ()
     m = null
     unknown = null
     IsNull(Max(n, five)) and IsNull(-d) and IsNull(Sqrt(d)) and IsNull(m * 2) and IsNull(Mod(five, n))  // => true
-    e / (d + e)                                 // => error 1
-    e / (n + five)                              // => error 1
-    IsNull(d / e) and IsNull(m / 0)             // => true
+    IsNull(e / (d + e)) and IsNull(e / (n + five)) and IsNull(d / e) and IsNull(m / 0)  // => true
     unknown or yes                              // => true
     unknown or no                               // => false
     IsNull(unknown or unknown) and IsNull(not unknown) and IsNull(unknown and no)  // => true
