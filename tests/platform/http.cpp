@@ -101,7 +101,7 @@ class HttpClients : public testing::Test {
 
     std::string answer(const std::string& request) {
         const std::string path = web_server::path(request);
-        if (request.starts_with("POST")) ++posts;
+        if (path == "/closed") ++unanswered;
         if (path.starts_with("/30"))
             return "HTTP/1.1 " + path.substr(1) + " Moved\r\nLocation: " + target +
                    "\r\nContent-Length: 4\r\n\r\ngone";
@@ -148,7 +148,7 @@ class HttpClients : public testing::Test {
     static std::string address(const web_server& of) { return "http://127.0.0.1:" + std::to_string(of.port); }
 
     std::string target = "/here";
-    std::atomic<int> posts = 0;
+    std::atomic<int> unanswered = 0;
     web_server server{[this](const std::string& request) { return answer(request); }};
     http::client client;
 };
@@ -176,14 +176,18 @@ TEST_F(HttpClients, SendOverOneConnection) {
 }
 
 // The server may have done what was asked for before it went.
-TEST_F(HttpClients, PostOnce) {
+TEST_F(HttpClients, RepeatOnlyWhatDoesNoHarm) {
     const http::content order("a=1"), none("");
-    for (const http::content* const body : {&order, &none}) {
-        posts = 0;
+    const std::tuple<const char16_t*, const http::content*, int> cases[] = {
+        {u"POST", &order, 1}, {u"POST", &none, 1},  {u"MERGE", &order, 1},  {u"lock", nullptr, 1},
+        {u"PUT", &order, 2},  {u"GET", nullptr, 2}, {u"DELETE", nullptr, 2}};
+    for (const auto& [method, body, times] : cases) {
+        unanswered = 0;
         ASSERT_EQ(send(u"GET", "/"), http::outcome::answered);
-        EXPECT_EQ(send(u"POST", "/closed", {}, body), http::outcome::unanswered);
+        EXPECT_EQ(send(method, "/closed", {}, body), http::outcome::unanswered);
+        EXPECT_EQ(unanswered, times) << win::to_utf8(method);
+        if (times > 1) continue;
         EXPECT_NE(client.response().status_text.find(u"without an answer"), std::u16string::npos);
-        EXPECT_EQ(posts, 1);
     }
 }
 
