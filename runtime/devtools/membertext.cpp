@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "objmgr/arrays.h"
+#include "objmgr/crossing.h"
 #include "objmgr/prototypes.h"
 #include "shr/datetime.h"
 #include "shr/decimal.h"
@@ -96,13 +97,21 @@ std::u16string type_text(COB_THIS* session, ob_group* group, std::uint16_t type,
     return std::u16string(name == renamed.name ? renamed.written : name);
 }
 
+// With the places of a decimal, or the bytes of a blob.
+std::u16string place_text(COB_THIS* session, ob_group* group, const value_record& place,
+                          const devtools::renamed_class& renamed) {
+    const std::size_t room = objmgr::room_of(place);
+    const std::u16string type = type_text(session, group, place.type, renamed);
+    return room == objmgr::unlimited_room ? type : type + u'{' + number_text(room) + u'}';
+}
+
 std::u16string argument_text(COB_THIS* session, ob_group* group, const ob_prototype_argument& argument,
                              const devtools::renamed_class& renamed) {
     if (argument.mode() == pass_variable) return u"...";
     std::u16string text = argument.mode() == pass_reference  ? u"Ref "
                           : argument.mode() == pass_readonly ? u"ReadOnly "
                                                              : u"";
-    text.append(type_text(session, group, argument.type, renamed)).append(u" ");
+    text.append(place_text(session, group, objmgr::as_place(argument), renamed)).append(u" ");
     if (argument.name != no_offset) text += group->types->name_pool->text(argument.name);
     if (argument.is_array()) text += bounds_text(session, objmgr::bounds_of(group, argument));
     return text;
@@ -117,7 +126,7 @@ std::u16string devtools::field_line(COB_THIS* session, ob_group* group, const ob
     if (is_constant && value.empty()) return {};
     std::u16string line = is_constant ? u"   Constant " : u"   ";
     line += access_word(field.read_access, u"Read") + access_word(field.write_access, u"Write");
-    line.append(type_text(session, group, field.initial.type, renamed)).append(u" ").append(field.name);
+    line.append(place_text(session, group, field.initial, renamed)).append(u" ").append(field.name);
     if (field.initial.is_array()) line += bounds_text(session, field.bounds);
     if (is_constant) line.append(u" = ").append(value);
     return line + u"\r\n";

@@ -142,6 +142,11 @@ std::size_t room_of(const value_record& place) {
     return values::has_fixed_length(place) && !place.is_array() ? values::length_of(place) : unlimited_room;
 }
 
+value_record as_place(const ob_prototype_argument& parameter) {
+    const unsigned places = parameter.type == type_decimal ? parameter.flags >> 3 & no_places : 0;
+    return {0, static_cast<std::uint16_t>(places << 1), parameter.type};
+}
+
 bool is_cut(const value_record& place, const value_record& value) {
     const std::size_t room = value.type == place.type && value.bits ? room_of(place) : unlimited_room;
     if (room == unlimited_room || value.is_null() || value.is_packet()) return false;
