@@ -305,6 +305,31 @@ TEST(TypingLed, ComesBackToAFieldThatWasLockedBehindAQuestion) {
     pause = 0;
 }
 
+TEST(TypingLed, GoesOnInAFieldThatIsLockedForAMoment) {
+    tests::user user;
+    std::atomic<std::uint32_t>& pause = gui::memory_screen::get()->pause;
+    user.then([&] {
+        typist at(user);
+        for (const bool looks : {false, true}) {
+            pause = 60'000;
+            at.begin();
+            user.type(u"a");
+            at.happens(u"locks the next one");
+            if (looks) typist::look();
+            user.press("Tab");
+            user.type(u"b");
+            at.happens(u"unlocks the next one");
+            user.type(u"c");
+            EXPECT_EQ(at.text(customer), u"a") << looks;
+            EXPECT_EQ(at.text(looks ? remark : address), u"bc") << looks;
+        }
+        pause = 0;
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/led"), 0);
+    pause = 0;
+}
+
 // He goes on to another window before he sees the question: each text arrives where he has typed it.
 TEST(TypingLed, ArrivesInEachWindowBehindAQuestion) {
     tests::user user;
