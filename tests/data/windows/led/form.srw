@@ -51,6 +51,14 @@ event change
             pages.one.enabled = true
         when "leads on"
             remark.SetFocus()
+        when "locks and asks"
+            customer.enabled = false
+            MessageBox("Led", "Well?")
+            customer.enabled = true
+        when "locks and opens"
+            customer.enabled = false
+            Open(before)
+            customer.enabled = true
         when "locks"
             customer.enabled = false
         when "unlocks"
