@@ -305,6 +305,31 @@ TEST(TypingLed, ComesBackToAFieldThatWasLockedBehindAQuestion) {
     pause = 0;
 }
 
+TEST(TypingLed, GoesOnInAFieldThatIsLockedForAMoment) {
+    tests::user user;
+    std::atomic<std::uint32_t>& pause = gui::memory_screen::get()->pause;
+    user.then([&] {
+        typist at(user);
+        for (const bool looks : {false, true}) {
+            pause = 60'000;
+            at.begin();
+            user.type(u"a");
+            at.happens(u"locks the next one");
+            if (looks) typist::look();
+            user.press("Tab");
+            user.type(u"b");
+            at.happens(u"unlocks the next one");
+            user.type(u"c");
+            EXPECT_EQ(at.text(customer), u"a") << looks;
+            EXPECT_EQ(at.text(looks ? remark : address), u"bc") << looks;
+        }
+        pause = 0;
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/led"), 0);
+    pause = 0;
+}
+
 // He goes on to another window before he sees the question: each text arrives where he has typed it.
 TEST(TypingLed, ArrivesInEachWindowBehindAQuestion) {
     tests::user user;
@@ -375,6 +400,7 @@ TEST(TypingLed, MeansThePageThatHeSaw) {
         {"turns_inner_first Tyre X", u"tyre "},
         {"turns_inner_first Alt+W X", u"tyre "},
         {"Model X turns X", u"model model "},
+        {"Model X turns looks turns_back X Tab Space", u"model model paid "},
         // Which doesn't come back.
         {"turns_for_good Save Ground Alt+P Enter Model X", u"customer "},
         // He has seen the other one, or chosen it himself.

@@ -61,6 +61,10 @@ event change
             customer.enabled = true
         when "locks"
             customer.enabled = false
+        when "locks the next one"
+            address.enabled = false
+        when "unlocks the next one"
+            address.enabled = true
         when "unlocks"
             customer.enabled = true
         when "note"
