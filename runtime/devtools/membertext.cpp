@@ -5,7 +5,6 @@
 
 #include "objmgr/arrays.h"
 #include "objmgr/carriedtypes.h"
-#include "objmgr/classes.h"
 #include "objmgr/linker.h"
 #include "objmgr/prototypes.h"
 #include "shr/datetime.h"
@@ -96,9 +95,8 @@ std::u16string access_word(std::uint32_t access, std::u16string_view what) {
 bool is_known_to_others(COB_THIS* session, ob_group* group, std::uint16_t type) {
     if (!is_class_type(type) || is_system_class(type)) return true;
     std::uint16_t group_id;
-    const ob_class_hndl declared = objmgr::class_declared(session, group, type);
-    const char16_t* const name = ob_class_name(session, declared);
-    return name && ob_global_reference(session, name, &group_id) == declared;
+    return ob_global_reference(session, ot_get_class_name(session, group, type), &group_id) ==
+           objmgr::class_declared(session, group, type);
 }
 
 // Empty for a type that only its own entry knows.

@@ -736,7 +736,8 @@ end function
     }
 }
 
-// What a class of a server declares as a field, an argument, a variable and a result; all that goes both ways.
+// What a class of a server declares as a field, an argument, a variable and a result; all that goes both
+// ways.
 struct served_member {
     const char *name, *type, *array, *value, *shown, *gives, *field_type = type;
 };
@@ -792,6 +793,7 @@ end function
 constexpr char served_class[] = R"(global type teller from nonvisualobject
     string known = "teller"
     constant tone best = tone.high
+    map::spot corner
     secret hidden
 FIELDSend type
 type secret from structure
@@ -807,7 +809,7 @@ public function string try_connecting ()
     remote_teller it = create remote_teller
     nowhere.drivernameset("Local")
     nowhere.connecttoserver()
-    return String(it.SetConnect(nowhere)) + " " + ClassName(it) + " " + String(far.best = tone.high)
+    return String(it.SetConnect(nowhere)) + " " + ClassName(it) + " " + String(far.best = tone.high) + " " + String(it.corner.x)
 end function
 )";
 
@@ -836,6 +838,8 @@ TEST(Travelling, ProxiesDoWhatTheirClassesDo) {
         write_file(each / "teller.sru", its_class);
         write_file(each / "tone.sru", "global type tone from enumeration\n    low, high\nend type\n");
         write_file(each / "point.srs", "global type point from structure\n    decimal{1} x\nend type\n");
+        write_file(each / "spot.srs",
+                   "namespace map\nglobal type spot from structure\n    decimal{1} x\nend type\n");
     }
     write_file(open / "open.sra", replaced(opener, {{"PORT", port}}));
     const served_program server(open, port);
@@ -881,7 +885,7 @@ TEST(Travelling, ProxiesDoWhatTheirClassesDo) {
                         << each.name;
                 }
                 if (!is_proxy) continue;
-                EXPECT_EQ(run.call("try_connecting"), "string 50 remote_teller true");
+                EXPECT_EQ(run.call("try_connecting"), "string 50 remote_teller true 0.0");
             }
 }
 
