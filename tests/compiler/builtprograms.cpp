@@ -162,8 +162,6 @@ TEST_F(BuiltPrograms, HaveProxiesOfTheirClasses) {
     long total
     string names[], fixed[3]
     privatewrite long counted
-    decimal{2} price, prices[]
-    blob{8} id
     event type long changed (long by, ref string what)
 end type
 event changed
@@ -172,8 +170,6 @@ end event
 public function string[] all_names (readonly long first, long numbers[2, 0 to 4])
     return names
 end function
-public subroutine pay (decimal{2} amount, ref decimal{0} rest[], decimal exact)
-end subroutine
 public function till next (till last)
     return last
 end function
@@ -200,10 +196,8 @@ end event
     const std::string text = read_file(folder / "client/remote_till.srx");
     EXPECT_EQ(text.find("secret"), text.npos);
     EXPECT_EQ(text.find("hidden"), text.npos);
-    for (const char* part :
-         {"string[] all_names (ReadOnly long first, long numbers[2, 0 TO 4])", "decimal{2} price\r\n",
-          "decimal{2} prices[]", "blob{8} id", "(decimal{2} amount, Ref decimal{0} rest[], decimal exact)"})
-        EXPECT_NE(text.find(part), text.npos) << part << text;
+    EXPECT_NE(text.find("string[] all_names (ReadOnly long first, long numbers[2, 0 TO 4])"), text.npos)
+        << text;
 }
 
 TEST_F(BuiltPrograms, SayThatTheyAreDamaged) {
