@@ -26,9 +26,10 @@ class importer {
   public:
     importer(const definition& of, rows& to, const import_range& range);
 
-    // A first row with nothing but names of columns tells where the others' items go. False when an item does
-    // not fit; then `undo` it.
-    [[nodiscard]] bool take(const text_row& given);
+    // A first row with nothing but names of columns tells where the others' items go. Cells of workbooks may
+    // hold more than they show: a date its time, a number further digits. False when an item does not fit;
+    // then `undo` it.
+    [[nodiscard]] bool take(const text_row& shown, const text_row& held = {});
     // Whoever reads items by himself: whether the next row is wanted, then its items by the place of their
     // column among the stored ones.
     bool begin_row() { return wants(++row_); }
@@ -37,9 +38,6 @@ class importer {
     bool refuse(std::u16string_view why);
     bool refuse(std::size_t column, std::u16string_view text);
     const std::u16string& mistake() const { return mistake_; }
-    // Dates and times may be numbers then: days from the beginning of that year, 1900 or 1904, as workbooks
-    // have them.
-    void take_days_from(int year) { first_year_ = year; }
     void take_typed(people_texts by_people) { by_people_ = std::move(by_people); }
     bool wants_more() const { return range_.last_row < range_.first_row || row_ < range_.last_row; }
     std::int32_t count() const { return count_; }
@@ -59,6 +57,9 @@ class importer {
     const import_range& range() const { return range_; }
 
   private:
+    // Where a row's items stand that are to be taken: the first, and behind the last.
+    std::pair<std::size_t, std::size_t> taken_of(const text_row& row) const;
+    bool take_headings(const text_row& row);
     bool read(const std::u16string& text, value& item) const;
 
     rows& rows_;
@@ -67,7 +68,6 @@ class importer {
     std::vector<std::size_t> places_;  // of the columns that a heading names
     std::int32_t row_ = 0, count_ = 0;
     bool has_begun_ = false;
-    int first_year_ = 0;
     people_texts by_people_;
     std::u16string mistake_;
 };
