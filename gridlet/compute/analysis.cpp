@@ -278,6 +278,20 @@ analyser::step_or_none analyser::analyse_summary(const quillon::call_use& each) 
     return made;
 }
 
+// As scripts compute them. When they are called, they give a double, or 16 bits.
+analyser::step_or_none analyser::compute_function(std::u16string_view name,
+                                                  std::span<const step* const> given) {
+    if (given.empty() || given.size() > 2) return nullptr;
+    const std::optional<type> common = common_type(given.front()->type, given.back()->type);
+    if (!common || !is_number(*common) || *common == type::boolean) return nullptr;
+    const type of = computed_type(*common);
+    const step::body run = steps::function(name, given.size(), of);
+    if (!run) return nullptr;
+    std::vector<const step*> operands;
+    for (const step* each : given) operands.push_back(turn(each, of));
+    return make(of, run, std::move(operands));
+}
+
 analyser::step_or_none analyser::analyse_host_function(const quillon::call_use& each) {
     std::vector<const step*> arguments;
     std::vector<type> types;
@@ -286,6 +300,7 @@ analyser::step_or_none analyser::analyse_host_function(const quillon::call_use& 
         if (!arguments.back()) return nullptr;
         types.push_back(arguments.back()->type);
     }
+    if (const step_or_none made = compute_function(each.word->text, arguments)) return made;
     if (!scope_.host) return nullptr;
     const function* found = scope_.host->find_function(each.word->text, types, true);
     const bool computes = found;

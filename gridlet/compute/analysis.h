@@ -41,6 +41,7 @@ class analyser {
     step_or_none analyse_own_function(const quillon::call_use& each, bool& is_own);
     step_or_none analyse_summary(const quillon::call_use& each);
     step_or_none analyse_host_function(const quillon::call_use& each);
+    step_or_none compute_function(std::u16string_view name, std::span<const step* const> given);
 
     step* make(type of, step::body run, std::vector<const step*> operands = {});
     step_or_none make_null(type of);

@@ -75,6 +75,22 @@ void negate_whole(const step& own, frame& at, items& made) {
         made.nulls()[i] =
             given.nulls()[i] || !subtract(made.cells<std::int64_t>()[i], 0, given.cells<std::int64_t>()[i]);
 }
+template <typename T, T (*change)(std::conditional_t<sizeof(T) == 8, T, const T&>)>
+void change_number(const step& own, frame& at, items& made) {
+    turn<T, T>(own, at, made, change);
+}
+
+struct named_function {
+    std::u16string_view name;
+    std::size_t arguments;
+    step::body run;
+};
+template <typename T>
+constexpr named_function functions[] = {
+    {u"abs", 1, change_number<T, absolute>}, {u"ceiling", 1, change_number<T, ceiling>},
+    {u"int", 1, change_number<T, floor>},    {u"max", 2, calculate<T, larger>},
+    {u"min", 2, calculate<T, smaller>},      {u"mod", 2, calculate<T, remainder>}};
+
 void negate_double(const step& own, frame& at, items& made) {
     turn<double, double>(own, at, made, std::negate<>());
 }
@@ -190,6 +206,17 @@ step::body calculate(operation what, type of) {
     if (of == type::text) return what == operation::add ? join : nullptr;
     if (!is_number(of)) return nullptr;
     return of == type::decimal ? decimals[place] : is_whole(of) ? wholes[place] : doubles[place];
+}
+
+step::body function(std::u16string_view name, std::size_t arguments, type of) {
+    const auto find = [&](std::span<const named_function> all) -> step::body {
+        for (const named_function& each : all)
+            if (each.name == name && each.arguments == arguments) return each.run;
+        return nullptr;
+    };
+    return of == type::decimal ? find(functions<shr_dec>)
+           : is_whole(of)      ? find(functions<std::int64_t>)
+                               : find(functions<double>);
 }
 
 step::body compare(type of) {
