@@ -3,11 +3,11 @@
 #include "objmgr/classes.h"
 #include "objmgr/linker.h"
 #include "objmgr/objects.h"
-#include "shr/country.h"
 #include "shr/datetime.h"
 #include "sysfunc/arguments.h"
 #include "systemtypes/base.h"
 #include "systemtypes/enumerations.h"
+#include "values/moments.h"
 #include "values/textnumbers.h"
 
 using namespace sysfunc;
@@ -42,9 +42,7 @@ std::uint32_t give_text_test(COB_THIS* session, std::uint32_t count, Test test) 
 
 template <int kind>
 bool is_text_of(const char16_t* text) {
-    shr_datetime read;
-    std::u16string plain;
-    return shr_datetime_parse(&read, shr::date_of_user(text, plain), kind) == 0;
+    return moments::is_text_of(text, kind);
 }
 
 // -1 for what is no array, and for a dimension that it does not have.
