@@ -24,7 +24,7 @@ template <typename Operation>
 std::uint32_t compute(COB_THIS* session, expr_stack_slot* result, value_record* a, value_record* b,
                       Operation operation, form kind = form::operation) {
     if (a->is_array() || b->is_array()) return refuse_array(session, a, b);
-    std::uint16_t common = common_type(a->type, b->type);
+    std::uint16_t common = computed_type(a->type, b->type);
     if (common == type_void)
         return kind == form::function ? leave(session, result, a, b) : refuse_pair(session, a, b);
     return numbers::visit(common, [=](auto type) -> std::uint32_t {
@@ -50,7 +50,7 @@ template <typename Operation>
 bool compute_quietly(COB_THIS* session, expr_stack_slot* result, const value_record& a, const value_record& b,
                      Operation operation) {
     if (a.is_array() || b.is_array() || a.is_null() || b.is_null()) return false;
-    return numbers::visit(common_type(a.type, b.type), [&](auto type) {
+    return numbers::visit(computed_type(a.type, b.type), [&](auto type) {
         auto [computed, error] =
             operation(numbers::read_as<type>(session, a), numbers::read_as<type>(session, b));
         if (!error) numbers::put<type_of_result<type, decltype(computed)>>(*result, computed);
@@ -86,9 +86,9 @@ template <typename Operation>
 std::uint32_t compute_one(COB_THIS* session, expr_stack_slot* result, value_record* a, Operation operation) {
     if (a->is_array()) return refuse_array(session, a, a);
     if (!is_number(*a)) return refuse_type(session, a);
-    return numbers::visit(a->type, [=](auto type) -> std::uint32_t {
+    return numbers::visit(signed_type(a->type), [=](auto type) -> std::uint32_t {
         bool null = a->is_null();
-        number<type> value = null ? numbers::zero<number<type>> : numbers::get<type>(session, *a);
+        number<type> value = null ? numbers::zero<number<type>> : numbers::read_as<type>(session, *a);
         numbers::put<type>(*result, operation(value), null);
         return 1;
     });

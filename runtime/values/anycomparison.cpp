@@ -125,7 +125,7 @@ std::uint32_t compare(COB_THIS* session, expr_stack_slot* result, value_record* 
                       unsigned operation) {
     if (a->is_array() || b->is_array()) return compare_arrays(session, result, a, b, operation);
     bool null = a->is_null() || b->is_null();
-    if (std::uint16_t common = common_type(a->type, b->type))
+    if (std::uint16_t common = computed_type(a->type, b->type))
         return answer(result, !null && compare_numbers(session, *a, *b, common) & operation, null);
     if (are_char_and_string(*a, *b) || are_char_and_string(*b, *a)) {
         bool truth =
@@ -150,7 +150,7 @@ bool is_boolean(const value_record& record) { return record.type == type_boolean
 std::optional<bool> values::compare_quietly(COB_THIS* session, const value_record& a, const value_record& b,
                                             unsigned orders) {
     if (a.is_array() || b.is_array() || a.is_null() || b.is_null()) return std::nullopt;
-    if (const std::uint16_t common = common_type(a.type, b.type))
+    if (const std::uint16_t common = computed_type(a.type, b.type))
         return compare_numbers(session, a, b, common) & orders;
     if (holds_object(a) && holds_object(b) && tests_equality(orders)) {
         auto *left = a.pointer<OB_OBJECT>(), *right = b.pointer<OB_OBJECT>();

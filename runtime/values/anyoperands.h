@@ -28,6 +28,17 @@ inline std::uint16_t common_type(std::uint16_t a, std::uint16_t b) {
     return a < simple_type_count && b < simple_type_count ? common_types[a][b] : std::uint16_t{type_void};
 }
 
+// What is computed with a number that has no sign may have one: 5 - 6, and -1 * 5.
+constexpr std::uint16_t signed_type(std::uint16_t type) {
+    return type == type_ulong                       ? std::uint16_t{type_longlong}
+           : type == type_uint || type == type_byte ? std::uint16_t{type_long}
+                                                    : type;
+}
+// The type in which two numbers are computed and compared.
+inline std::uint16_t computed_type(std::uint16_t a, std::uint16_t b) {
+    return common_type(signed_type(a), signed_type(b));
+}
+
 inline bool is_number(const value_record& record) { return common_type(record.type, record.type); }
 
 // Text of a string that is not null.

@@ -50,9 +50,9 @@ TEST_F(AnyValues, Arithmetic) {
         const char *a, *b, *result;
     } const cases[] = {
         {ot_add_any, "int 32767", "int 1", "long 32768"},
-        {ot_add_any, "uint 65535", "uint 1", "unsignedlong 65536"},
-        {ot_add_any, "ulong 4294967295", "ulong 1", "unsignedlong 0"},
-        {ot_sub_any, "long -2147483648", "byte 1", "unsignedlong 2147483647"},
+        {ot_add_any, "uint 65535", "uint 1", "long 65536"},
+        {ot_add_any, "ulong 4294967295", "ulong 1", "longlong 4294967296"},
+        {ot_sub_any, "long -2147483648", "byte 1", "long 2147483647"},
         {ot_add_any, "longlong 9223372036854775807", "int 1", "longlong -9223372036854775808"},
         {ot_mul_any, "longlong 4294967296", "longlong 4294967297", "longlong 4294967296"},
         {ot_add_any, "null int", "int 5", "null long"},
@@ -92,10 +92,10 @@ TEST_F(AnyValues, Arithmetic) {
         {ot_mod_any, "decimal 7.5", "decimal 0", "20501 null decimal"},
         {ot_mod_any, "string ab", "string c", "string ab"},
         // Powers
-        {ot_pow_any, "int 2", "int 10", "long 1024"},
-        {ot_pow_any, "int 2", "int -1", "long 0"},
-        {ot_pow_any, "long 2", "long 40", "long -2147483648"},
-        {ot_pow_any, "longlong -8", "longlong 3", "longlong -512"},
+        {ot_pow_any, "int 2", "int 10", "double 1024"},
+        {ot_pow_any, "int 2", "int -1", "double 0.5"},
+        {ot_pow_any, "long 2", "long 40", "double 1099511627776"},
+        {ot_pow_any, "longlong -8", "longlong 3", "double -512"},
         {ot_pow_any, "double -8", "double 0.333", "20527 double 0"},
         {ot_pow_any, "real 10", "real 39", "20525 real 0"},
         {ot_pow_any, "decimal 1.5", "decimal 2", "decimal 2.25"},
@@ -124,7 +124,8 @@ TEST_F(AnyValues, OneNumber) {
         const char *value, *result;
     } const cases[] = {
         {ot_neg_any, "int -32768", "integer -32768"},
-        {ot_neg_any, "byte 1", "byte 255"},
+        {ot_neg_any, "byte 1", "long -1"},
+        {ot_neg_any, "ulong 4294967295", "longlong -4294967295"},
         {ot_neg_any, "decimal 1.50", "decimal -1.50"},
         {ot_neg_any, "longptr 5", "longptr -5"},
         {ot_neg_any, "null double", "null double"},
@@ -154,7 +155,8 @@ TEST_F(AnyValues, Comparison) {
     } const cases[] = {
         {"int 3", "real 3", "tffftt"},
         {"int 3", "real 3.5", "ftftft"},
-        {"long -1", "ulong 4294967295", "tffftt"},
+        {"long -1", "ulong 4294967295", "ftftft"},
+        {"byte 5", "int -1", "fttftf"},
         {"longptr 4294967296", "int 0", "fttftf"},
         {"double nan", "double nan", "ftffff"},
         {"decimal 1.0", "decimal 1.00", "tffftt"},
