@@ -62,14 +62,6 @@ struct exponentiation {
     }
 };
 
-// A double is divided by zero even where an operand is null, and a null divisor counts as zero.
-template <std::uint16_t type, typename Operation>
-inline std::uint32_t error_beside_null(const expr_stack_slot& right) {
-    if constexpr (type == type_double && std::is_same_v<Operation, division>)
-        return right.value.is_null() || number_in<type>(right) == 0 ? error::divide_by_zero : 0;
-    return 0;
-}
-
 template <std::uint16_t type, typename Operation>
 inline std::int32_t calculate(COB_THIS* session) {
     expr_stack_slot& left = operand(session, 2);
@@ -79,8 +71,6 @@ inline std::int32_t calculate(COB_THIS* session) {
     numbers::outcome<number> outcome{numbers::zero<number>, 0};
     if (!null || std::is_integral_v<number>)
         outcome = Operation::of(number_in<type>(left), number_in<type>(right));
-    else
-        outcome.error = error_beside_null<type, Operation>(right);
     std::int32_t status = outcome.error ? fail(session, outcome.error) : go_on;
     drop_numbers(session);
     numbers::put<type>(left, outcome.value, null);
