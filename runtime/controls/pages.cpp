@@ -82,6 +82,14 @@ bool pages::bring_back(HWND control) {
     return IsWindowVisible(control);
 }
 
+void pages::show_with(HWND control) {
+    for (HWND each = control; each; each = around(each))
+        if (is_covered_page(each)) {
+            FN_CTLDATA& page = *app::record_of(each);
+            page_holder_of(page).show(page);
+        }
+}
+
 // In the outermost place, which has the others.
 HWND pages::seen_before(HWND control, std::uint32_t pressed) {
     HWND found = nullptr;

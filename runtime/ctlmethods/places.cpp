@@ -1,5 +1,6 @@
 // Methods on the place, order, visibility and focus of all that people see, and functions that ask for them.
 #include "controls/controls.h"
+#include "controls/pageholder.h"
 #include "gui/typing.h"
 #include "menus/menus.h"
 #include "method.h"
@@ -123,9 +124,11 @@ std::uint32_t give_measure(COB_THIS* session, const Question& question) {
     return sysfunc::give_int(session, static_cast<std::int16_t>(told));
 }
 
-// A window gives it to one of its controls.
+// A window gives it to one of its controls. Nobody types where he sees nothing.
 bool set_focus(FN_CTLDATA& record) {
     const HWND window = record.window;
+    pages::show_with(window);
+    if (!IsWindow(window)) return false;
     if (!record.as_window) windows::note_focus(window);
     return gui::choose_focus(window);
 }

@@ -276,6 +276,7 @@ const struct : page_holder {
         const HWND focus = GetFocus();
         gui::choose_focus(IsChild(page.window, focus) ? focus : first_in(page));
     }
+    void show(FN_CTLDATA& page) const override { ctlmethods::select_page(*page.holder, place_of(page) + 1); }
     // What has been turned in there meanwhile they still see, too, as it was.
     void turn_back(FN_CTLDATA& page) const override {
         const win::brought_about nobody(0);

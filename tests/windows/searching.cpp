@@ -135,3 +135,27 @@ TEST(Searching, GoesBackWithTheLettersThatHeTakesBack) {
     });
     EXPECT_EQ(tests::run("windows/searching"), 0);
 }
+
+// Who fills in many forms doesn't look at what stands there.
+TEST(Searching, FindsTheSameByTheSameWordInEachField) {
+    tests::user user;
+    user.then([&] {
+        searcher at(user);
+        for (const searched& each : all) {
+            if (each.id != fixed && each.id != guests && each.id != bar) continue;
+            for (const char16_t* const before : {u"france", u"sweden", u"switzerland"})
+                for (const char16_t* const word : {before, u"sw"}) {
+                    SetFocus(at.field(each.id));
+                    user.press(each.opens);
+                    user.type(word);
+                    user.press(each.takes);
+                    user.press("Tab Shift+Tab");
+                    if (word == before) continue;
+                    EXPECT_EQ(at.chosen(each), "Sweden")
+                        << win::to_utf8(each.name) << each.opens << win::to_utf8(before);
+                }
+        }
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/searching"), 0);
+}

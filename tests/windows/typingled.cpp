@@ -186,7 +186,31 @@ TEST(TypingLed, GoesOnInThePageThatAProgramHasTurned) {
             EXPECT_FALSE(IsWindowVisible(search)) << way;
             EXPECT_EQ(tests::text_of(found), u"x") << way;
         }
+        // Or whom a script has led there, as soon as he has seen that.
+        for (const char16_t* const what : {u"other page and its field", u"field of the other page",
+                                           u"question and field of the other page"})
+            for (const bool looks : {true, false}) {
+                at.happens(u"first page");
+                for (const HWND field : {search, found}) SetWindowTextW(field, u"");
+                typist::look();
+                user.click(search);
+                user.type(u"a");
+                const bool is_asked = what[0] == u'q';
+                if (is_asked)
+                    user.then([&] {
+                        typist::look();
+                        user.press("Enter");
+                    });
+                at.happens(what);
+                if (is_asked && !looks) continue;
+                if (looks) typist::look();
+                user.type(u"x");
+                EXPECT_EQ(tests::text_of(looks ? found : search), looks ? u"x" : u"ax") << win::to_utf8(what);
+                EXPECT_EQ(IsWindowVisible(found), looks) << win::to_utf8(what);
+            }
         // Also where nothing takes letters.
+        at.happens(u"field of the other page");
+        typist::look();
         user.press("Ctrl+Tab");
         typist::look();
         user.type(u"x");

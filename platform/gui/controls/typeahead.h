@@ -86,14 +86,12 @@ bool searches_blank(HWND field, std::u16string_view chosen, std::size_t count, T
 letter_search take_letter(HWND field, char16_t letter, bool joins = false);
 void join_letters(HWND field);  // what was typed before a pause goes on
 
-// From the chosen row on, but a new letter leads to the next one. Whoever types all of a name means no longer
-// one.
+// The first row after that one. Whoever types all of a name means no longer one.
 template <class Text>
-std::int64_t find_letters(std::size_t count, std::int64_t current, std::u16string_view letters, Text text_of,
-                          bool is_new = false) {
-    const std::int64_t found = find_row(count, current - !is_new, letters, text_of);
+std::int64_t find_letters(std::size_t count, std::int64_t after, std::u16string_view letters, Text text_of) {
+    const std::int64_t found = find_row(count, after, letters, text_of);
     const bool may_be_whole = found >= 0 && letters.size() > 1;
-    const std::int64_t named = may_be_whole ? find_row(count, current - 1, letters, text_of, true) : -1;
+    const std::int64_t named = may_be_whole ? find_row(count, after, letters, text_of, true) : -1;
     return named >= 0 ? named : found;
 }
 
@@ -106,10 +104,11 @@ std::int64_t find_again(std::size_t count, std::int64_t current, std::u16string_
 }
 
 // The row that the next letter leads to, or -1. After a pause the letters begin anew, or go on where no row
-// begins so. Without a letter he is back where he was.
+// begins so. Without a letter he is back where he was. They lead on from the chosen row; but in a field that
+// shows one value the same word finds the same row, whatever stood there.
 template <class Text>
-std::int64_t row_of_letter(HWND field, char16_t letter, std::size_t count, std::int64_t current,
-                           Text text_of) {
+std::int64_t row_of_letter(HWND field, char16_t letter, std::size_t count, std::int64_t current, Text text_of,
+                           bool is_value = false) {
     if (letter == u' ' && !has_begun_search(field)) return -1;
     const letter_search::place before = search_in(field).from;
     if (!is_searching(field) && letter != u'\b')
@@ -123,9 +122,10 @@ std::int64_t row_of_letter(HWND field, char16_t letter, std::size_t count, std::
         return is_there || row < 0 ? row : find_row(count, -1, text, text_of, true);
     }
     const bool is_new = now.letters.size() == 1 && letter != u'\b';
-    std::int64_t found = find_letters(count, current, now.letters, text_of, is_new);
+    const std::int64_t above = is_value ? -1 : current - 1;
+    std::int64_t found = find_letters(count, is_new ? current : above, now.letters, text_of);
     if (found >= 0) return search_in(field).before.clear(), found;
-    if (!now.before.empty()) found = find_letters(count, current, now.before + now.letters, text_of);
+    if (!now.before.empty()) found = find_letters(count, above, now.before + now.letters, text_of);
     if (found >= 0) return search_in(field).from = before, join_letters(field), found;
     return find_again(count, current, now.letters, text_of, letter);
 }
@@ -137,11 +137,11 @@ std::int64_t row_of_text(HWND field, char16_t letter, std::size_t count, std::in
     const letter_search now = take_letter(field, letter, letter == u'\b');
     if (now.before.empty() && now.letters.empty()) return current;
     std::int64_t found = -1;
-    if (!now.before.empty()) found = find_letters(count, current, now.before + now.letters, text_of);
+    if (!now.before.empty()) found = find_letters(count, -1, now.before + now.letters, text_of);
     if (found >= 0) return found;
     if (now.before.empty() || find_row(count, -1, now.before, text_of) >= 0) {
         const bool is_new = now.letters.size() == 1 && letter != u'\b';
-        found = find_letters(count, current, now.letters, text_of, is_new);
+        found = find_letters(count, is_new ? current : -1, now.letters, text_of);
         if (found < 0) found = find_again(count, current, now.letters, text_of, letter);
     }
     if (found < 0) return join_letters(field), found;

@@ -16,6 +16,7 @@ struct hand {
     std::atomic<std::uint32_t> since{GetTickCount()};
     std::atomic<HWND> read{nullptr};      // his field, if he could only read it when he came there
     std::atomic<HWND> left{nullptr};      // where he was before it was disabled, as far as he knows
+    std::atomic<HWND> led_to{nullptr};    // by SetFocus of a script; he has pressed nothing since
     std::atomic<HWND> entered{nullptr};   // a window; none of its controls has had the focus yet
     std::atomic<HWND> stand_in{nullptr};  // has the focus for a field that is disabled, and nobody's keys yet
 

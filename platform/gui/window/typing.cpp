@@ -68,6 +68,9 @@ bool is_turned_away(HWND field) {
     return !each;
 }
 
+// Where a script has led him by SetFocus he has seen that, unless he types on without a pause.
+bool waits_behind_page() { return is_turned_away(his.field) && !is_in_field(his.led_to, mine().focus); }
+
 bool can_come_back(HWND field) { return can_have_focus(field) || is_turned_away(field); }
 
 bool is_marked_in(HWND window, WPARAM key) {
@@ -86,8 +89,7 @@ bool is_written_there(const input& what) {
     const bool is_command = what.modifiers & (MK_CONTROL | modifier_alt), is_blank = what.key == VK_SPACE;
     if (what.kind != input_kind::key_down || !field || !focus || !typing_pause()) return false;
     if (around == window_around(field))
-        return !is_command && (is_letter(what.key) || is_blank || what.key == VK_TAB) &&
-               is_turned_away(field);
+        return !is_command && (is_letter(what.key) || is_blank || what.key == VK_TAB) && waits_behind_page();
     if (takes_letters(focus) || is_marked_in(around, what.key)) return false;
     if (is_command) return is_letter(what.key) && what.key != u'C' && !menu_bar_of(top_of(around));
     if (focus != around) return is_letter(what.key) || (is_blank && is_text(field));
@@ -115,6 +117,7 @@ void arrive(HWND focus, std::uint32_t time) {
     const HWND before = his.field, top = top_of(focus);
     if (top_part* const to = top_part_of(top); to && before && top_of(before) != top) to->came_from = before;
     his.field = focus == window_around(focus) ? nullptr : focus;
+    his.led_to = nullptr;
     if (text) his.read = text->can_write() ? nullptr : focus;  // he may have left it to answer a question
     goes_on(time);
 }
@@ -240,8 +243,7 @@ hearing_of_text::~hearing_of_text() { heard_at = before_; }
 bool has_chosen() { return win::is_by_hand() && !is_writing(); }
 
 bool is_led_away() {
-    return !is_in_field(his.field, mine().focus) &&
-           (belongs_there(time_reached()) || is_turned_away(his.field));
+    return !is_in_field(his.field, mine().focus) && (belongs_there(time_reached()) || waits_behind_page());
 }
 
 bool lead_to_field(const std::shared_ptr<waiting_input>& key) {
@@ -494,6 +496,7 @@ bool choose_focus(HWND window) {
         return true;
     }
     if (is_by_hand) mine().led = {};
+    his.led_to = is_by_hand ? nullptr : window;
     if (is_by_hand || !belongs_there(time_reached())) work_on(window);
     const HWND top = top_of(window);
     if (top_part* const its_top = top_part_of(top); its_top && window != top)

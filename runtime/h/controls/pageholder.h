@@ -30,6 +30,7 @@ class page_holder {
     virtual void begins(FN_CTLDATA&) const {}
     // The letter underlined in the page's title was typed.
     virtual void go_to(FN_CTLDATA&) const {}
+    virtual void show(FN_CTLDATA&) const {}
     // Shows the page again that people still see, and leaves them where they are.
     virtual void turn_back(FN_CTLDATA&) const {}
     // The page that they saw in the place of this one as they pressed. Null in what has no pages.
@@ -53,6 +54,8 @@ bool can_be_chosen(const FN_CTLDATA& part);
 // since: it comes back before the control does anything, or they have pressed nothing.
 bool can_press(HWND control);
 bool bring_back(HWND control);
+// The page with the control, where another one covers it.
+void show_with(HWND control);
 // The page that they saw where another one has come with this control. Null: they know that.
 HWND seen_before(HWND control, std::uint32_t pressed);
 // The control, and all in it that has pages.

@@ -229,8 +229,9 @@ bool list_box_control::press_key(std::uintptr_t key) {
 }
 
 int list_box_control::found_by(char16_t letter) {
+    const auto text_of = [this](std::size_t row) { return text(row); };
     return static_cast<int>(
-        row_of_letter(field(), letter, rows_.size(), caret_, [this](std::size_t row) { return text(row); }));
+        row_of_letter(field(), letter, rows_.size(), caret_, text_of, field() != window()));
 }
 
 void list_box_control::move_caret(int row) {

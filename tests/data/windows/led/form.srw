@@ -33,6 +33,14 @@ event change
             MessageBox("Led", "Well?")
         when "first page"
             pages.SelectTab(1)
+        when "other page and its field"
+            pages.SelectTab(2)
+            pages.two.found.SetFocus()
+        when "field of the other page"
+            pages.two.found.SetFocus()
+        when "question and field of the other page"
+            MessageBox("Led", "Well?")
+            pages.two.found.SetFocus()
         when "pages off and on"
             pages.enabled = false
             Yield()

@@ -5,11 +5,11 @@ global type form from window
 end type
 
 event open
-    string names[] = {"France", "Peru", "Spain", "Sweden"}
+    string names[] = {"France", "Peru", "Spain", "Sweden", "Switzerland"}
     gridletchild lands
     long i
     guests.GetChild("land", lands)
-    for i = 1 to 4
+    for i = 1 to 5
         labels.AddItem(names[i], 0)
         tree.InsertItemLast(0, names[i], 0)
         lands.SetItem(lands.InsertRow(0), "name", names[i])
@@ -51,12 +51,12 @@ end type
 
 type list from listbox within form
     x = 40, y = 200, width = 800, height = 400
-    item = {"France", "Peru", "Spain", "Sweden"}
+    item = {"France", "Peru", "Spain", "Sweden", "Switzerland"}
 end type
 
 type fixed from dropdownlistbox within form
     x = 900, y = 200, width = 800, height = 400
-    item = {"France", "Peru", "Spain", "Sweden"}
+    item = {"France", "Peru", "Spain", "Sweden", "Switzerland"}
 end type
 
 type labels from listview within form
@@ -85,5 +85,6 @@ event constructor
     place.additem("Peru")
     place.additem("Spain")
     place.additem("Sweden")
+    place.additem("Switzerland")
     placehandle = insertcomboboxlast(insertpanellast(insertcategorylast("Home"), "Order"), place)
 end event
