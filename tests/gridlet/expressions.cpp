@@ -69,6 +69,13 @@ TEST(GridletExpressions, ComputeAsTheLanguageDoes) {
         EXPECT_EQ(computed(expression), expected) << narrow(expression);
 }
 
+// Where the day comes first, a function would take it for 3 May.
+TEST(GridletExpressions, KnowLiteralDatesWithoutAFunction) {
+    sample fields(u"computed it = Date('3/5/2026')\ncomputed none = Date('31/3/2026')\nlong id\n", {u"1"});
+    EXPECT_EQ(fields.all(u"it") + fields.all(u"none"), "126 2 5 0 0 0 0 0 0 1 0 0 0 0 ");
+    EXPECT_EQ(fields.host.calls, 0);
+}
+
 TEST(GridletExpressions, TellMistakesInTheirLines) {
     const std::pair<std::u16string_view, std::string_view> cases[] = {
         {u"city * 2", "* is not possible between string and long"},
