@@ -118,15 +118,16 @@ std::size_t column_of(std::string_view cell) {
     return column > 16384 ? 0 : column;
 }
 
-// What a cell shows of its number, which counts days; nothing: the number.
-struct moment_format {
+// What a cell shows of its number: parts of the day that it counts, or digits.
+struct cell_format {
     bool has_date = false, has_time = false;
     bool is_length = false;  // hours go on behind 24
+    std::size_t digits = 0;  // so many at least: a postal code is 01234
 
-    bool is_none() const { return !has_date && !has_time; }
+    bool is_number() const { return !has_date && !has_time; }
 };
 
-moment_format built_in_format(int number) {
+cell_format built_in_format(int number) {
     const auto is_in = [&](int first, int last) { return number >= first && number <= last; };
     const bool is_time = is_in(18, 21) || is_in(32, 35) || is_in(45, 47);
     return {!is_time && (is_in(14, 22) || is_in(27, 36) || is_in(50, 58)), is_time || number == 22,
@@ -134,8 +135,8 @@ moment_format built_in_format(int number) {
 }
 
 // Such as [h]:mm "hours"; [Red]-0.00
-moment_format read_format(std::string_view code) {
-    moment_format made;
+cell_format read_format(std::string_view code) {
+    cell_format made;
     bool has_month = false;
     for (std::size_t at = 0; at < code.size() && code[at] != ';'; ++at) {
         const char each = code[at];
@@ -149,13 +150,15 @@ moment_format read_format(std::string_view code) {
         has_month |= each == 'm' || each == 'M';
     }
     made.has_date |= has_month && !made.has_time;  // else these are minutes
+    const std::string_view first = code.substr(0, code.find(';'));
+    if (first.find_first_not_of('0') == first.npos) made.digits = first.size();
     return made;
 }
 
-bool read_formats(std::string_view part, std::vector<moment_format>& formats) {
+bool read_formats(std::string_view part, std::vector<cell_format>& formats) {
     if (part.empty()) return true;
     shr::xml::reader from(part);
-    std::map<std::string, moment_format> own;
+    std::map<std::string, cell_format> own;
     std::string list;
     for (int depth = 0;;) {
         const piece each = from.next();
@@ -176,9 +179,11 @@ bool read_formats(std::string_view part, std::vector<moment_format>& formats) {
 }
 
 // Sheets show up to 15 digits, and files have 17: 1.1000000000000001.
-std::u16string shown_number(const std::string& number) {
+std::u16string shown_number(const std::string& number, std::size_t least) {
     constexpr int most = 15;
     const auto digits = std::ranges::count_if(number, shr::is_digit<char>);
+    if (number.size() < least && static_cast<std::size_t>(digits) == number.size())
+        return std::u16string(least - number.size(), u'0') + win::from_utf8(number);
     if (digits <= most && number.find_first_of("eE") == number.npos) return win::from_utf8(number);
     char text[32]{};
     std::to_chars(text, std::end(text) - 1, std::strtod(number.c_str(), nullptr), std::chars_format::general,
@@ -191,7 +196,7 @@ class sheet_reader {
   public:
     // Cells may name texts of so many units together. Days count from the beginning of that year.
     sheet_reader(std::string_view part, const std::vector<std::u16string>& texts, std::size_t most,
-                 const std::vector<moment_format>& formats, int first_year, importer& to)
+                 const std::vector<cell_format>& formats, int first_year, importer& to)
         : from_(part), texts_(texts), left_(most), formats_(formats), first_year_(first_year), to_(to) {}
 
     bool read() {
@@ -266,20 +271,20 @@ class sheet_reader {
         }
         cell = without_escapes(win::from_utf8(text));
         if (kind == "b") cell = text == "0" ? u"FALSE" : u"TRUE";
-        const moment_format shows = format < formats_.size() ? formats_[format] : moment_format();
+        const cell_format shows = format < formats_.size() ? formats_[format] : cell_format();
         value moment{type::datetime};
         if (kind == "d" && read_item(cell, type::datetime, moment) && !moment.is_null)
             set_moment(cell, moment, 1, shows);
         if ((!kind.empty() && kind != "n") || !shr_is_number(cell.c_str())) return true;
         std::int32_t days = 0;
-        if (!shows.is_none() && read_days(std::strtod(text.c_str(), nullptr), days, moment.moment))
+        if (!shows.is_number() && read_days(std::strtod(text.c_str(), nullptr), days, moment.moment))
             set_moment(cell, moment, days, shows);
-        else if (std::u16string shown = shown_number(text); shown != cell)
+        else if (std::u16string shown = shown_number(text, shows.digits); shown != cell)
             hold(std::exchange(cell, std::move(shown)));
         return true;
     }
 
-    void set_moment(std::u16string& cell, value moment, std::int32_t days, moment_format shows) {
+    void set_moment(std::u16string& cell, value moment, std::int32_t days, cell_format shows) {
         const auto text = [&moment](bool has_date, bool has_time) {
             moment.type = !has_date ? type::time : has_time ? type::datetime : type::date;
             return text_of(moment);
@@ -292,7 +297,7 @@ class sheet_reader {
             return;
         }
         std::u16string whole = text(shows.has_date || days > 0, shows.has_time || !is_midnight);
-        if (shows.is_none()) cell = whole;
+        if (shows.is_number()) cell = whole;
         hold(std::move(whole));
     }
 
@@ -324,7 +329,7 @@ class sheet_reader {
     shr::xml::reader from_;
     const std::vector<std::u16string>& texts_;
     std::size_t left_;
-    const std::vector<moment_format>& formats_;
+    const std::vector<cell_format>& formats_;
     const int first_year_;
     importer& to_;
     text_row row_;                 // what its cells show, up to the last one with a value
@@ -344,7 +349,7 @@ std::int32_t read_workbook(const definition& of, rows& to, std::string_view byte
                shared = read_part(bytes, u"xl/sharedStrings.xml"),
                styles = read_part(bytes, u"xl/styles.xml");
     std::vector<std::u16string> texts;
-    std::vector<moment_format> formats;
+    std::vector<cell_format> formats;
     if (!sheet || sheet->empty() || !shared || !read_shared_texts(*shared, texts) || !styles ||
         !read_formats(*styles, formats))
         return answer::failed;

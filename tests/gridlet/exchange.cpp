@@ -278,10 +278,12 @@ TEST(GridletExchange, StoresWhatCellsShow) {
     const std::string styles =
         "<styleSheet><numFmts><numFmt numFmtId='170' formatCode='[h]:mm'/>"
         "<numFmt numFmtId='171' formatCode='[Red]0.00\\ &quot;days&quot;;d'/>"
-        "<numFmt numFmtId='172' formatCode='[$-407]mmmm'/></numFmts><cellStyleXfs><xf "
+        "<numFmt numFmtId='172' formatCode='[$-407]mmmm'/><numFmt numFmtId='173' "
+        "formatCode='00000'/></numFmts><cellStyleXfs><xf "
         "numFmtId='14'/></cellStyleXfs>"
         "<cellXfs><xf numFmtId='0'/><xf numFmtId='14'/><xf numFmtId='21'/><xf numFmtId='22'/>"
-        "<xf numFmtId='170'/><xf numFmtId='171'/><xf numFmtId='172'/></cellXfs></styleSheet>";
+        "<xf numFmtId='170'/><xf numFmtId='171'/><xf numFmtId='172'/><xf "
+        "numFmtId='173'/></cellXfs></styleSheet>";
     const std::string_view types[] = {"string",  "long", "decimal", "double",
                                       "boolean", "date", "time",    "datetime"};
     // By these types; "-" where the column does not take it.
@@ -290,6 +292,7 @@ TEST(GridletExchange, StoresWhatCellsShow) {
         {"><v>1.1000000000000001</v>", "1.1", "-", "1.1", "1.1", "-", "-", "-", "-"},
         {"><v>4.9999999999999996E+2</v>", "500", "500", "500", "499.99999999999994", "-", "-", "-", "-"},
         {" s='5'><v>1</v>", "1", "1", "1", "1", "1", "-", "-", "-"},
+        {" s='7'><v>1234</v>", "01234", "1234", "1234", "1234", "-", "-", "-", "-"},
         {" t='b'><v>1</v>", "TRUE", "1", "1", "1", "1", "-", "-", "-"},
         {" t='e'><v>#N/A</v>", "null", "null", "null", "null", "null", "null", "null", "null"},
         {" s='1'><v>46081</v>", "2026-02-28", "-", "-", "-", "-", "2026-02-28", "-", "2026-02-28 00:00:00"},

@@ -24,8 +24,8 @@ public subroutine test_null ()
     m = null
     unknown = null
     IsNull(Max(n, five)) and IsNull(-d) and IsNull(Sqrt(d)) and IsNull(m * 2) and IsNull(Mod(five, n))  // => true
-    e / (d + e)                                 // => error 1
-    e / (n + five)                              // => error 1
+    e / (d + e)                                 // => null double
+    e / (n + five)                              // => null double
     IsNull(d / e) and IsNull(m / 0)             // => true
     unknown or yes                              // => true
     unknown or no                               // => false
