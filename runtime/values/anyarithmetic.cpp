@@ -83,10 +83,11 @@ std::uint32_t add_texts(COB_THIS* session, expr_stack_slot* result, value_record
 }
 
 template <typename Operation>
-std::uint32_t compute_one(COB_THIS* session, expr_stack_slot* result, value_record* a, Operation operation) {
+std::uint32_t compute_one(COB_THIS* session, expr_stack_slot* result, value_record* a, std::uint16_t wanted,
+                          Operation operation) {
     if (a->is_array()) return refuse_array(session, a, a);
     if (!is_number(*a)) return refuse_type(session, a);
-    return numbers::visit(signed_type(a->type), [=](auto type) -> std::uint32_t {
+    return numbers::visit(wanted, [=](auto type) -> std::uint32_t {
         bool null = a->is_null();
         number<type> value = null ? numbers::zero<number<type>> : numbers::read_as<type>(session, *a);
         numbers::put<type>(*result, operation(value), null);
@@ -178,15 +179,16 @@ std::uint32_t ot_max_any(COB_THIS* session, expr_stack_slot* result, value_recor
 }
 
 std::uint32_t ot_neg_any(COB_THIS* session, expr_stack_slot* result, value_record* a) {
-    return compute_one(session, result, a, [](const auto& x) { return numbers::negate(x); });
+    return compute_one(session, result, a, signed_type(a->type),
+                       [](const auto& x) { return numbers::negate(x); });
 }
 
 std::uint32_t ot_abs_any(COB_THIS* session, expr_stack_slot* result, value_record* a) {
-    return compute_one(session, result, a, [](const auto& x) { return numbers::absolute(x); });
+    return compute_one(session, result, a, a->type, [](const auto& x) { return numbers::absolute(x); });
 }
 
 std::uint32_t ot_ceiling_any(COB_THIS* session, expr_stack_slot* result, value_record* a) {
-    return compute_one(session, result, a, [](const auto& x) { return numbers::ceiling(x); });
+    return compute_one(session, result, a, a->type, [](const auto& x) { return numbers::ceiling(x); });
 }
 
 std::uint32_t ot_incr_any(COB_THIS* session, expr_stack_slot* slot) { return step(session, slot, add); }
