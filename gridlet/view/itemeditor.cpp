@@ -180,8 +180,8 @@ void item_editor::replace_text(const std::u16string& text) {
     set_text(text);
     const bool is_all = !begin && end && static_cast<int>(end) >= length;
     if (is_all || !IsWindow(window_)) return;
-    const auto place =
-        static_cast<int>(end) >= length ? GetWindowTextLengthW(window_) : static_cast<int>(end);
+    const int now = GetWindowTextLengthW(window_);
+    const int place = static_cast<int>(end) >= length ? now : std::min(static_cast<int>(end), now);
     SendMessageW(window_, EM_SETSEL, static_cast<WPARAM>(place), place);
 }
 

@@ -290,6 +290,9 @@ std::intptr_t view_control::press_key(std::uintptr_t key) {
     if (is_lost()) return 1;
     const bool is_modifier = key >= VK_SHIFT && key <= VK_MENU;
     if (!is_modifier) note_key(is_command(key, control));
+    // What he has found in a list counts before a script hears of the key that leads on.
+    if ((key == VK_TAB || key == VK_RETURN) && editor_.take_choice() && !is_lost()) typed();
+    if (is_lost()) return 1;
     const bool is_kept =
         tell(event::key, {number_value(static_cast<std::int64_t>(key)), number_value(shift + 2 * control)});
     if (is_kept) gui::lead_letter(editor_ ? editor_.window() : window(), nullptr);
@@ -323,8 +326,7 @@ std::intptr_t view_control::press_key(std::uintptr_t key) {
     if (edits && editor_.has_lines() && is_for_lines(key) && !control) return key_of_editor;
     switch (key) {
         case VK_TAB:
-            if (editor_.take_choice() && !is_lost()) typed();
-            return is_lost() || (!control && leave_by_tab(shift));
+            return !control && leave_by_tab(shift);
         case VK_ESCAPE:
             if (is_asking())
                 return gui::give_up_waiting(), 1;  // what is being asked about is no text any more
@@ -335,8 +337,6 @@ std::intptr_t view_control::press_key(std::uintptr_t key) {
             return 1;
         case VK_RETURN:
             if (tell(event::processenter, {}) || is_lost()) return key_of_script;
-            if (editor_.take_choice() && !is_lost()) typed();
-            if (is_lost()) return 1;
             if (edits) return leave_by_enter(), 1;
             last_.item = current_item();
             return 0;  // a button of the window may take it

@@ -91,9 +91,9 @@ void pages::show_with(HWND control) {
 }
 
 // In the outermost place, which has the others.
-HWND pages::seen_before(HWND control, std::uint32_t pressed) {
+HWND pages::seen_before(HWND control, std::uint32_t pressed, HWND where_they_are) {
     HWND found = nullptr;
-    for (HWND each = control; each; each = around(each))
+    for (HWND each = control; each && !IsChild(each, where_they_are); each = around(each))
         if (const HWND seen = seen_for(each, pressed); is_another(seen, each)) found = seen;
     return found;
 }

@@ -113,7 +113,7 @@ void controls::focus_by_key(HWND control) {
 // What he has typed there may open another one to him, which then is the next.
 void controls::go_on_from(const kept_control& control, bool backwards) {
     HWND next = controls::next_in_tab_order(*control, backwards);
-    if (const HWND page = pages::seen_before(next, gui::time_of_letter())) {
+    if (const HWND page = pages::seen_before(next, gui::time_of_letter(), control->window)) {
         if (!pages::bring_back(page) || !control) return;
         next = controls::next_in_tab_order(*control, backwards);
     }

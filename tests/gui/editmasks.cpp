@@ -178,6 +178,46 @@ TEST(EditMasks, TakeWhatIsPastedWithoutTheBlanksAroundIt) {
             }
 }
 
+// Who was at the end of what he had typed goes on at the end of what stands there now.
+TEST(EditMasks, KeepTheCaretAmongTheLettersOfAnotherText) {
+    using enum mask_kind;
+    constexpr struct {
+        mask_kind kind;
+        const char16_t *mask, *typed;
+        const char* keys;
+        const char16_t *first, *second, *then, *text;
+    } cases[]{{text, u"########", u"1234", "", u"", u"", u"5678", u"5678"},
+              {text, u"########", u"1234", "Left Left", u"", u"", u"5678", u"5678"},
+              {text, u"########", u"1234", "End", u"", u"", u"5678", u"5678"},
+              {text, u"########", u"1234", "", u"12", u"12", u"5678", u"125678"},
+              {text, u"########", u"1234", "Left Left", u"", u"1234", u"9", u"1294"},
+              {text, u"########", u"1234", "Left", u"01234", u"01234", u"9", u"01239"},
+              {text, u"(###) ###-####", u"030", "", u"", u"", u"0305551234", u"(030) 555-1234"},
+              {text, u"(###) ###-####", u"030", "", u"031", u"031", u"5551234", u"(031) 555-1234"},
+              {date, u"dd.mm.yyyy", u"24.", "", u"", u"", u"31.12.2026", u"31.12.2026"},
+              {time, u"hh:mm", u"10:", "", u"", u"", u"9:30", u"09:30"},
+              {number, u"#,##0.00", u"1234", "", u"", u"", u"56", u"56.00"},
+              {number, u"#,##0.00", u"1234", "", u"12", u"12", u"56", u"1,256.00"}};
+    for (const auto& each : cases)
+        for (const bool is_away : {false, true}) {
+            form form;
+            user user;
+            const HWND edit = add_mask(form, {10, 10, 200, 32}, each.kind, each.mask);
+            const HWND next = add_mask(form, {10, 40, 200, 62}, each.kind, each.mask);
+            SetFocus(edit);
+            user.type(each.typed);
+            user.press(each.keys);
+            if (is_away) SetFocus(next);
+            SetWindowTextW(edit, each.first);
+            SetWindowTextW(edit, each.second);
+            SetFocus(edit);
+            user.type(each.then);
+            SetFocus(next);
+            EXPECT_EQ(text_of(edit), each.text)
+                << testing::PrintToString(each.typed) << ' ' << each.keys << is_away;
+        }
+}
+
 TEST(EditMasks, HaveButtons) {
     form form;
     user user;
@@ -200,6 +240,21 @@ TEST(EditMasks, HaveButtons) {
     EXPECT_EQ(text_of(due), u"06.03.2026");
     user.press("Alt+Down Escape");
     EXPECT_EQ(text_of(due), u"06.03.2026");
+    const HWND seen = add_mask(form, {10, 100, 200, 122}, mask_kind::datetime, u"dd.mm.yyyy hh:mm");
+    edit_mask::set_calendar(seen, edit_mask::calendar_colours{});
+    for (const char16_t* const before : {u"2026-03-05 10:30:00", u""}) {
+        SetWindowTextW(seen, before);
+        SetFocus(seen);
+        SendMessageW(seen, EM_SETSEL, 11, 11);
+        user.type(u"11:45");
+        user.press("F4 Right Enter");
+        EXPECT_EQ(text_of(seen).substr(10), u" 11:45") << "the time stays, also without a date";
+    }
+    SetFocus(due);
+    user.press("Ctrl+A 2 F4");
+    user.type(u"4.12.2027");
+    user.press("Enter");
+    EXPECT_EQ(text_of(due), u"24.12.2027") << "he has gone on";
     user.press("F4");
     DestroyWindow(due);
     user.wait();

@@ -150,6 +150,64 @@ TEST(TypedDates, InMasks) {
     }
 }
 
+// What he does last counts: letters, or keys in the calendar.
+TEST(TypedDates, InAnOpenCalendar) {
+    constexpr struct {
+        const char* open;
+        const char16_t* typed;
+        const char* keys;
+        const char16_t *then, *value;
+    } cases[]{{"F4", u"24.12.2027", "Enter", u"", u"2027-12-24"},
+              {"F4", u"24.12.2027", "F4 Enter", u"", u"2027-12-24"},
+              {"F4", u"24.12.2027", "Escape", u"", u"2027-12-24"},
+              {"F4", u"24.12.2027", "", u"", u"2027-12-24"},
+              {"F4", u"24.12.2027", "Down", u"", u"2027-12-24"},
+              {"F4", u"24.12.2027", "Right Enter", u"", u"2027-12-25"},
+              {"F4", u"24.12.2027", "Right Left Enter", u"", u"2027-12-24"},
+              {"F4", u"2", "Right Left Enter", u"", u"2026-03-05"},
+              {"F4", u"24.12.2027", "Right", u"31.12.2028", u"2028-12-31"},
+              {"F4", u"24.12.20288", "Backspace Backspace", u"7", u"2027-12-24"},
+              {"F4 Right", u"24.12.2027", "Enter", u"", u"2027-12-24"},
+              {"F4 Right", u"", "Enter", u"", u"2026-03-06"},
+              {"F4", u"24.12.2027", "Enter F4", u"25.12.2027", u"2027-12-25"},
+              {"F4", u"24.12.2027", "Enter F4 Enter", u"", u"2027-12-24"}};
+    struct {
+        const char16_t *kind, *mask;
+    } constexpr fields[]{{u"editmask", u"dd.mm.yyyy"},
+                         {u"editmask", u"dd.mm.yyyy hh:mm"},
+                         {u"datepicker", u"dd.mm.yyyy"},
+                         {u"datepicker", u"dd.mm.yyyy hh:mm"}};
+    const shr_datetime before = moment(2026, 3, 5, 8, 30);
+    for (const auto& [kind, mask] : fields)
+        for (const auto& each : cases) {
+            form form;
+            user user;
+            const bool has_time = std::u16string_view(mask).size() > 10;
+            const bool is_picker = std::u16string_view(kind) == u"datepicker";
+            const HWND field = form.add(kind, 0, u"", {10, 10, 300, 32});
+            edit_mask::set_mask(field, has_time ? mask_kind::datetime : mask_kind::date, mask);
+            edit_mask::set_calendar(field, edit_mask::calendar_colours{});
+            SetWindowTextW(field, u"2026-03-05 08:30:00");
+            ask(field, DTM_SETFORMATW, 0, mask);
+            ask(field, DTM_SETSYSTEMTIME, 0, &before);
+            SetFocus(field);
+            user.press("Ctrl+A");
+            user.press(each.open);
+            user.type(each.typed);
+            user.press(each.keys);
+            user.type(each.then);
+            if (*each.then) user.press("Enter");
+            SetFocus(form.window);
+            shr_datetime now{};
+            ask(field, DTM_GETSYSTEMTIME, 0, &now);
+            const std::u16string value =
+                is_picker ? plain({now.year + 1900, now.month + 1, now.day}) : edit_mask::begun_value(field);
+            EXPECT_EQ(value.substr(0, 10), each.value)
+                << testing::PrintToString(kind) << has_time << ' ' << each.open
+                << testing::PrintToString(each.typed) << each.keys << testing::PrintToString(each.then);
+        }
+}
+
 // With the names of the country, or in English.
 TEST(TypedDates, InWords) {
     form form;

@@ -154,6 +154,49 @@ TEST(OpenLists, StayWithTheirMarkWhateverHappens) {
     pause = 0;
 }
 
+// In a calendar he may also type the date.
+TEST(OpenLists, TakeTheDateThatWasTypedOrMarkedLast) {
+    constexpr struct {
+        field at;
+        const char16_t *before, *behind;
+    } dates[] = {{{due}, u"Paris Paris ", u" 00:00:00 2027-03-05"},
+                 {{day}, u"2027-03-05 00:00:00 ", u" "},
+                 {{rows, 3}, u"\"due\":\"", u"\""}};
+    constexpr struct {
+        const char* keys[4];
+        const char16_t* date;
+    } typed[] = {{{"F4", "2 0 2 7", "1 2 2 4", "Enter"}, u"2027-12-24"},
+                 {{"F4", "Down", "2 0 2 7 1 2 2 4", "Enter"}, u"2027-12-24"},
+                 {{"F4", "2 0 2 7 1 2 2 4", "Down", "Enter"}, u"2027-12-31"},
+                 {{"F4", "2 0 2 7 1 2 2 4", "F9", "Enter"}, u"2027-12-24"},
+                 {{"F4", "Down", "2 0 2 7 1 2 2 4", "Tab"}, u"2027-12-24"}};
+    tests::user user;
+    std::atomic<std::uint32_t>& pause = gui::memory_screen::get()->pause;
+    user.then([&] {
+        typist at(user);
+        pause = 60'000;
+        for (const auto& each : dates)
+            for (const auto& [keys, date] : typed)
+                for (std::size_t what = 0; what <= std::size(happenings); ++what) {
+                    const happening between = what ? happenings[what - 1] : happening{u""};
+                    at.go_to(each.at);
+                    for (const char* const key : keys) {
+                        user.press(key);
+                        if (key == keys[3]) break;
+                        if (*between.begins) at.happens(between.begins);
+                        if (*between.ends) at.happens(between.ends);
+                    }
+                    const std::u16string stored = at.stored();
+                    EXPECT_NE(stored.find(std::u16string(each.before) + date + each.behind), stored.npos)
+                        << each.at.id << " " << keys[1] << " " << keys[2] << " "
+                        << win::to_utf8(between.begins) << ": " << win::to_utf8(stored);
+                }
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/openlists"), 0);
+    pause = 0;
+}
+
 TEST(OpenLists, CountForACommandAsWhenTheyWereTaken) {
     tests::user user;
     user.then([&] {

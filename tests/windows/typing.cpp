@@ -1565,6 +1565,31 @@ TEST(Typing, GoesBackAndForthStepByStepWhateverHappens) {
     EXPECT_EQ(tests::run("windows/typing"), 0);
 }
 
+TEST(Typing, BeginsAtTheFirstPlaceOfAnItemThatAScriptHasEmptied) {
+    tests::user user;
+    user.then([&] {
+        typist at(user);
+        for (const column& each : columns) {
+            if (each.steps > 8) break;  // what follows has no text of its own
+            at.begin(each);
+            user.type(each.typed);
+            user.press("Enter");
+            const std::u16string wanted = at.stored();
+            for (const char* const keys : {"", "Left", "Left Left", "Home"}) {
+                at.begin(each);
+                user.type(std::u16string_view(each.typed).substr(0, 4));
+                user.press(keys);
+                at.happens(u"empties");
+                user.type(each.typed);
+                user.press("Enter");
+                EXPECT_EQ(at.stored(), wanted) << win::to_utf8(each.typed) << " " << keys;
+            }
+        }
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/typing"), 0);
+}
+
 // A step that is taken back at once was none.
 TEST(Typing, GoesOnWhereItWasAfterAStepBack) {
     tests::user user;

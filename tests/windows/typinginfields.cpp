@@ -476,6 +476,18 @@ TEST(TypingInFields, GoesOnWhereHeHasLeftWhatAScriptSelects) {
                         undisturbed = stored;
                 }
             }
+        for (const control_id each : {line, lines, town, price, code}) {
+            const field& into = *std::ranges::find(fields, each, &field::id);
+            at.empty(into);
+            user.type(into.typed);
+            const std::u16string wanted = tests::text_of(at.at(each));
+            at.empty(into);
+            user.type(std::u16string_view(into.typed).substr(0, 3));
+            user.press("Left");
+            at.happens(u"copied and emptied");
+            user.type(into.typed);
+            EXPECT_EQ(tests::text_of(at.at(each)), wanted) << each;
+        }
         at.empty(fields[0]);
         user.type(u"Ann");
         at.go_to(at.at(save));

@@ -269,6 +269,114 @@ TEST(TypingLed, GoesOnAsIfNothingHadOpened) {
     pause = 0;
 }
 
+// His field is locked as long as the question stands.
+TEST(TypingLed, ComesBackToAFieldThatWasLockedBehindAQuestion) {
+    tests::user user;
+    std::atomic<std::uint32_t>& pause = gui::memory_screen::get()->pause;
+    user.then([&] {
+        typist at(user);
+        for (const char16_t* const what : {u"locks and asks", u"locks and opens"})
+            for (const std::u16string_view within : {u"", u"b"})
+                for (const std::u16string_view way : {u"", u"Tab"})
+                    for (const bool looks : {false, true}) {
+                        pause = 60'000;
+                        at.begin();
+                        user.type(u"a");
+                        user.then([&] {
+                            user.type(within);
+                            typist::look();
+                            user.press(what[10] == u'a' ? "Enter" : "Alt+F4");
+                        });
+                        at.happens(what);
+                        if (looks) typist::look();
+                        if (!way.empty()) user.press("Tab");
+                        user.type(u"c");
+                        const std::u16string first =
+                            u"a" + std::u16string(within) + (way.empty() ? u"c" : u"");
+                        const std::string said = win::to_utf8(what) + " " + win::to_utf8(within) + " " +
+                                                 win::to_utf8(way) + (looks ? " looks" : "");
+                        EXPECT_EQ(at.text(customer), first) << said;
+                        EXPECT_EQ(at.text(address), way.empty() ? u"" : u"c") << said;
+                    }
+        pause = 0;
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/led"), 0);
+    pause = 0;
+}
+
+TEST(TypingLed, GoesOnInAFieldThatIsLockedForAMoment) {
+    tests::user user;
+    std::atomic<std::uint32_t>& pause = gui::memory_screen::get()->pause;
+    user.then([&] {
+        typist at(user);
+        for (const bool looks : {false, true}) {
+            pause = 60'000;
+            at.begin();
+            user.type(u"a");
+            at.happens(u"locks the next one");
+            if (looks) typist::look();
+            user.press("Tab");
+            user.type(u"b");
+            at.happens(u"unlocks the next one");
+            user.type(u"c");
+            EXPECT_EQ(at.text(customer), u"a") << looks;
+            EXPECT_EQ(at.text(looks ? remark : address), u"bc") << looks;
+        }
+        pause = 0;
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/led"), 0);
+    pause = 0;
+}
+
+// He goes on to another window before he sees the question: each text arrives where he has typed it.
+TEST(TypingLed, ArrivesInEachWindowBehindAQuestion) {
+    tests::user user;
+    std::atomic<std::uint32_t>& pause = gui::memory_screen::get()->pause;
+    user.then([&] {
+        typist at(user);
+        pause = 500;
+        const auto wait = [](std::uint32_t time) { win::set_tick_count(GetTickCount() + time); };
+        at.happens(u"note");
+        const HWND opened = user.find(u"Noting"), note = GetWindow(opened, GW_CHILD);
+        for (const bool begins_there : {true, false}) {
+            const HWND first = begins_there ? note : at.at(customer),
+                       second = begins_there ? at.at(customer) : note;
+            for (const HWND each : {first, second}) SetWindowTextW(each, u"");
+            typist::look();
+            user.click(first);
+            user.type(u"12");
+            user.then([&] {
+                wait(100);
+                user.type(u"3");
+                wait(80);
+                user.type(u"4");
+                wait(150);
+                gui::memory_screen::get()->focus(GetAncestor(second, GA_ROOT));
+                user.click(second);
+                wait(150);
+                user.press("End");
+                wait(80);
+                user.type(u"n");
+                wait(80);
+                user.type(u"a");
+                typist::look();
+                user.press("Enter");
+            });
+            at.happens(u"question");
+            user.type(u"me");
+            EXPECT_EQ(tests::text_of(first), u"1234") << begins_there;
+            EXPECT_EQ(tests::text_of(second), u"name") << begins_there;
+        }
+        user.close(opened);
+        pause = 0;
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/led"), 0);
+    pause = 0;
+}
+
 // Wherever he was, what he presses as a page is turned is for the one that he saw.
 TEST(TypingLed, MeansThePageThatHeSaw) {
     struct trial {
@@ -292,6 +400,7 @@ TEST(TypingLed, MeansThePageThatHeSaw) {
         {"turns_inner_first Tyre X", u"tyre "},
         {"turns_inner_first Alt+W X", u"tyre "},
         {"Model X turns X", u"model model "},
+        {"Model X turns looks turns_back X Tab Space", u"model model paid "},
         // Which doesn't come back.
         {"turns_for_good Save Ground Alt+P Enter Model X", u"customer "},
         // He has seen the other one, or chosen it himself.

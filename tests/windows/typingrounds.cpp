@@ -554,6 +554,34 @@ TEST(TypingRounds, ChangeNoOtherRowWhenHisIsDiscarded) {
     EXPECT_EQ(tests::run("windows/rounds"), 0);
 }
 
+// What letters have found in an open list counts before the script of the key leads on.
+TEST(TypingRounds, StoreWhatEnterHasFoundForAScriptOfIt) {
+    tests::user user;
+    user.then([&] {
+        const HWND window = user.find(u"Rounds");
+        const auto happens = seen_to_happen(user, window);
+        happens(u"begin");
+        happens(u"habit leads on");
+        SetFocus(GetDlgItem(window, list));
+        for (const auto& [way, typed] : {std::pair{"End", u"be"}, {"End Left Left", u"d"}}) {
+            user.press("Ctrl+Home");
+            user.press(way);
+            user.type(typed);
+            user.press("Enter");
+            user.type(typed);
+            user.press("Enter");
+        }
+        happens(u"tell");
+        const std::u16string stored = tests::text_of(GetDlgItem(window, log_text));
+        EXPECT_TRUE(
+            stored.starts_with(u"a1|name|50.00|6.00|2026-01-05|d|0|19|\n"
+                               u"a2|name|50.00|6.00|2026-01-05|d|0|19|\n"))
+            << win::to_utf8(stored);
+        user.close(window);
+    });
+    EXPECT_EQ(tests::run("windows/rounds"), 0);
+}
+
 // A timer retrieves the rows anew while a question stands. What that does is for the row that he has seen.
 TEST(TypingRounds, RemoveTheRowThatHeIsAskedAbout) {
     tests::user user;

@@ -287,6 +287,7 @@ bool EnableWindow(HWND window, bool enable) {
             if (!gui::is_held(window)) SendMessageW(window, WM_CANCELMODE, 0, 0);
             gui::change_style(window, WS_DISABLED, 0);
             if (!found.parent) gui::mine().late.until = gui::seen_from();
+            if (found.parent && !win::is_by_hand()) gui::mine().locked = {window, GetTickCount()};
             gui::displace_focus(window);
             if (gui::lies_in(window, gui::mine().focus)) gui::set_focus(nullptr);
         }

@@ -118,11 +118,18 @@ void return_late_presses() {
     auto& [all, until, click_before] = mine().late;
     const auto first = std::stable_partition(all.begin(), all.end(),
                                              [](const auto& each) { return is_barred(each->what.window); });
-    if (first == all.end()) return;
-    mine().last_click = click_before;  // it may have been the first one of two
+    if (first != all.end()) mine().last_click = click_before;  // it may have been the first one of two
     const std::vector returned(first, all.end());
     all.erase(first, all.end());
     for (const auto& each : returned) wait_in_order(each);
+    // What he has typed in another window before he went on by a press comes first.
+    const auto& waiting = mine().unanswered;
+    const auto last =
+        std::find_if(waiting.rbegin(), waiting.rend(), [](const auto& each) { return is_press(each->what); });
+    if (last == waiting.rend()) return;
+    return_kept([number = (*last)->number](const waiting_input& each) {
+        return each.number < number && can_have_focus(each.field);
+    });
 }
 
 bool has_missed(const waiting_input& press, HWND now) {

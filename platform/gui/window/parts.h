@@ -194,6 +194,10 @@ struct thread_state final : win::thread_part {
         HWND to = nullptr;
         std::uint64_t number = 0;
     } led;  // by his program, when all keys before this one have arrived
+    struct {
+        HWND control = nullptr;
+        std::uint32_t since = 0;
+    } locked;  // by his program, and not for what he does
     letter_search search;
     paint_pass* pass = nullptr;
     std::shared_ptr<input_taker> taker;

@@ -322,7 +322,7 @@ void note_key(const waiting_input& key) {
     // Shift alone leads nowhere: the letter does. Who has waited may be elsewhere by now.
     if (key.field || (is_modifier(what.key) && !is_in_field(his.field, focus))) return;
     arrive(focus, what.time);
-    his.stand_in = nullptr;
+    if (lies_in(top_of(his.stand_in), focus)) his.stand_in = nullptr;
     work_on(focus);
 }
 

@@ -44,6 +44,13 @@ bool has_waited_long(std::uint32_t pressed) {
     return work ? !is_patient(*work, pressed, patience) : is_before(pressed + patience, GetTickCount());
 }
 
+// To what his program mostly frees again at once, and what he means by Tab.
+bool leads_to_locked(const input& what) {
+    const auto& [control, since] = mine().locked;
+    return what.key == VK_TAB && is_typed(what) && is_before(GetTickCount(), since + typing_pause()) &&
+           control && !IsWindowEnabled(control) && top_of(control) == mine().active;
+}
+
 // It could do nothing with that.
 bool is_on_asking(const input& press) {
     int hit = HTCLIENT;
@@ -116,8 +123,9 @@ bool wait_for_work(const std::shared_ptr<waiting_input>& key, bool is_for_script
     const bool is_first = mine().unanswered.empty();
     const bool is_pointer = is_press(what) || ends_in(mine().unanswered, what);
     if (!is_typed(what) && !(is_pointer && (is_for_script || !is_first))) return false;
-    if (is_urgent(what) || (is_first && !is_working(mine().focus, what.time) && !is_on_asking(what)))
-        return false;
+    const bool must_wait =
+        !is_first || is_working(mine().focus, what.time) || is_on_asking(what) || leads_to_locked(what);
+    if (is_urgent(what) || !must_wait) return false;
     note_waiting(what);
     win::this_thread().queue.drop_input(*key);
     wait_in_order(key);
@@ -129,7 +137,7 @@ bool return_answered() {
     const auto may_go = [](const auto& each) { return is_urgent(each->what); };
     if (waiting.empty()) return false;
     const input& first = waiting.front()->what;
-    if ((is_working(mine().focus, first.time) || is_on_asking(first)) &&
+    if ((is_working(mine().focus, first.time) || is_on_asking(first) || leads_to_locked(first)) &&
         std::ranges::none_of(waiting, may_go))
         return false;
     const waiting_keys returned = std::exchange(waiting, {});

@@ -56,8 +56,9 @@ bool can_press(HWND control);
 bool bring_back(HWND control);
 // The page with the control, where another one covers it.
 void show_with(HWND control);
-// The page that they saw where another one has come with this control. Null: they know that.
-HWND seen_before(HWND control, std::uint32_t pressed);
+// The page that they saw where another one has come with this control. Null: they know that, as where they
+// are.
+HWND seen_before(HWND control, std::uint32_t pressed, HWND where_they_are = nullptr);
 // The control, and all in it that has pages.
 void begin(FN_CTLDATA& opened);
 // In the nearest holder around the control, else in the first one of its window. False when there is none.

@@ -92,6 +92,7 @@ void calendar_control::turn_pages(int count) {
 }
 
 void calendar_control::pick(day to, bool extend) {
+    done_last_ = marked;
     to = std::clamp(to, least_, most_);
     if (!extend) anchor_ = to;
     const days most{most_days() - 1};
@@ -155,7 +156,7 @@ bool calendar_control::press_key(std::uintptr_t key) {
         case VK_END: pick(add_months(month_of(now), 1) - days{1}, shift); return true;
         case VK_RETURN:
             if (done_)
-                finish(true);
+                finish(done_last_ != typed);
             else
                 tell(MCN_SELECT);
             return true;
@@ -276,7 +277,6 @@ std::intptr_t calendar_control::handle(std::uint32_t number, std::uintptr_t firs
 
 void calendar_control::drop(HWND opener, bool at_right,
                             std::function<void(std::optional<shr_datetime>)> done) {
-    given_ = chosen_;
     opener_ = opener;
     at_right_ = at_right;
     done_ = std::move(done);
@@ -290,6 +290,13 @@ void calendar_control::show_there() {
     SetWindowPos(window(), HWND_TOP, place.left, place.top, place.width(), place.height(),
                  SWP_NOACTIVATE | SWP_SHOWWINDOW);
     if (!gone()) hold_.take(window());
+}
+
+void calendar_control::follow_typed(const std::optional<shr_datetime>& day) {
+    done_last_ = typed;
+    if (!day) return;
+    const shr_datetime both[]{*day, *day};
+    answer_dates(MCM_SETSELRANGE, 0, reinterpret_cast<std::intptr_t>(both));
 }
 
 void calendar_control::finish(bool take) {
@@ -321,6 +328,18 @@ HWND calendar::drop_down(HWND field, bool at_right, const shr_datetime& day,
 
 void calendar::close(HWND window) {
     if (auto* const own = control_of<calendar_control>(window)) own->finish(false);
+}
+
+bool calendar::press_key(HWND window, std::uintptr_t key) {
+    bool is_taken = false;
+    if (auto* const own = control_of<calendar_control>(window))
+        keep_control(window, [&] { is_taken = own->press_key(key); });
+    return is_taken;
+}
+
+void calendar::follow_typed(HWND window, const std::optional<shr_datetime>& day) {
+    if (auto* const own = control_of<calendar_control>(window))
+        keep_control(window, [&] { own->follow_typed(day); });
 }
 
 }  // namespace gui

@@ -48,6 +48,11 @@ namespace calendar {
 HWND drop_down(HWND field, bool at_right, const shr_datetime& day, const std::function<void(HWND)>& prepare,
                std::function<void(std::optional<shr_datetime>)> done);
 void close(HWND dropped_calendar);
+// False for a key that is for the field.
+bool press_key(HWND dropped_calendar, std::uintptr_t key);
+// People type on in the field. They see that day, and Enter leaves what they have typed until they mark
+// another one here.
+void follow_typed(HWND dropped_calendar, const std::optional<shr_datetime>& day);
 
 }  // namespace calendar
 

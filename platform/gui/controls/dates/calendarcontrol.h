@@ -27,8 +27,10 @@ class calendar_control final : public control, public dropped_window {
     HWND opener() const override { return opener_; }
     void show_there() override;
     void leave() override { finish(false); }
-    void take_marked() override { finish(chosen_ != given_); }
+    void take_marked() override { finish(done_last_ == marked); }
     void finish(bool take);
+    bool press_key(std::uintptr_t key);
+    void follow_typed(const std::optional<shr_datetime>& day);
 
   protected:
     void paint(draw::painter&) override;
@@ -62,7 +64,6 @@ class calendar_control final : public control, public dropped_window {
     void press(draw::point place);
     void move_pointer(draw::point place);
     void release(draw::point place);
-    bool press_key(std::uintptr_t key);
 
     // calendarview.cpp. All places here are those of a window that is read from the left.
     reading seen() const { return reading(window()); }
@@ -99,7 +100,7 @@ class calendar_control final : public control, public dropped_window {
     std::array<std::optional<draw::colour>, 6> colours_;
     hit hot_;
     bool drags_ = false, asks_ = false;
-    span given_;  // when it was dropped down
+    enum : unsigned char { opened, marked, typed } done_last_ = opened;  // while it is dropped down
     HWND opener_ = nullptr;
     bool at_right_ = false;  // of it
     pointer_hold hold_;

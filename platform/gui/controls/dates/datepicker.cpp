@@ -208,6 +208,8 @@ void picker_control::closed(std::optional<shr_datetime> picked) {
     calendar_ = nullptr;
     invalidate();
     if (picked) {
+        drop_row();
+        refused_.clear();
         shr_datetime value = value_;
         put(day_of(*picked), value);
         enter(value);
@@ -255,8 +257,9 @@ bool picker_control::take_text(const std::u16string& typed) {
 }
 
 bool picker_control::press_key(std::uintptr_t key) {
-    if (calendar_) {
-        SendMessageW(calendar_, WM_KEYDOWN, key, 0);
+    const bool is_for_text = key == VK_BACK || key == VK_INSERT || key == 'C' || key == 'V';
+    if (calendar_ && !is_for_text) {
+        if (calendar::press_key(calendar_, key) && !gone()) end_typed();
         return true;
     }
     switch (key) {

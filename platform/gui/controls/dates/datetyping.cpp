@@ -60,9 +60,10 @@ void picker_control::follow_row() {
     current_ = typing_->field_at(row_.read.made.caret);
     invalidate();
     const auto value = value_typed(open_field());
+    const shr_datetime old = value_;
     // Others are no date yet that somebody means.
-    if (!value || !allowed(*value) || !is_near_year(value->year + 1900)) return;
-    const shr_datetime old = std::exchange(value_, *value);
+    if (value && allowed(*value) && is_near_year(value->year + 1900)) value_ = *value;
+    if (calendar_) calendar::follow_typed(calendar_, value_);
     tell(old);
 }
 
@@ -122,6 +123,7 @@ void picker_control::paste() {
     row_ = {std::move(text), first, value_, is_over_all, {}};
     read_row();
     end_typed();
+    if (!gone() && calendar_) calendar::follow_typed(calendar_, value_);
 }
 
 }  // namespace gui

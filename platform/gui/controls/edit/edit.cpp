@@ -29,7 +29,8 @@ std::size_t whole_letters(std::u16string_view text, std::size_t units) {
 
 // Who writes at the end goes on there.
 std::size_t place_for_writing(std::u16string_view old, std::u16string_view now, std::size_t place) {
-    return place == old.size() ? now.size() : place_in_new_text(old, now, place);
+    const bool has_other_size = old.size() != now.size();
+    return has_other_size && place >= old.size() ? now.size() : place_in_new_text(old, now, place);
 }
 
 }  // namespace
@@ -37,7 +38,7 @@ std::size_t place_for_writing(std::u16string_view old, std::u16string_view now, 
 void edit_control::put(std::size_t from, std::size_t to, std::u16string_view text) {
     const std::size_t lines = lines_.count(), first = lines_.at(from);
     text_.replace(from, to - from, text);
-    if (left_) left_->follow(text_);
+    if (left_) left_->follow(written(text_));
     emptied_.reset();
     told_.reset();
     update_shown();
@@ -63,16 +64,16 @@ void edit_control::set_text(std::u16string text) {
         modified_ = is_in_use_ && modified_;
         return;
     }
-    const bool is_new = text_.empty() && !modified_ && !several_lines() && came_by_ == win::latest_act();
-    const auto emptied = std::exchange(emptied_, std::nullopt);
-    if (text.empty()) emptied_ = {text_, anchor_, caret_};
-    const std::u16string& old = emptied ? emptied->text : text_;
-    const marked_text his = emptied ? marked_text{emptied->anchor, emptied->caret} : marked();
-    anchor_ = came_by_ && !is_new ? place_for_writing(old, text, his.anchor) : 0;
-    caret_ = came_by_ ? place_for_writing(old, text, his.caret) : 0;
-    modified_ = is_in_use_ && modified_ && !text.empty();
+    const std::u16string_view now = written(text);
+    const bool is_new =
+        written(text_).empty() && !modified_ && !several_lines() && came_by_ == win::latest_act();
+    const written_place his = std::exchange(emptied_, std::nullopt).value_or(his_place());
+    if (now.empty()) emptied_ = his;
+    anchor_ = came_by_ && !is_new ? place_for_writing(his.text, now, his.anchor) : 0;
+    caret_ = came_by_ ? place_for_writing(his.text, now, his.caret) : 0;
+    modified_ = is_in_use_ && modified_ && !now.empty();
+    if (left_) left_->follow(now);
     const std::u16string before = std::exchange(text_, std::move(text));
-    if (left_) left_->follow(text_);
     update_shown();
     // Of a log that has grown only the new lines are measured.
     if (!before.empty() && drawn_.empty() && text_.starts_with(before))
@@ -283,7 +284,7 @@ void edit_control::select(std::size_t anchor, std::size_t caret, bool show) {
 void edit_control::visit(edit::selection wanted) {
     const bool is_for_script = selects_for_itself();
     if (is_for_script && !left_) {
-        left_ = {text_, anchor_, caret_};
+        left_ = his_place();
         call_after_script(window(), [this] { come_back(); });
     }
     auto his = is_for_script ? std::move(left_) : std::nullopt;
@@ -292,7 +293,10 @@ void edit_control::visit(edit::selection wanted) {
 }
 
 void edit_control::come_back() {
-    if (const auto his = std::exchange(left_, std::nullopt)) select(his->anchor, his->caret, focused());
+    const auto his = std::exchange(left_, std::nullopt);
+    if (!his) return;
+    const bool is_emptied = written(text_).empty();
+    select(is_emptied ? 0 : his->anchor, is_emptied ? 0 : his->caret, focused());
 }
 
 std::optional<std::intptr_t> edit_control::answer_edit(std::uint32_t number, std::uintptr_t first,

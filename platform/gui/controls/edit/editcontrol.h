@@ -43,6 +43,8 @@ class edit_control : public text_control<std::size_t> {
     const std::u16string& own_text() const { return text_; }
     bool is(std::uint32_t bits) const { return (style() & bits) == bits; }
     std::size_t limit() const { return limit_; }
+    // Without what a mask shows behind it.
+    virtual std::u16string_view written(const std::u16string& text) const { return text; }
     // Tells when the text has changed.
     void change(const std::u16string& text, std::size_t caret, text_step kind = text_step::alone,
                 bool can_undo = true);
@@ -79,6 +81,7 @@ class edit_control : public text_control<std::size_t> {
         replace({}, how, true, before);
     }
     marked_text marked() const { return {anchor_, caret_}; }
+    written_place his_place() const { return {std::u16string(written(text_)), anchor_, caret_}; }
     void replace(std::u16string_view text, by how, bool can_undo, const marked_text& before);
     void note(edit_history::step made, bool can_undo);  // else nobody goes back behind it
     bool go_back(bool forth) override {

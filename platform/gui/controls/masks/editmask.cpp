@@ -53,6 +53,9 @@ class masked_edit final : public edit_control,
     void paint(draw::painter& on) override;
     void replace_selection(std::u16string_view text, by how, bool can_undo) override;
     int room_for_buttons() const override { return increment_ || colours_ ? button_width : 0; }
+    std::u16string_view written(const std::u16string& text) const override {
+        return std::u16string_view(text).substr(0, mask_->seen(text).size());
+    }
 
   private:
     draw::rectangle button() const {
@@ -74,6 +77,7 @@ class masked_edit final : public edit_control,
         const bool has_changed = edit_control::change_back(forth);
         const typed_letters& row = forth ? erased_.after : erased_.before;
         if (!gone() && !erased_.before.letters.empty() && stands_as(row)) in_a_row_ = row;
+        show_typed_day();
         return has_changed;
     }
     masked_text typed(std::u16string_view letters);
@@ -95,6 +99,12 @@ class masked_edit final : public edit_control,
     void let_go();
     bool follow_pointer(draw::point place);
     void open();
+    std::optional<shr_datetime> day() const;
+    void show_typed_day();
+    void write(const masked_text& made, text_step kind, bool can_undo = true) {
+        change(made.text, made.caret, kind, can_undo);
+        show_typed_day();
+    }
     void closed(std::optional<shr_datetime> day);
     std::optional<std::intptr_t> answer_text(std::uint32_t number, std::uintptr_t first,
                                              std::intptr_t second);
@@ -162,7 +172,7 @@ void masked_edit::erase_from_caret(std::size_t to, by how) {
     const bool is_step = is_back || made.text != own_text() || made.caret != begin();
     if (is_step && is_in_a_row() && erased_.before.letters.empty()) erased_.before = in_a_row_;
     in_a_row_ = erased_.after = rest;
-    change(made.text, made.caret, is_step ? step_of({}, how, false) : text_step::alone);
+    write(made, is_step ? step_of({}, how, false) : text_step::alone);
 }
 
 // Of a date or a time one field, whatever stands between them.
@@ -207,7 +217,7 @@ std::optional<masked_text> masked_edit::put_back(std::u16string_view text) const
 void masked_edit::replace_selection(std::u16string_view given, by how, bool can_undo) {
     if (how != by::typing) go_elsewhere();
     if (const auto whole = how == by::typing ? std::nullopt : put_back(given))
-        return change(whole->text, whole->caret, step_of(given, how, has_selection()), can_undo);
+        return write(*whole, step_of(given, how, has_selection()), can_undo);
     // A cell of a spreadsheet ends with a new line, and words are chosen with the blank beside them.
     const bool takes_blanks = how == by::typing || (kind_ == mask_kind::text && its_mask_.empty());
     const std::u16string_view its = takes_blanks ? given : shr::trimmed(given);
@@ -225,7 +235,7 @@ void masked_edit::replace_selection(std::u16string_view given, by how, bool can_
         tell_parent(EN_MAXTEXT);
         return;
     }
-    change(made.text, made.caret, step_of(text, how, has_selection()), can_undo);
+    write(made, step_of(text, how, has_selection()), can_undo);
     if (!gone() && how == by::typing && can_stand && !text.empty() && mask_->is_full(own_text(), made.caret))
         tell_parent(EN_MASKFULL);
 }
@@ -256,15 +266,18 @@ void masked_edit::step(int by) {
 
 void masked_edit::open() {
     if (calendar_ || is(ES_READONLY)) return;
-    shr_datetime day{};
-    if (shr_datetime_parse_ex(&day, value().c_str(), shr_kind_date, 0)) shr_datetime_now(&day);
+    shr_datetime shown{};
+    if (const auto typed = day())
+        shown = *typed, go_elsewhere();  // he may type another one
+    else
+        shr_datetime_now(&shown);
     const auto prepare = [this](HWND made) {
         if (style_of(window()).extended_style & WS_EX_RTLREADING)
             set_style(made, {style_of(made).style, style_of(made).extended_style | WS_EX_LAYOUTRTL});
         for (std::size_t which = 0; which < colours_->size(); ++which)
             if (const auto& colour = (*colours_)[which]) SendMessageW(made, MCM_SETCOLOR, which, *colour);
     };
-    calendar_ = calendar::drop_down(window(), true, day, prepare,
+    calendar_ = calendar::drop_down(window(), true, shown, prepare,
                                     [this, self = window()](std::optional<shr_datetime> picked) {
                                         if (control_of(self) == this)
                                             keep_control(self, [&] { closed(picked); });
@@ -272,30 +285,43 @@ void masked_edit::open() {
     if (!gone()) invalidate();
 }
 
-// The time stays as it was.
+std::optional<shr_datetime> masked_edit::day() const {
+    shr_datetime found{};
+    const bool is_day = !shr_datetime_parse_ex(&found, begun_value().c_str(), shr_kind_date, 0);
+    return is_day ? std::optional(found) : std::nullopt;
+}
+
+void masked_edit::show_typed_day() {
+    if (gone() || !calendar_) return;
+    const auto typed = day();
+    calendar::follow_typed(calendar_, typed && is_near_year(typed->year + 1900) ? typed : std::nullopt);
+}
+
+// The time stays as it was, also where there was no date yet.
 void masked_edit::closed(std::optional<shr_datetime> picked) {
     calendar_ = nullptr;
     invalidate();
     if (!picked) return;
+    const auto text_of = [&picked](int kind) {
+        std::array<char16_t, shr_datetime_text_size> usual;
+        return std::u16string(usual.data(), shr_datetime_format(usual.data(), &*picked, kind));
+    };
+    std::u16string before = begun_value();
+    if (before.empty())
+        before = mask_->begun_value(mask_->replaced(own_text(), 0, 0, text_of(shr_kind_date)).text);
     shr_datetime now{};
-    if (!shr_datetime_parse(&now, value().c_str(), shr_kind_datetime)) {
+    if (!shr_datetime_parse(&now, before.c_str(), shr_kind_datetime)) {
         picked->hour = now.hour;
         picked->minute = now.minute;
         picked->second = now.second;
     }
-    std::array<char16_t, shr_datetime_text_size> usual;
-    const std::u16string_view text(usual.data(),
-                                   shr_datetime_format(usual.data(), &*picked, shr_kind_datetime));
-    const std::u16string made = mask_->shown(text);
+    const std::u16string made = mask_->shown(text_of(shr_kind_datetime));
     change(made, made.size());
 }
 
 bool masked_edit::press_key(std::uintptr_t key) {
     if ((key >= VK_END && key <= VK_DOWN) || (key == 'A' && GetKeyState(VK_CONTROL) < 0)) go_elsewhere();
-    if (calendar_) {
-        SendMessageW(calendar_, WM_KEYDOWN, key, 0);
-        return true;
-    }
+    if (calendar_ && calendar::press_key(calendar_, key)) return true;
     if (increment_ && (key == VK_UP || key == VK_DOWN)) return step(key == VK_UP ? 1 : -1), true;
     if (colours_ && key == VK_F4) return open(), true;
     return false;

@@ -176,6 +176,9 @@ event change
             town.text = Upper(town.text)
         when "copied"
             parent.copy()
+        when "copied and emptied"
+            parent.copy()
+            parent.fill("", "")
         when "leads to all of it"
             line.SelectText(1, 100)
             line.SetFocus()

@@ -51,8 +51,20 @@ event change
             pages.one.enabled = true
         when "leads on"
             remark.SetFocus()
+        when "locks and asks"
+            customer.enabled = false
+            MessageBox("Led", "Well?")
+            customer.enabled = true
+        when "locks and opens"
+            customer.enabled = false
+            Open(before)
+            customer.enabled = true
         when "locks"
             customer.enabled = false
+        when "locks the next one"
+            address.enabled = false
+        when "unlocks the next one"
+            address.enabled = true
         when "unlocks"
             customer.enabled = true
         when "note"

@@ -122,6 +122,13 @@ event rowchange
     hear("row")
 end event
 
+event processenter
+    if habit <> "leads on" then return 0
+    AcceptText()
+    ScrollToRow(GetRow() + 1)
+    return 1
+end event
+
 type card from gridlet within form
     x = 40, y = 1000, width = 1700, height = 1100
     gridletname = "cards"

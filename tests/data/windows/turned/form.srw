@@ -22,6 +22,8 @@ event change
             told.text = ""
         when "turns"
             pages.SelectTab(2)
+        when "turns_back"
+            pages.SelectTab(1)
         when "turns_all"
             pages.SelectTab(2)
             pages.car.parts.SelectTab(2)

@@ -161,6 +161,8 @@ event change
             rows.Reset()
         when "accept"
             rows.AcceptText()
+        when "empties"
+            rows.SetText("")
         when "others set"
             rows.SetItem(2, "price", 5)
         when "save"
