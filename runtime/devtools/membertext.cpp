@@ -4,6 +4,8 @@
 #include <cstring>
 
 #include "objmgr/arrays.h"
+#include "objmgr/carriedtypes.h"
+#include "objmgr/linker.h"
 #include "objmgr/prototypes.h"
 #include "shr/datetime.h"
 #include "shr/decimal.h"
@@ -90,19 +92,32 @@ std::u16string access_word(std::uint32_t access, std::u16string_view what) {
     return access == access_public ? u"" : std::u16string(words[access & 3]).append(what).append(u" ");
 }
 
-std::u16string type_text(COB_THIS* session, ob_group* group, std::uint16_t type,
+bool is_known_to_others(COB_THIS* session, ob_group* group, std::uint16_t type) {
+    if (!is_class_type(type) || is_system_class(type)) return true;
+    std::uint16_t group_id;
+    return ob_global_reference(session, ot_get_class_name(session, group, type), &group_id) ==
+           objmgr::class_declared(session, group, type);
+}
+
+// Empty for a type that only its own entry knows.
+std::u16string type_text(COB_THIS* session, ob_group* group, const value_record& place,
                          const devtools::renamed_class& renamed) {
-    const std::u16string_view name = ot_get_class_name(session, group, type);
-    return std::u16string(name == renamed.name ? renamed.written : name);
+    const std::u16string_view name = ot_get_class_name(session, group, place.type);
+    if (name == renamed.name) return std::u16string(renamed.written);
+    if (!is_known_to_others(session, group, place.type)) return {};
+    const std::size_t room = objmgr::room_of(place);
+    return std::u16string(name) + (room == objmgr::unlimited_room ? u"" : u"{" + number_text(room) + u"}");
 }
 
 std::u16string argument_text(COB_THIS* session, ob_group* group, const ob_prototype_argument& argument,
                              const devtools::renamed_class& renamed) {
     if (argument.mode() == pass_variable) return u"...";
+    const std::u16string type = type_text(session, group, objmgr::as_place(argument), renamed);
+    if (type.empty()) return {};
     std::u16string text = argument.mode() == pass_reference  ? u"Ref "
                           : argument.mode() == pass_readonly ? u"ReadOnly "
                                                              : u"";
-    text.append(type_text(session, group, argument.type, renamed)).append(u" ");
+    text.append(type).append(u" ");
     if (argument.name != no_offset) text += group->types->name_pool->text(argument.name);
     if (argument.is_array()) text += bounds_text(session, objmgr::bounds_of(group, argument));
     return text;
@@ -113,11 +128,14 @@ std::u16string argument_text(COB_THIS* session, ob_group* group, const ob_protot
 std::u16string devtools::field_line(COB_THIS* session, ob_group* group, const ob_field_info& field,
                                     const renamed_class& renamed) {
     const bool is_constant = field.flags & field_is_constant;
-    const std::u16string value = is_constant && !field.initial.is_array() ? literal(field.initial) : u"";
-    if (is_constant && value.empty()) return {};
+    const std::u16string type = type_text(session, group, field.initial, renamed);
+    std::u16string value = is_constant ? literal(field.initial) : u"";
+    if (const char16_t* const item = name_of_item(session, group->id, field.initial.type, field.initial))
+        value = type + u"." + item;
+    if (type.empty() || (is_constant && value.empty())) return {};
     std::u16string line = is_constant ? u"   Constant " : u"   ";
     line += access_word(field.read_access, u"Read") + access_word(field.write_access, u"Write");
-    line.append(type_text(session, group, field.initial.type, renamed)).append(u" ").append(field.name);
+    line.append(type).append(u" ").append(field.name);
     if (field.initial.is_array()) line += bounds_text(session, field.bounds);
     if (is_constant) line.append(u" = ").append(value);
     return line + u"\r\n";
@@ -127,7 +145,9 @@ std::u16string devtools::routine_line(COB_THIS* session, ob_group* group, const 
                                       const renamed_class& renamed) {
     std::u16string result;
     if (prototype.return_type != type_void) {
-        result = type_text(session, group, prototype.return_type, renamed);
+        // Only its scripts know the places of a result.
+        result = type_text(session, group, {0, no_places << 1, prototype.return_type}, renamed);
+        if (result.empty()) return {};
         result += prototype.flags & ob_prototype::returns_array ? u"[] " : u" ";
     }
     std::u16string line = u"   ";
@@ -137,7 +157,10 @@ std::u16string devtools::routine_line(COB_THIS* session, ob_group* group, const 
         line += result.empty() ? u"subroutine " : u"function " + result;
     line.append(objmgr::without_mark(objmgr::name_of(group, prototype))).append(u" (");
     const ob_prototype_argument* arguments = objmgr::arguments_of(group, prototype);
-    for (unsigned i = 0; i < prototype.argument_count(); ++i)
-        line.append(i ? u", " : u"").append(argument_text(session, group, arguments[i], renamed));
+    for (unsigned i = 0; i < prototype.argument_count(); ++i) {
+        const std::u16string argument = argument_text(session, group, arguments[i], renamed);
+        if (argument.empty()) return {};
+        line.append(i ? u", " : u"").append(argument);
+    }
     return line + u")\r\n";
 }

@@ -12,7 +12,7 @@ struct renamed_class {
     std::u16string_view name, written;
 };
 
-// Empty for a constant whose value no source can tell.
+// Empty for a constant whose value no source can tell, and where a type has no name for other entries.
 std::u16string field_line(COB_THIS* session, ob_group* group, const ob_field_info& field,
                           const renamed_class& renamed);
 std::u16string routine_line(COB_THIS* session, ob_group* group, const ob_prototype& prototype,

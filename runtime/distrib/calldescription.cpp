@@ -37,7 +37,9 @@ class call_description final : public describing_half {
 
     ob_status setTarget(OB_OBJECT* object) override {
         proxy_ = as_proxy(object);
-        return proxy_ ? status::ok : status::fail;
+        if (!proxy_) return status::fail;
+        objects_.prefer_proxies_for(*ob_get_obinst_record(proxy_));
+        return status::ok;
     }
     ob_status setRoutineName(const char16_t* name, std::uint32_t wants_reply) override {
         name_ = name;
@@ -109,7 +111,7 @@ failure call_description::write_argument(message& to, value_writer& writer, cons
     if (!declared_class && !values::takes_any(*variable) && is_class_type(variable->type))
         declared_class = class_name(find_group(session_, packet->class_group), packet->type);
     to.write_byte(form::reference);
-    to.write_text(declared_class ? declared_class : u"");
+    to.write_text(declared_class ? objects_.name_there(declared_class) : u"");
     to.write_uint16(variable->flags);
     return writer.write(*variable, declared_class);
 }
@@ -179,7 +181,7 @@ failure call_description::write_field(message& to) {
     ob_group* const group = find_group(session_, field.asked_group);
     const char16_t* const type = ot_get_class_name(session_, group, field.initial.type);
     to.write_text(field.name);
-    to.write_text(type ? type : u"");
+    to.write_text(type ? objects_.name_there(type) : u"");
     result_place_ = field.initial.flags & value_flag::takes_any
                         ? declared_place{group, type_any}
                         : declared_place{group, field.initial.type, field.initial.is_array()};

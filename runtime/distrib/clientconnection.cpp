@@ -243,8 +243,9 @@ OB_OBJECT* client_connection::create_instance(const std::u16string& class_name,
 void client_connection::create_from_proxy(OB_OBJECT* proxy) {
     const char16_t* own_class = nullptr;
     value_record name{};
-    if (components_) {
-        last_error = fail(status::not_supported);
+    // What it would make here is of another class than the variables of the proxy.
+    if (is_local_) {
+        last_error = not_when_local();
         return;
     }
     if (proxy->isRemote() || proxy->getClassName(&own_class) < 0 ||

@@ -4,19 +4,10 @@
 
 #include "conversation.h"
 #include "distrib/servedobjects.h"
-#include "objmgr/names.h"
+#include "distrib/servers.h"
 #include "values.h"
 
 namespace distrib {
-
-// Classes of a server that the session knows by proxies of other names: these, by the names that the server
-// has.
-struct proxied_classes {
-    // A signature as the server has it, where classes stand as "Cname.".
-    std::u16string told(std::u16string signature) const;
-
-    objmgr::name_map<std::u16string> all;
-};
 
 class objects_in_messages final : public object_exchange {
   public:
@@ -28,11 +19,15 @@ class objects_in_messages final : public object_exchange {
     OB_OBJECT* take_in(std::uint32_t number, const std::u16string& class_name,
                        const std::u16string& declared_class) override;
 
-  private:
-    OB_RUNTIME_CLASS* find_class(const std::u16string& name) const;
+    std::u16string name_there(std::u16string name) const override;
+    std::u16string name_here(std::u16string name) const override;
+    // Who calls by a proxy expects its class also where the session has the server's own, too.
+    void prefer_proxies_for(const OB_RUNTIME_CLASS& called);
 
+  private:
     conversation& where_;
     COB_THIS* session_;
+    bool prefers_proxies_ = false;
 };
 
 }  // namespace distrib

@@ -173,7 +173,7 @@ ob_class_hndl value_reader::read_class(std::u16string& name) {
     name = from_.read_text().value_or(u"");
     if (name.empty()) return no_class_handle;
     std::uint16_t group_id;
-    const ob_class_hndl found = ob_global_reference(session_, name.c_str(), &group_id);
+    const ob_class_hndl found = ob_global_reference(session_, objects_.name_here(name).c_str(), &group_id);
     return class_of(found) == no_class ? no_class_handle : found;
 }
 

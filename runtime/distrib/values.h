@@ -37,6 +37,9 @@ class object_exchange {
     // session knows.
     virtual OB_OBJECT* take_in(std::uint32_t number, const std::u16string& class_name,
                                const std::u16string& declared_class) = 0;
+    // A class may have one name here and another one at the other end.
+    virtual std::u16string name_there(std::u16string name) const { return name; }
+    virtual std::u16string name_here(std::u16string name) const { return name; }
 };
 
 class value_writer {

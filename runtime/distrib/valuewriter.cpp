@@ -131,8 +131,8 @@ failure value_writer::write_array(const value_record& value, const char16_t* dec
             ob_class_name(session_, class_handle(array->item_group, array->item_type));
         if (!name) return fail(failures::no_such_class);
         if (items != form::object) note(ot_array_class_hndl(session_, array));
-        to_.write_text(name);
-        to_.write_text(declared_class ? declared_class : u"");
+        to_.write_text(objects_.name_there(name));
+        to_.write_text(declared_class ? objects_.name_there(declared_class) : u"");
         if (items == form::enumerated) declared_class = name;
     }
     to_.write_uint16(array->item_flags);
@@ -174,7 +174,7 @@ failure value_writer::write_object(const value_record& value, const char16_t* de
     to_.write_uint32(ob_get_local_session(session_)->getSessionId());
     to_.write_uint32(number);
     to_.write_text(name);
-    to_.write_text(declared_class ? declared_class : u"");
+    to_.write_text(declared_class ? objects_.name_there(declared_class) : u"");
     return {};
 }
 

@@ -101,7 +101,7 @@ class HttpClients : public testing::Test {
 
     std::string answer(const std::string& request) {
         const std::string path = web_server::path(request);
-        if (request.starts_with("POST")) ++posts;
+        if (path == "/closed") ++closed;
         if (path.starts_with("/30"))
             return "HTTP/1.1 " + path.substr(1) + " Moved\r\nLocation: " + target +
                    "\r\nContent-Length: 4\r\n\r\ngone";
@@ -148,7 +148,7 @@ class HttpClients : public testing::Test {
     static std::string address(const web_server& of) { return "http://127.0.0.1:" + std::to_string(of.port); }
 
     std::string target = "/here";
-    std::atomic<int> posts = 0;
+    std::atomic<int> closed = 0;
     web_server server{[this](const std::string& request) { return answer(request); }};
     http::client client;
 };
@@ -176,14 +176,22 @@ TEST_F(HttpClients, SendOverOneConnection) {
 }
 
 // The server may have done what was asked for before it went.
-TEST_F(HttpClients, PostOnce) {
+TEST_F(HttpClients, SendAgainOnlyWhatDoesNoHarm) {
     const http::content order("a=1"), none("");
-    for (const http::content* const body : {&order, &none}) {
-        posts = 0;
+    const struct {
+        const char16_t* method;
+        const http::content* body;
+        int times;
+    } cases[] = {{u"POST", &order, 1}, {u"POST", &none, 1}, {u"PATCH", &order, 1}, {u"LOCK", nullptr, 1},
+                 {u"book", &order, 1}, {u"PUT", &order, 2}, {u"GET", nullptr, 2}};
+    for (const auto& each : cases) {
+        SCOPED_TRACE(win::to_utf8(each.method));
+        closed = 0;
         ASSERT_EQ(send(u"GET", "/"), http::outcome::answered);
-        EXPECT_EQ(send(u"POST", "/closed", {}, body), http::outcome::unanswered);
-        EXPECT_NE(client.response().status_text.find(u"without an answer"), std::u16string::npos);
-        EXPECT_EQ(posts, 1);
+        EXPECT_EQ(send(each.method, "/closed", {}, each.body), http::outcome::unanswered);
+        EXPECT_EQ(client.response().status_text.find(u"without an answer") != std::u16string::npos,
+                  each.times == 1);
+        EXPECT_EQ(closed, each.times);
     }
 }
 

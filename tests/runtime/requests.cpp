@@ -178,6 +178,25 @@ TEST(RequestThreads, NestedRequestsRunDuringAReplyWait) {
     EXPECT_EQ(test_request::live, 0);
 }
 
+// A caller's next request may come before the session has left the call that it has answered.
+TEST(RequestThreads, WhatIsNestedChangesWithTheCall) {
+    test_session session;
+    bind_to_this_thread(session);
+    OB_REQUEST_QUEUE* queue = session->request_queue;
+    OVIID own, served;
+    queue->getCurrentCallId(&own);
+    ASSERT_EQ(OVUtil_NewOVIID(&served), 0);
+    const auto request = make_request(request_kind::synchronous, [](COB_THIS*) { return status::ok; });
+    request->setCallId(&served);
+    queue->setCurrentCallId(&served);
+    std::thread([&] { EXPECT_EQ(ob_add_request(session, request.get()), status::ok); }).join();
+    for (const bool serves : {true, false, true}) {
+        queue->setCurrentCallId(serves ? &served : &own);
+        EXPECT_EQ(queue->hasRequests(queue_nested), serves);
+        EXPECT_TRUE(queue->hasRequests(queue_all));
+    }
+}
+
 TEST(RequestThreads, ReplyWithoutFrameIsRefusedAndAbortEndsTheWait) {
     test_session session;
     bind_to_this_thread(session);

@@ -736,6 +736,159 @@ end function
     }
 }
 
+// What a class of a server declares as a field, an argument, a variable and a result; all that goes both
+// ways.
+struct served_member {
+    const char *name, *type, *array, *value, *shown, *gives, *field_type = type;
+};
+constexpr served_member served_members[] = {
+    {"int", "int", "", "5", "String(IT)", "5"},
+    {"uint", "uint", "", "65535", "String(IT)", "65535"},
+    {"long", "long", "", "-5", "String(IT)", "-5"},
+    {"ulong", "ulong", "", "4294967295", "String(IT)", "4294967295"},
+    {"longptr", "longptr", "", "5", "String(IT)", "5"},
+    {"real", "real", "", "1.5", "String(IT)", "1.5"},
+    {"double", "double", "", "0.1", "String(IT)", "0.1"},
+    {"decimal", "decimal", "", "1.2345", "String(IT)", "1.2345"},
+    {"cents", "decimal{2}", "", "1.2345", "String(IT)", "1.23"},
+    {"euros", "decimal{0}", "", "1.2345", "String(IT)", "1"},
+    {"prices", "decimal{1}", "[]", "{0, 1.25}", "String(IT[2])", "1.3"},
+    {"table", "decimal{1}", "[0 to 1, 2]", "{0, 1.25, 0, 0}", "String(IT[1, 1])", "1.3"},
+    {"string", "string", "", "\"five\"", "IT", "five"},
+    {"char", "char", "", "'a'", "String(IT)", "a"},
+    {"boolean", "boolean", "", "true", "String(IT)", "true"},
+    {"date", "date", "", "Date(2026, 1, 5)", "String(IT)", "2026-01-05"},
+    {"time", "time", "", "Time(\"10:00:00\")", "String(IT)", "10:00:00"},
+    {"datetime", "datetime", "", "DateTime(Date(2026, 1, 5))", "String(Date(IT))", "2026-01-05"},
+    {"blob", "blob", "", "Blob(\"five\")", "String(IT)", "five"},
+    {"code", "blob", "", "Blob(\"fives\", encodingutf8)", "Left(String(IT, encodingutf8), 4)", "five",
+     "blob{4}"},
+    {"tone", "tone", "", "tone.high", "String(IT = tone.high)", "true"},
+    {"tones", "tone", "[]", "{tone.low, tone.high}", "String(IT[2] = tone.high)", "true"},
+    {"alignment", "alignment", "", "alignment.center", "String(IT = alignment.center)", "true"},
+    {"point", "point", "", "place", "String(IT.x)", "1.3"},
+    {"points", "point", "[2]", "{place, place}", "String(IT[2].x)", "1.3"},
+    {"teller", "teller", "", "far", "String(IsValid(IT))", "true"},
+    {"tellers", "teller", "[]", "{far, far}", "IT[2].known", "teller"}};
+
+constexpr char giving[] = R"(
+public function RESULT give_NAME (TYPE given ARRAY, ref TYPE changed ARRAY)
+    changed = given
+    return given
+end function
+)";
+constexpr char trying[] = R"(
+public function string try_NAME ()
+    TYPE given ARRAY, got ARRAY, changed ARRAY
+    FIELD kept ARRAY
+    point place
+    place.x = 1.25
+    given = VALUE
+    got = far.give_NAME(given, changed)
+    far.a_NAME = given
+    kept = far.a_NAME
+    return SHOWN
+end function
+)";
+constexpr char served_class[] = R"(global type teller from nonvisualobject
+    string known = "teller"
+    constant tone best = tone.high
+    map::spot corner
+    secret hidden
+FIELDSend type
+type secret from structure
+    long n
+end type
+public function secret tell_secret ()
+    return hidden
+end function
+)";
+constexpr char connecting[] = R"(
+public function string try_connecting ()
+    connection nowhere = create connection
+    remote_teller it = create remote_teller
+    nowhere.drivernameset("Local")
+    nowhere.connecttoserver()
+    return String(it.SetConnect(nowhere)) + " " + ClassName(it) + " " + String(far.best = tone.high) + " " + String(it.corner.x)
+end function
+)";
+
+TEST(Travelling, ProxiesDoWhatTheirClassesDo) {
+    std::string fields, functions, tries;
+    for (const served_member& each : served_members) {
+        const auto shown = [&](const char* name) { return replaced(each.shown, {{"IT", name}}); };
+        const std::map<std::string, std::string> texts = {
+            {" ARRAY", each.array},
+            {"FIELD", each.field_type},
+            {"NAME", each.name},
+            {"RESULT", std::string(each.type) + (*each.array ? "[]" : "")},
+            {"SHOWN", shown("got") + " + \" \" + " + shown("changed") + " + \" \" + " + shown("kept")},
+            {"TYPE", each.type},
+            {"VALUE", each.value}};
+        fields += replaced("    FIELD a_NAME ARRAY\n", texts);
+        functions += replaced(giving, texts);
+        tries += replaced(trying, texts);
+    }
+    const std::string its_class = replaced(served_class, {{"FIELDS", fields}}) + functions,
+                      port = std::to_string(free_port());
+    const temporary_folder folder;
+    const std::filesystem::path open = folder.path() / "open", client = folder.path() / "asker";
+    for (const std::filesystem::path& each : {open, client}) {
+        std::filesystem::create_directory(each);
+        write_file(each / "teller.sru", its_class);
+        write_file(each / "tone.sru", "global type tone from enumeration\n    low, high\nend type\n");
+        write_file(each / "point.srs", "global type point from structure\n    decimal{1} x\nend type\n");
+        write_file(each / "spot.srs",
+                   "namespace map\nglobal type spot from structure\n    decimal{1} x\nend type\n");
+    }
+    write_file(open / "open.sra", replaced(opener, {{"PORT", port}}));
+    const served_program server(open, port);
+    // The proxy's name is asked for while the program is built: the one that is served has none.
+    write_file(open / "teller.sru",
+               replaced(its_class, {{"string known", "string proxyname = \"remote_teller\", known"}}));
+    const std::string orvant = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "orvant",
+                      proxy = client / "remote_teller.srx";
+    ASSERT_EQ(0, shr::watched_program::start({{orvant, "--build", proxy, open}, {}, "", {}})->wait()->code);
+
+    std::string source = replaced(asker, {{"    teller far\n", ""},
+                                          {"    point place\n    route way\n", ""},
+                                          {"    place = {1, 2}\n    way.points[1] = place\n", ""},
+                                          {"end type\n", "    connection link\n    teller far\nend type\n"},
+                                          {"connection link = create", "link = create"},
+                                          {"far.ASK", "far.known"}}) +
+                         tries;
+    for (const bool has_class : {true, false})
+        for (const bool is_proxy : {false, true})
+            for (const bool by_corba : {false, true}) {
+                if (!has_class && !is_proxy) continue;
+                SCOPED_TRACE(std::string(is_proxy ? "proxy" : "class") + (has_class ? "" : " alone") +
+                             (by_corba ? " by AppServer" : ""));
+                if (!has_class) std::filesystem::remove(client / "teller.sru");
+                write_file(
+                    client / "asker.sru",
+                    replaced(
+                        server.reached_by(source + (is_proxy ? connecting : ""), by_corba),
+                        is_proxy
+                            ? std::map<std::string,
+                                       std::string>{{"    teller ", "    remote_teller "},
+                                                    {"link.createinstance(far)",
+                                                     "far = create remote_teller\n    far.SetConnect(link)"}}
+                            : std::map<std::string, std::string>()));
+                const script_program program(client);
+                ASSERT_TRUE(program);
+                script_run run(program);
+                EXPECT_EQ(run.call("ask"), "string teller");
+                for (const served_member& each : served_members) {
+                    const std::string gives = each.gives;
+                    EXPECT_EQ(run.call("try_" + std::string(each.name)),
+                              "string " + gives + ' ' + gives + ' ' + gives)
+                        << each.name;
+                }
+                if (!is_proxy) continue;
+                EXPECT_EQ(run.call("try_connecting"), "string 50 remote_teller true 0.0");
+            }
+}
+
 constexpr char measuring[] = R"(global type teller from nonvisualobject
     decimal{PLACES} rate
 end type

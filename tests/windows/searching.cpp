@@ -159,3 +159,19 @@ TEST(Searching, FindsTheSameByTheSameWordInEachField) {
     });
     EXPECT_EQ(tests::run("windows/searching"), 0);
 }
+
+// He is told, as of any other name that the list doesn't have.
+TEST(Searching, KeepsANameWhoseRowHasGone) {
+    tests::user user;
+    user.then([&] {
+        searcher at(user);
+        SetFocus(at.field(guests));
+        user.type(u"sweden");
+        at.happens(u"forget Sweden");
+        user.press("Enter");
+        EXPECT_EQ(tests::text_of(GetFocus()), u"sweden");
+        user.press("Escape");
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/searching"), 0);
+}

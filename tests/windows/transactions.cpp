@@ -1,6 +1,7 @@
 // A program that works in one transaction over many events, some of which fail, also while others wait,
 // beside a model that knows whose each row is.
 #include <random>
+#include <set>
 
 #include "gui/user.h"
 #include "postgres.h"
@@ -41,6 +42,7 @@ class model {
 
     ended how_ends(std::string_view steps) {
         const int event = ++events_;
+        running_.push_back(event);
         ended how = ended::well;
         while (!steps.empty() && how == ended::well && !is_over_) {
             const char step = steps[0];
@@ -50,6 +52,7 @@ class model {
             steps.remove_prefix(length);
         }
         if (how != ended::well && !is_over_) take_back(event);
+        running_.pop_back();
         return how;
     }
     static std::size_t length_of(std::string_view steps) {
@@ -103,14 +106,20 @@ class model {
         for (const entry& each : open_)
             if (each.row) kept_.push_back(each.row);
         open_.clear();
-        is_lost_ = false;
+        // Who has lost rows and waits has to be told, too.
+        is_lost_ = is_lost_ && std::ranges::any_of(running_, [this](int each) {
+                       return each != running_.back() && losers_.contains(each);
+                   });
     }
     // What others have done in the meantime can't stay without it, which nobody may overlook.
     void take_back(int event) {
         auto first = std::ranges::find(open_, event, &entry::event);
         if (first != open_.end() && !has_savepoints_) first = open_.begin();
+        if (!is_lost_) losers_.clear();
         is_lost_ |= std::any_of(first, open_.end(),
                                 [=](const entry& each) { return each.row && each.event != event; });
+        for (const entry& each : open_)
+            if (is_lost_ && each.row) losers_.insert(each.event);
         open_.erase(is_lost_ ? open_.begin() : first, open_.end());
     }
     // Its script inserts a row.
@@ -123,7 +132,8 @@ class model {
 
     const bool has_system_error_, has_savepoints_;
     int events_ = 0, row_ = 0;
-    std::vector<int> kept_;
+    std::vector<int> kept_, running_;
+    std::set<int> losers_;
     std::vector<entry> open_;
     bool is_lost_ = false, is_over_ = false;
 };

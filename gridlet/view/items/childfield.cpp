@@ -148,13 +148,23 @@ void child_list::move(std::uintptr_t key) {
     look_at(row ? next_row(row, is_down ? by : -by) : 1);
 }
 
+void child_list::note_found() {
+    found_.reset();
+    if (chosen()) found_ = {*chosen_, gui::search_in(field_).letters};
+}
+
+// Letters whose row has gone since lead nowhere any more.
 bool child_list::settle() {
-    const std::int32_t found = found_ && !is_lost() ? row_with(*shown(), *found_) : 0;
-    if (found && !without_row_) look_at(found);
+    const std::int32_t found = found_ && !is_lost() ? row_with(*shown(), found_->item) : 0;
+    if (found && !without_row_)
+        look_at(found);
+    else if (found_ && !without_row_ && !found_->letters.empty())
+        choose_none({found_->letters, true});
     return found || without_row_;
 }
 
 std::optional<child_list::wanted_item> child_list::wanted() {
+    if (!chosen()) settle();
     const std::int32_t row = chosen();
     return row ? wanted_item{item_in(*shown(), row), false} : without_row_;
 }

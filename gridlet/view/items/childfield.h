@@ -27,8 +27,8 @@ class child_list final : public view_control, public gui::dropped_window {
     void move(std::uintptr_t key);
     void find(char16_t letter);
     void give_back(const std::u16string& item);
-    void note_found() { found_ = chosen() ? chosen_ : std::nullopt; }  // after these three
-    void forget_found() { found_.reset(), without_row_.reset(); }      // it is as it was when it opened
+    void note_found();                                             // after these three
+    void forget_found() { found_.reset(), without_row_.reset(); }  // it is as it was when it opened
     struct wanted_item {
         std::u16string text;
         bool is_missed;  // letters that nothing there begins with
@@ -56,7 +56,11 @@ class child_list final : public view_control, public gui::dropped_window {
     gui::pointer_hold hold_;
     std::optional<wanted_item> without_row_;  // since none is chosen any more
     // Items, since their rows may be retrieved anew meanwhile.
-    std::optional<std::u16string> chosen_, found_;  // the latter by key
+    std::optional<std::u16string> chosen_;
+    struct found_item {
+        std::u16string item, letters;  // the latter empty where other keys have led there
+    };
+    std::optional<found_item> found_;
 };
 
 class child_field final : public gui::control, public gui::letter_taker, public gui::dropping_field {

@@ -235,9 +235,11 @@ outcome link::end_transaction(SQLSMALLINT how) {
     ended = has_lost_work_ && how == SQL_COMMIT ? failure(lost_work) : finish(how);
     if (!ended) (void)finish(SQL_ROLLBACK);
     if (ended && how == SQL_COMMIT) parts.tell_end(fate::committed);
-    has_begun_ = has_lost_work_ = is_loss_told_once_ = false;
+    has_begun_ = is_loss_told_once_ = false;
     savepoint_.clear();
     parts.clear();
+    // Those who wait have not heard that it was refused.
+    has_lost_work_ = !ended && how == SQL_COMMIT && parts.have_others_lost();
     return ended;
 }
 
@@ -270,7 +272,10 @@ outcome link::before(const sql_text& text) {
         return failure(lost_work);
     }
     has_lost_work_ = false;
-    if (!has_begun_) transaction_->writers.clear();
+    if (!has_begun_) {
+        transaction_->writers.clear();
+        parts.forget_losers();
+    }
     if (autocommit && !has_begun_) return {};
     // In the transaction of a host any error takes all back.
     const effect wanted = is_ended_by_host ? effect::none : effect_of(text, spoken);
@@ -494,6 +499,7 @@ connection::taken connection::take_back(std::span<const std::uint64_t> events) {
         unbegun.assign(behind.begin(), behind.end());
         link_->works.resize(link_->works.size() - unbegun.size());
     }
+    if (goes == taken::more) link_->parts.note_losers();
     link_->go_back(savepoint);
     for (whole_work* const each : unbegun) each->begin_again();
     return goes;

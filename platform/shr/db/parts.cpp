@@ -148,11 +148,29 @@ void event_parts::join(std::uint64_t event, std::uint64_t to) {
     for (part& each : all_)
         for (writer& one : each.writers)
             if (one.event == event) one.event = to;
+    std::ranges::replace(losers_, event, to);
 }
 
 void event_parts::clear() {
-    tell(fate::lost, 0);
+    note_losers();
+    tell_end(fate::lost);
+}
+
+void event_parts::tell_end(fate its) {
+    tell(its, 0);
     all_.clear();
+}
+
+void event_parts::note_losers() {
+    for (const part& each : all_)
+        for (const writer one : each.writers)
+            if (one.is_sure) losers_.push_back(one.event);
+}
+
+bool event_parts::have_others_lost() const {
+    return events_ && std::ranges::any_of(losers_, [this](std::uint64_t each) {
+               return each != running_event() && contains(*events_, each);
+           });
 }
 
 std::shared_ptr<const fate> event_parts::follow() {

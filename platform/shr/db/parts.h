@@ -40,7 +40,12 @@ class event_parts {
     void note_control(const sql_text& ran);
     // Work whose end has not been told before is lost.
     void clear();
-    void tell_end(fate its) { tell(its, 0); }
+    void tell_end(fate its);
+    // Events that still run, and have lost what they had done since the transaction began.
+    void note_losers();
+    void forget_losers() { losers_.clear(); }
+    void forget_loser(std::uint64_t event) { std::erase(losers_, event); }
+    bool have_others_lost() const;
     std::shared_ptr<const fate> follow();
 
     std::uint64_t running_event() const { return acting_ ? acting_ : events_ ? events_->back() : 0; }
@@ -77,6 +82,7 @@ class event_parts {
     std::shared_ptr<const std::vector<std::uint64_t>> events_;
     std::uint64_t acting_ = 0;
     std::vector<part> all_;
+    std::vector<std::uint64_t> losers_;
 };
 
 }  // namespace shr::db

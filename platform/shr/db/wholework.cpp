@@ -107,6 +107,7 @@ outcome whole_work::roll_back(link& over, bool loses_others) {
     }
     if (loses_others && !over.works.empty()) over.works.front()->close();
     const outcome done = over.end_transaction(SQL_ROLLBACK);
+    if (kind_ != kind::within_transaction) over.parts.forget_loser(event_);  // whom keep() tells
     if (kind_ != kind::own_transaction) {
         if (loses_others) over.lose_work();
         return done;

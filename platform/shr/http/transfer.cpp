@@ -187,12 +187,12 @@ std::uint64_t transfer::received() const {
 }
 
 // When a connection that was kept ends without an answer, libcurl sends the request anew. The server may have
-// done already what these methods ask for.
+// done already what was asked for, which only these methods may ask for twice.
 int transfer::connected(void* self, char*, char*, int, int) {
     transfer& it = as_transfer(self);
     it.last_sign_ = it.last_progress_ = clock::now();
-    const bool acts_each_time = it.leg_.method == "POST" || it.leg_.method == "PATCH";
-    it.is_repeated_ = acts_each_time && std::exchange(it.has_begun_, true);
+    constexpr std::string_view harmless[] = {"GET", "HEAD", "OPTIONS", "TRACE", "PUT", "DELETE"};
+    it.is_repeated_ = std::exchange(it.has_begun_, true) && !std::ranges::count(harmless, it.leg_.method);
     return it.is_repeated_ ? CURL_PREREQFUNC_ABORT : CURL_PREREQFUNC_OK;
 }
 

@@ -10,6 +10,7 @@
 #include "engine/errornumbers.h"
 #include "exceptions.h"
 #include "nullflags.h"
+#include "objmgr/attachments.h"
 #include "objmgr/callscopes.h"
 #include "objmgr/classes.h"
 #include "objmgr/declaredshapes.h"
@@ -151,7 +152,9 @@ bool component_call::write_call() {
         return is_answered_here_ = ask_here();
     operation_ = alias_of(routine_);
     if (operation_.empty()) {
-        simple_operation_ = operation_ = operation_name(routine_);
+        const char16_t* const signature = routine_.group->types->prototype_pool->text(prototype.signature);
+        simple_operation_ = operation_ =
+            operation_name(routine_, session_->attached->get<distrib::proxied_classes>().told(signature));
         if (target_->may_tell_nulls(operation_, is_posted_)) operation_ += tells_nulls;
     }
     has_nulls_ = operation_.ends_with(tells_nulls);

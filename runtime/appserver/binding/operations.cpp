@@ -23,10 +23,12 @@ std::string plain_operation_name(const ob_called_routine& routine) {
     return routine.prototype().is_event() ? "OVEVT_" + name : name;
 }
 
-std::string operation_name(const ob_called_routine& routine) {
-    const char16_t* const signature =
-        routine.group->types->prototype_pool->text(routine.prototype().signature);
+std::string operation_name(const ob_called_routine& routine, std::u16string_view signature) {
     return plain_operation_name(routine) + "__" + mangled(signature);
+}
+
+std::string operation_name(const ob_called_routine& routine) {
+    return operation_name(routine, routine.group->types->prototype_pool->text(routine.prototype().signature));
 }
 
 std::string alias_of(const ob_called_routine& routine) {

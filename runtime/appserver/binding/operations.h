@@ -14,6 +14,7 @@ inline constexpr std::string_view tells_nulls = "__N";
 std::string mangled(std::u16string_view signature);
 // With its signature, as clients of this system always call it: a class may have several of one name.
 std::string operation_name(const ob_called_routine& routine);
+std::string operation_name(const ob_called_routine& routine, std::u16string_view signature);
 std::string plain_operation_name(const ob_called_routine& routine);
 // The name that a proxy's function has at the other end; empty for the usual one.
 std::string alias_of(const ob_called_routine& routine);

@@ -6,6 +6,7 @@
 
 #include "distrib/connectproperties.h"
 #include "distrib/failures.h"
+#include "objmgr/names.h"
 #include "objmgr/objects.h"
 #include "values/value.h"
 
@@ -56,6 +57,15 @@ std::uint32_t fire_error_event(COB_THIS* session, OB_OBJECT* object, const error
 // failure is raised.
 ob_status answer_failure(COB_THIS* session, OB_OBJECT* object, const error_event& event, const failure& why,
                          value_record* substitute, OB_OBJECT* exception);
+
+// Classes of a server that the session knows by proxies of other names: these, by the names that the server
+// has.
+struct proxied_classes {
+    // A signature as the server has it, where classes stand as "Cname.".
+    std::u16string told(std::u16string signature) const;
+
+    objmgr::name_map<std::u16string> all;
+};
 
 // A log-in at a server that speaks otherwise than this system's own ones. It ends with this.
 class other_server {

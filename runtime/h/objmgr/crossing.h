@@ -79,6 +79,8 @@ bool fit_into_place(COB_THIS* session, const declared_place& place, value_record
 // The places of a decimal, the bytes of a blob that always has so many.
 inline constexpr std::size_t unlimited_room = static_cast<std::size_t>(-1);
 std::size_t room_of(const value_record& place);
+// What a variable that is declared as the parameter begins with, without its bounds.
+value_record as_place(const ob_prototype_argument& parameter);
 // Whether the value loses digits or bytes in the place, as it does when it is assigned.
 bool is_cut(const value_record& place, const value_record& value);
 bool is_cut_by_field(OB_OBJECT* object, std::uint32_t field, const value_record& value);

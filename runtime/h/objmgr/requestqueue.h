@@ -59,6 +59,8 @@ class OV_INTERFACE OB_REQUEST_QUEUE {
     virtual void setExternalMessageLoop(std::uint32_t flag);
 
     std::size_t waiting();
+    // Whether the reply is still to come.
+    bool awaits(std::uint32_t sequence);
     // Takes no more requests and drops those that are there.
     void close();
     // For the session's thread: while it waits for requests, it takes in itself what arrives there.
@@ -87,6 +89,7 @@ class OV_INTERFACE OB_REQUEST_QUEUE {
     // Who waits for a reply keeps the books meanwhile, or they would pile up while a script calls in a loop.
     // Only up to the first other request, which may need an object that is released behind it.
     bool can_keep_books() const;
+    bool is_nested(OB_REQUEST* synchronous) const;
     // False for a synchronous request of the owner itself, which runs at once.
     bool file(OB_REQUEST* request);
     void append(list_kind list, OB_REQUEST* request);

@@ -136,6 +136,11 @@ declared_place declared_place::of_field(OB_OBJECT* object, std::uint32_t field) 
     return place;
 }
 
+value_record as_place(const ob_prototype_argument& parameter) {
+    const unsigned places = parameter.type == type_decimal ? parameter.flags >> 3 & no_places : 0;
+    return {0, static_cast<std::uint16_t>(places << 1), parameter.type};
+}
+
 std::size_t room_of(const value_record& place) {
     if (place.flags & value_flag::takes_any) return unlimited_room;
     if (place.type == type_decimal && place.detail() != no_places) return place.detail();

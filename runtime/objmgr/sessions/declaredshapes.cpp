@@ -226,11 +226,6 @@ void declared_shapes::add(std::span<const ob_class_hndl> carried) {
     for (const ob_class_hndl each : carried) add_class(each);
 }
 
-static value_record as_place(const ob_prototype_argument& parameter) {
-    const unsigned places = parameter.type == type_decimal ? parameter.flags >> 3 & no_places : 0;
-    return {0, static_cast<std::uint16_t>(places << 1), parameter.type};
-}
-
 void declared_shapes::add_routine(ob_group* group, const ob_prototype& prototype) {
     const declared_place result{group, prototype.return_type,
                                 (prototype.flags & ob_prototype::returns_array) != 0};

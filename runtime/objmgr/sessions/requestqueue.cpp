@@ -59,6 +59,13 @@ void OB_REQUEST_QUEUE::trace(const char* format, const OB_REQUEST* request) cons
 void OB_REQUEST_QUEUE::setCurrentCallId(const OVIID* id) {
     win::section_lock lock(section_);
     current_call_id_ = *id;
+    // Who has been answered may have sent his next request before the served call's id went.
+    std::deque<OB_REQUEST*>&own = lists_[nested], &others = lists_[synchronous];
+    others.insert(others.end(), own.begin(), own.end());
+    const auto first = std::stable_partition(others.begin(), others.end(),
+                                             [this](OB_REQUEST* each) { return !is_nested(each); });
+    own.assign(first, others.end());
+    others.erase(first, others.end());
 }
 
 void OB_REQUEST_QUEUE::getCurrentCallId(OVIID* id) {
@@ -128,11 +135,15 @@ void OB_REQUEST_QUEUE::append(list_kind list, OB_REQUEST* request) {
     request->AddRef();
 }
 
+bool OB_REQUEST_QUEUE::is_nested(OB_REQUEST* synchronous) const {
+    OVIID call_id;
+    synchronous->getCallId(&call_id);
+    return call_id == current_call_id_;
+}
+
 bool OB_REQUEST_QUEUE::file(OB_REQUEST* request) {
     if (request->isSynchronous()) {
-        OVIID call_id;
-        request->getCallId(&call_id);
-        if (call_id == current_call_id_) {
+        if (is_nested(request)) {
             append(nested, request);
             trace("Queue(%08X) Add NESTED Request: (%08X)\n", request);
             return true;
@@ -217,6 +228,13 @@ ob_status OB_REQUEST_QUEUE::nextRequest(std::uint32_t mode, OB_REQUEST** request
 void OB_REQUEST_QUEUE::pushReplyFrame(std::uint32_t sequence) {
     win::section_lock lock(section_);
     frames_.push_back({sequence, {}, false});
+}
+
+bool OB_REQUEST_QUEUE::awaits(std::uint32_t sequence) {
+    win::section_lock lock(section_);
+    return std::ranges::any_of(frames_, [sequence](const reply_frame& frame) {
+        return frame.sequence == sequence && !frame.reply && !frame.aborted;
+    });
 }
 
 std::uint32_t OB_REQUEST_QUEUE::isReplyReady() {

@@ -224,7 +224,7 @@ ob_status objmgr::send_and_wait(COB_THIS* session, OB_ISESSION* target, OB_REQUE
     ob_push_reply_frame(session, request->getSequenceNo());
     // Asked with the frame there: whoever closes the session later ends this wait too.
     bool is_open = !session->local_session || session->local_session->getCloseState() == session_open;
-    const session_wait wait(session, target);
+    const session_wait wait(session, target, request);
     ob_status result = !is_open ? status::fail : wait.may_end() ? target->addRequest(request) : endless_wait;
     // One that ran at once has answered, however it went.
     was_sent = result >= 0 || session->request_queue->isReplyReady();

@@ -20,14 +20,11 @@ struct session_waits {
     }
     bool would_close_circle(const session_wait& made) const {
         const session_wait* next = of(made.target_);
-        if (!next) return false;
-        OVIID own_call, its_call;
-        ob_get_current_call_id(made.session_, &own_call);
-        ob_get_current_call_id(next->session_, &its_call);
-        if (own_call == its_call) return false;  // it waits for what comes out of this call
+        if (next && next->call_id_ == made.call_id_)
+            return false;  // it waits for what comes out of this call
         // Others may go round without this one.
         for (std::size_t steps = all.size(); next && steps; --steps) {
-            if (next->session_->request_queue->isReplyReady()) return false;
+            if (!next->session_->request_queue->awaits(next->sequence_)) return false;
             if (next->target_ == made.waiting_) return true;
             next = of(next->target_);
         }
@@ -38,8 +35,9 @@ struct session_waits {
 // Scripts that are left behind may go on while the process ends.
 static session_waits& waits = *new session_waits;
 
-session_wait::session_wait(COB_THIS* session, OB_ISESSION* target)
-    : waiting_(session->local_session), session_(session) {
+session_wait::session_wait(COB_THIS* session, OB_ISESSION* target, OB_REQUEST* request)
+    : waiting_(session->local_session), session_(session), sequence_(request->getSequenceNo()) {
+    request->getCallId(&call_id_);
     const auto local = ask_for<OB_ILOCAL_SESSION>(target, IID_OB_ILOCAL_SESSION);
     if (!waiting_ || local.get() == waiting_) return;
     target_ = local.get();

@@ -4,6 +4,7 @@
 #pragma once
 
 #include "objmgr/localsession.h"
+#include "objmgr/request.h"
 #include "objmgr/status.h"
 
 namespace objmgr {
@@ -12,8 +13,8 @@ inline constexpr ob_status endless_wait = status::code(0x80040C71);  // for who 
 
 class session_wait {
   public:
-    // With the reply frame there.
-    session_wait(COB_THIS* session, OB_ISESSION* target);
+    // With the request's reply frame there.
+    session_wait(COB_THIS* session, OB_ISESSION* target, OB_REQUEST* request);
     ~session_wait();
     session_wait(const session_wait&) = delete;
     session_wait& operator=(const session_wait&) = delete;
@@ -25,6 +26,8 @@ class session_wait {
     const OB_ILOCAL_SESSION* target_ = nullptr;  // null in another program
     session_wait* outer_ = nullptr;              // of the same session
     COB_THIS* const session_;
+    const std::uint32_t sequence_;
+    OVIID call_id_;
     bool may_end_ = true;
 
     friend struct session_waits;

@@ -42,7 +42,16 @@ type order from singlelineedit within form
 end type
 
 event change
-    if text = "ask" then MessageBox("Searching", "Well?") else told.text = parent.chosen(text)
+    gridletchild lands
+    case text
+        when "ask"
+            MessageBox("Searching", "Well?")
+        when "forget Sweden"
+            guests.GetChild("land", lands)
+            lands.DeleteRow(lands.Find("name = 'Sweden'", 1, 5))
+        else
+            told.text = parent.chosen(text)
+    end case
 end event
 
 type told from statictext within form

@@ -83,6 +83,34 @@ public subroutine test_circles_of_calls_end ()
     visits = visitors                        // => true
 end subroutine
 
+public subroutine test_circles_with_yields_end ()
+    wanderer all[5]
+    long i, round, visits, visitors
+    for i = 1 to 5
+        SharedObjectRegister("wanderer", "wanderer" + String(i))
+        SharedObjectGet("wanderer" + String(i), all[i])
+    end for
+    for i = 1 to 5
+        all[i].others = all
+    end for
+    // The second round comes behind all that was posted in the first.
+    for round = 1 to 2
+        for i = 1 to 5
+            all[i].post wander(this, 2000 * (2 - round))
+        end for
+        while Len(noted) < round * 5
+            Yield()
+        end while
+    end for
+    noted = ""
+    for i = 1 to 5
+        visits += all[i].visits
+        visitors += all[i].visitors
+        SharedObjectUnregister("wanderer" + String(i))
+    end for
+    visits = visitors                        // => true
+end subroutine
+
 public subroutine test_two_that_call_each_other ()
     keeper other
     string refused
