@@ -1,5 +1,7 @@
 #include "import.h"
 
+#include <cmath>
+
 #include "gridlet/rows/itemtext.h"
 #include "shr/number.h"
 #include "shr/textview.h"
@@ -34,6 +36,25 @@ std::vector<std::size_t> columns_in_heading(const std::vector<const element*>& c
     return places;
 }
 
+bool read_days(double number, int first_year, std::int32_t& days, shr_datetime& moment) {
+    constexpr double most_days = 2'958'466;
+    constexpr std::int64_t day = 86'400'000;
+    if (!(number >= 0 && number < most_days)) return false;
+    const auto milliseconds = static_cast<std::int64_t>(std::round(number * day));
+    days = static_cast<std::int32_t>(milliseconds / day);
+    // Workbooks believe that 1900 was a leap year.
+    const std::int32_t first = first_year != 1900 ? 0 : days > 60 ? 2 : 1;
+    shr_datetime start;
+    shr_datetime_set(&start, first_year, 1, 1, 0, 0, 0, 0);
+    if (!shr_date_add_days(&moment, &start, days - first)) return false;
+    const std::int64_t rest = milliseconds % day;
+    moment.hour = static_cast<std::uint8_t>(rest / 3'600'000);
+    moment.minute = static_cast<std::uint8_t>(rest / 60'000 % 60);
+    moment.second = static_cast<std::uint8_t>(rest / 1000 % 60);
+    moment.microsecond = static_cast<std::uint32_t>(rest % 1000 * 1000);
+    return true;
+}
+
 bool importer::read(const std::u16string& text, value& item) const {
     const type wanted = item.type;
     // As spreadsheets write them.
@@ -43,6 +64,8 @@ bool importer::read(const std::u16string& text, value& item) const {
             item.integer = holds;
             return convert(item, wanted);
         }
+    if (std::int32_t days = 0; first_year_ && wanted >= type::date && shr_is_number(text.c_str()))
+        return read_days(shr_text_to_double(text.c_str()), first_year_, days, item.moment);
     return wanted == type::real || wanted == type::double_ ? read_written(text, wanted, item)
                                                            : read_item(text, wanted, *by_people_.there, item);
 }
@@ -108,10 +131,9 @@ bool importer::take(const text_row& shown, const text_row& held) {
         }
         const bool takes_held =
             item.type >= type::date || item.type == type::real || item.type == type::double_;
-        const bool fits = !shown[i] ? true
-                          : takes_held && i < held.size() && held[i]
-                              ? read_held(*held[i], item)
-                              : read(by_people_.as_plain ? *typed[i] : *shown[i], item);
+        const bool fits = !shown[i] ||
+                          (takes_held && i < held.size() && held[i] && read_held(*held[i], item)) ||
+                          read(by_people_.as_plain ? *typed[i] : *shown[i], item);
         if (!fits) return refuse(column, *shown[i]);
         items.emplace_back(column, item);
     }

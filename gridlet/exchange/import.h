@@ -22,6 +22,10 @@ struct people_texts {
 std::vector<std::size_t> columns_in_heading(const std::vector<const element*>& columns,
                                             const text_row& given);
 
+// Days since the beginning of that year, 1900 or 1904, as workbooks count them; whole ones and the moment.
+// False for a number that is no date.
+bool read_days(double number, int first_year, std::int32_t& days, shr_datetime& moment);
+
 class importer {
   public:
     importer(const definition& of, rows& to, const import_range& range);
@@ -38,6 +42,8 @@ class importer {
     bool refuse(std::u16string_view why);
     bool refuse(std::size_t column, std::u16string_view text);
     const std::u16string& mistake() const { return mistake_; }
+    // Columns of dates and times take plain numbers for such days then.
+    void take_days_from(int year) { first_year_ = year; }
     void take_typed(people_texts by_people) { by_people_ = std::move(by_people); }
     bool wants_more() const { return range_.last_row < range_.first_row || row_ < range_.last_row; }
     std::int32_t count() const { return count_; }
@@ -68,6 +74,7 @@ class importer {
     std::vector<std::size_t> places_;  // of the columns that a heading names
     std::int32_t row_ = 0, count_ = 0;
     bool has_begun_ = false;
+    int first_year_ = 0;
     people_texts by_people_;
     std::u16string mistake_;
 };

@@ -1,7 +1,6 @@
 // A workbook is a ZIP archive of XML files: a list of sheets, where each lies, the texts and formats that
 // cells name by their numbers, and the sheets.
 #include <charconv>
-#include <cmath>
 
 #include "gridlet/rows/itemtext.h"
 #include "shr/archive.h"
@@ -277,7 +276,8 @@ class sheet_reader {
             set_moment(cell, moment, 1, shows);
         if ((!kind.empty() && kind != "n") || !shr_is_number(cell.c_str())) return true;
         std::int32_t days = 0;
-        if (!shows.is_number() && read_days(std::strtod(text.c_str(), nullptr), days, moment.moment))
+        if (!shows.is_number() &&
+            read_days(std::strtod(text.c_str(), nullptr), first_year_, days, moment.moment))
             set_moment(cell, moment, days, shows);
         else if (std::u16string shown = shown_number(text, shows.digits); shown != cell)
             hold(std::exchange(cell, std::move(shown)));
@@ -299,26 +299,6 @@ class sheet_reader {
         std::u16string whole = text(shows.has_date || days > 0, shows.has_time || !is_midnight);
         if (shows.is_number()) cell = whole;
         hold(std::move(whole));
-    }
-
-    // The days are whole ones. False for a number that is no date.
-    bool read_days(double number, std::int32_t& days, shr_datetime& moment) const {
-        constexpr double most_days = 2'958'466;
-        constexpr std::int64_t day = 86'400'000;
-        if (!(number >= 0 && number < most_days)) return false;
-        const auto milliseconds = static_cast<std::int64_t>(std::round(number * day));
-        days = static_cast<std::int32_t>(milliseconds / day);
-        // Workbooks believe that 1900 was a leap year.
-        const std::int32_t first = first_year_ != 1900 ? 0 : days > 60 ? 2 : 1;
-        shr_datetime start;
-        shr_datetime_set(&start, first_year_, 1, 1, 0, 0, 0, 0);
-        if (!shr_date_add_days(&moment, &start, days - first)) return false;
-        const std::int64_t rest = milliseconds % day;
-        moment.hour = static_cast<std::uint8_t>(rest / 3'600'000);
-        moment.minute = static_cast<std::uint8_t>(rest / 60'000 % 60);
-        moment.second = static_cast<std::uint8_t>(rest / 1000 % 60);
-        moment.microsecond = static_cast<std::uint32_t>(rest % 1000 * 1000);
-        return true;
     }
 
     void hold(std::u16string text) {
@@ -356,7 +336,9 @@ std::int32_t read_workbook(const definition& of, rows& to, std::string_view byte
     const win::opened_allowance opened(sheet->size());
     importer made(of, to, range);
     made.take_typed(std::move(by_people));
-    if (sheet_reader(*sheet, texts, most_in(bytes), formats, begins_1904 ? 1904 : 1900, made).read()) {
+    const int first_year = begins_1904 ? 1904 : 1900;
+    made.take_days_from(first_year);
+    if (sheet_reader(*sheet, texts, most_in(bytes), formats, first_year, made).read()) {
         mistake.clear();
         return made.count();
     }
