@@ -92,6 +92,8 @@ const operation_use* script_compiler::separable(const expression& condition, ope
     if (condition.kind != expression_kind::operation) return nullptr;
     const auto& both = as<operation_use>(condition);
     if (both.operation != joined_by) return nullptr;
+    // Beside an any, a null makes the whole condition null.
+    if (joined_by == operation::or_ && !joins_tests(both)) return nullptr;
     const bool is_search = joined_by == operation::and_ && may_be_searched(both);
     return is_harmless(*both.right, is_search ? nullptr : first_test(*both.left)) ? &both : nullptr;
 }

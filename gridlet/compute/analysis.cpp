@@ -64,6 +64,22 @@ std::unique_ptr<expression> analyser::analyse(std::u16string_view text, std::uin
     return made_->result ? std::move(made_) : nullptr;
 }
 
+std::u16string with_named_line_ends(std::u16string_view condition) {
+    std::u16string made;
+    char16_t quote = 0;  // of the text at hand
+    bool is_escaped = false;
+    for (const char16_t unit : condition) {
+        const bool ends_line = quote && (unit == u'\r' || unit == u'\n');
+        if (ends_line)
+            made += unit == u'\r' ? u"~r" : u"~n";
+        else
+            made += unit;
+        if (quote ? unit == quote && !is_escaped : unit == u'\'' || unit == u'"') quote = quote ? 0 : unit;
+        is_escaped = quote && unit == u'~' && !is_escaped;
+    }
+    return made;
+}
+
 std::unique_ptr<expression> analyser::analyse_condition(std::u16string_view text, std::uint32_t line) {
     std::unique_ptr<expression> made = analyse(text, line);
     if (!made || made->type() == type::boolean) return made;
@@ -278,18 +294,37 @@ analyser::step_or_none analyser::analyse_summary(const quillon::call_use& each) 
     return made;
 }
 
-// Called by its name such a function gives a double, or an int.
-analyser::step_or_none analyser::compute_numbers(std::u16string_view name,
-                                                 std::vector<const step*> arguments) {
-    std::optional<type> of;
-    for (const step* each : arguments) {
-        if (!is_number(each->type) || each->type == type::boolean) return nullptr;
-        of = computed_type(common_type(of.value_or(each->type), each->type).value());
-    }
-    const step::body run = of ? steps::function(name, arguments.size(), *of) : nullptr;
+// Date("3/5/2026") is the same day on every computer, as in scripts.
+analyser::step_or_none analyser::make_literal_date(std::u16string_view function,
+                                                   std::span<const step* const> given) {
+    const bool has_literal = given.size() == 1 && given[0]->run == steps::read_constant &&
+                             given[0]->type == type::text && !given[0]->constant.is_null;
+    const auto [of, kind] = function == u"date"       ? std::pair(type::date, shr_kind_date)
+                            : function == u"time"     ? std::pair(type::time, shr_kind_time)
+                            : function == u"datetime" ? std::pair(type::datetime, shr_kind_datetime)
+                                                      : std::pair(type::text, 0);
+    if (!has_literal || !kind) return nullptr;
+    step* const made = make(of, steps::read_constant);
+    made->is_constant = true;
+    made->constant = {of};
+    made->constant.moment.day = of != type::time;  // for a text that is no date
+    const bool is_read = shr_datetime_parse_ex(&made->constant.moment, given[0]->text.c_str(), kind, 0) == 0;
+    made->constant.is_null = of == type::datetime && !is_read;
+    return made;
+}
+
+// As scripts compute them. When they are called, they give a double, or 16 bits.
+analyser::step_or_none analyser::compute_function(std::u16string_view name,
+                                                  std::span<const step* const> given) {
+    if (given.empty() || given.size() > 2) return nullptr;
+    const std::optional<type> common = common_type(given.front()->type, given.back()->type);
+    if (!common || !is_number(*common) || *common == type::boolean) return nullptr;
+    const type of = computed_type(*common);
+    const step::body run = steps::function(name, given.size(), of);
     if (!run) return nullptr;
-    for (const step*& each : arguments) each = turn(each, *of);
-    return make(*of, run, std::move(arguments));
+    std::vector<const step*> operands;
+    for (const step* each : given) operands.push_back(turn(each, of));
+    return make(of, run, std::move(operands));
 }
 
 analyser::step_or_none analyser::analyse_host_function(const quillon::call_use& each) {
@@ -300,7 +335,8 @@ analyser::step_or_none analyser::analyse_host_function(const quillon::call_use& 
         if (!arguments.back()) return nullptr;
         types.push_back(arguments.back()->type);
     }
-    if (const step_or_none made = compute_numbers(each.word->text, arguments)) return made;
+    if (const step_or_none made = make_literal_date(each.word->text, arguments)) return made;
+    if (const step_or_none made = compute_function(each.word->text, arguments)) return made;
     if (!scope_.host) return nullptr;
     const function* found = scope_.host->find_function(each.word->text, types, true);
     const bool computes = found;

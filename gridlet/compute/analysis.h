@@ -15,6 +15,9 @@ struct scope {
     bool has_groups = true;
 };
 
+// A condition of a script as definitions have it, where each text ends on its line.
+std::u16string with_named_line_ends(std::u16string_view condition);
+
 class analyser {
   public:
     analyser(const scope& names, quillon::report& mistakes) : scope_(names), mistakes_(mistakes) {}
@@ -40,8 +43,9 @@ class analyser {
     step_or_none analyse_call(const quillon::call_use& each);
     step_or_none analyse_own_function(const quillon::call_use& each, bool& is_own);
     step_or_none analyse_summary(const quillon::call_use& each);
-    step_or_none compute_numbers(std::u16string_view name, std::vector<const step*> arguments);
     step_or_none analyse_host_function(const quillon::call_use& each);
+    step_or_none make_literal_date(std::u16string_view function, std::span<const step* const> given);
+    step_or_none compute_function(std::u16string_view name, std::span<const step* const> given);
 
     step* make(type of, step::body run, std::vector<const step*> operands = {});
     step_or_none make_null(type of);

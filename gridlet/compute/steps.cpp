@@ -1,6 +1,5 @@
 #include "steps.h"
 #include "arithmetic.h"
-#include "values/numbers.h"
 
 namespace gridlet {
 
@@ -9,10 +8,8 @@ namespace {
 using quillon::operation;
 using text = std::u16string_view;
 
-template <typename T>
-using operand = std::conditional_t<sizeof(T) == 8, T, const T&>;
-
-template <typename T, bool (*operate)(T&, operand<T>, operand<T>)>
+template <typename T, bool (*operate)(T&, std::conditional_t<sizeof(T) == 8, T, const T&>,
+                                      std::conditional_t<sizeof(T) == 8, T, const T&>)>
 void calculate(const step& own, frame& at, items& made) {
     const items &left = at.of(*own.operands[0]), &right = at.of(*own.operands[1]);
     const T *a = left.cells<T>(), *b = right.cells<T>();
@@ -78,59 +75,27 @@ void negate_whole(const step& own, frame& at, items& made) {
         made.nulls()[i] =
             given.nulls()[i] || !subtract(made.cells<std::int64_t>()[i], 0, given.cells<std::int64_t>()[i]);
 }
+template <typename T, T (*change)(std::conditional_t<sizeof(T) == 8, T, const T&>)>
+void change_number(const step& own, frame& at, items& made) {
+    turn<T, T>(own, at, made, change);
+}
+
+struct named_function {
+    std::u16string_view name;
+    std::size_t arguments;
+    step::body run;
+};
+template <typename T>
+constexpr named_function functions[] = {
+    {u"abs", 1, change_number<T, absolute>}, {u"ceiling", 1, change_number<T, ceiling>},
+    {u"int", 1, change_number<T, floor>},    {u"max", 2, calculate<T, larger>},
+    {u"min", 2, calculate<T, smaller>},      {u"mod", 2, calculate<T, remainder>}};
+
 void negate_double(const step& own, frame& at, items& made) {
     turn<double, double>(own, at, made, std::negate<>());
 }
 void negate_decimal(const step& own, frame& at, items& made) {
     turn<shr_dec, shr_dec>(own, at, made, [](shr_dec each) { return *shr_dec_negate(&each, &each); });
-}
-
-// The language's functions on numbers of one type.
-template <typename T>
-void take_absolute(const step& own, frame& at, items& made) {
-    turn<T, T>(own, at, made, [](const T& each) { return ::numbers::absolute(each); });
-}
-template <typename T>
-void round_up(const step& own, frame& at, items& made) {
-    turn<T, T>(own, at, made, [](const T& each) { return ::numbers::ceiling(each); });
-}
-template <typename T>
-void round_down(const step& own, frame& at, items& made) {
-    turn<T, T>(own, at, made,
-               [](const T& each) { return ::numbers::negate(::numbers::ceiling(::numbers::negate(each))); });
-}
-template <typename T>
-bool find_remainder(T& rest, operand<T> a, operand<T> b) {
-    const ::numbers::outcome<T> found = ::numbers::remainder(a, b);
-    rest = found.value;
-    return !found.error;
-}
-template <typename T>
-bool find_smaller(T& found, operand<T> a, operand<T> b) {
-    found = ::numbers::smaller(a, b);
-    return true;
-}
-template <typename T>
-bool find_larger(T& found, operand<T> a, operand<T> b) {
-    found = ::numbers::larger(a, b);
-    return true;
-}
-
-template <typename T>
-step::body find_function(text name, std::size_t arguments) {
-    constexpr struct {
-        text name;
-        std::size_t arguments;
-        step::body run;
-    } functions[] = {{u"abs", 1, take_absolute<T>},
-                     {u"ceiling", 1, round_up<T>},
-                     {u"int", 1, round_down<T>},
-                     {u"mod", 2, calculate<T, find_remainder<T>>},
-                     {u"min", 2, calculate<T, find_smaller<T>>},
-                     {u"max", 2, calculate<T, find_larger<T>>}};
-    for (const auto& each : functions)
-        if (each.name == name && each.arguments == arguments) return each.run;
-    return nullptr;
 }
 
 void fill(const step& own, frame& at, items& made, const value& given) {
@@ -243,10 +208,15 @@ step::body calculate(operation what, type of) {
     return of == type::decimal ? decimals[place] : is_whole(of) ? wholes[place] : doubles[place];
 }
 
-step::body function(text name, std::size_t arguments, type of) {
-    if (of == type::decimal) return find_function<shr_dec>(name, arguments);
-    return is_whole(of) ? find_function<std::int64_t>(name, arguments)
-                        : find_function<double>(name, arguments);
+step::body function(std::u16string_view name, std::size_t arguments, type of) {
+    const auto find = [&](std::span<const named_function> all) -> step::body {
+        for (const named_function& each : all)
+            if (each.name == name && each.arguments == arguments) return each.run;
+        return nullptr;
+    };
+    return of == type::decimal ? find(functions<shr_dec>)
+           : is_whole(of)      ? find(functions<std::int64_t>)
+                               : find(functions<double>);
 }
 
 step::body compare(type of) {

@@ -125,7 +125,7 @@ void compare_with_constant(const step& own, frame& at, items& made);  // a text 
 step::body compare(type of);
 step::body calculate(quillon::operation what, type of);  // null where there is none
 step::body negate(type of);                              // `not` of booleans
-// Of the system, which gives the kind of number that it takes; null for other names.
+// A function that keeps the kind of its numbers, such as Abs and Mod; null for other names.
 step::body function(std::u16string_view name, std::size_t arguments, type of);
 step::body convert(type from, type to);  // numbers
 // Sums up a group, or all rows: `sum`, `average`, `lowest`, `highest`, `count`; null for other names.

@@ -22,13 +22,18 @@ struct people_texts {
 std::vector<std::size_t> columns_in_heading(const std::vector<const element*>& columns,
                                             const text_row& given);
 
+// Days since the beginning of that year, 1900 or 1904, as workbooks count them; whole ones and the moment.
+// False for a number that is no date.
+bool read_days(double number, int first_year, std::int32_t& days, shr_datetime& moment);
+
 class importer {
   public:
     importer(const definition& of, rows& to, const import_range& range);
 
-    // A first row with nothing but names of columns tells where the others' items go. False when an item does
-    // not fit; then `undo` it.
-    [[nodiscard]] bool take(const text_row& given);
+    // A first row with nothing but names of columns tells where the others' items go. Cells of workbooks may
+    // hold more than they show: a date its time, a number further digits. False when an item does not fit;
+    // then `undo` it.
+    [[nodiscard]] bool take(const text_row& shown, const text_row& held = {});
     // Whoever reads items by himself: whether the next row is wanted, then its items by the place of their
     // column among the stored ones.
     bool begin_row() { return wants(++row_); }
@@ -37,8 +42,7 @@ class importer {
     bool refuse(std::u16string_view why);
     bool refuse(std::size_t column, std::u16string_view text);
     const std::u16string& mistake() const { return mistake_; }
-    // Dates and times may be numbers then: days from the beginning of that year, 1900 or 1904, as workbooks
-    // have them.
+    // Columns of dates and times take plain numbers for such days then.
     void take_days_from(int year) { first_year_ = year; }
     void take_typed(people_texts by_people) { by_people_ = std::move(by_people); }
     bool wants_more() const { return range_.last_row < range_.first_row || row_ < range_.last_row; }
@@ -59,6 +63,9 @@ class importer {
     const import_range& range() const { return range_; }
 
   private:
+    // Where a row's items stand that are to be taken: the first, and behind the last.
+    std::pair<std::size_t, std::size_t> taken_of(const text_row& row) const;
+    bool take_headings(const text_row& row);
     bool read(const std::u16string& text, value& item) const;
 
     rows& rows_;

@@ -1,6 +1,11 @@
-// A workbook is a ZIP archive of XML files: a list of sheets, where each lies, the texts that cells name by
-// their numbers, and the sheets.
+// A workbook is a ZIP archive of XML files: a list of sheets, where each lies, the texts and formats that
+// cells name by their numbers, and the sheets.
+#include <charconv>
+
+#include "gridlet/rows/itemtext.h"
 #include "shr/archive.h"
+#include "shr/number.h"
+#include "shr/textview.h"
 #include "shr/xmlreader.h"
 #include "win/allowance.h"
 #include "win/utf8.h"
@@ -112,12 +117,86 @@ std::size_t column_of(std::string_view cell) {
     return column > 16384 ? 0 : column;
 }
 
+// What a cell shows of its number: parts of the day that it counts, or digits.
+struct cell_format {
+    bool has_date = false, has_time = false;
+    bool is_length = false;  // hours go on behind 24
+    std::size_t digits = 0;  // so many at least: a postal code is 01234
+
+    bool is_number() const { return !has_date && !has_time; }
+};
+
+cell_format built_in_format(int number) {
+    const auto is_in = [&](int first, int last) { return number >= first && number <= last; };
+    const bool is_time = is_in(18, 21) || is_in(32, 35) || is_in(45, 47);
+    return {!is_time && (is_in(14, 22) || is_in(27, 36) || is_in(50, 58)), is_time || number == 22,
+            number == 46};
+}
+
+// Such as [h]:mm "hours"; [Red]-0.00
+cell_format read_format(std::string_view code) {
+    cell_format made;
+    bool has_month = false;
+    for (std::size_t at = 0; at < code.size() && code[at] != ';'; ++at) {
+        const char each = code[at];
+        const std::size_t end = each == '"' || each == '[' ? code.find(each == '"' ? '"' : ']', at + 1) : at;
+        if (end == code.npos) break;
+        if (each == '[' && code.substr(at + 1, end - at - 1).find_first_not_of("hHmMsS") == code.npos)
+            made.has_time = made.is_length = true;
+        at = each == '\\' || each == '_' || each == '*' ? at + 1 : end;
+        made.has_date |= each == 'd' || each == 'D' || each == 'y' || each == 'Y';
+        made.has_time |= each == 'h' || each == 'H' || each == 's' || each == 'S';
+        has_month |= each == 'm' || each == 'M';
+    }
+    made.has_date |= has_month && !made.has_time;  // else these are minutes
+    const std::string_view first = code.substr(0, code.find(';'));
+    if (first.find_first_not_of('0') == first.npos) made.digits = first.size();
+    return made;
+}
+
+bool read_formats(std::string_view part, std::vector<cell_format>& formats) {
+    if (part.empty()) return true;
+    shr::xml::reader from(part);
+    std::map<std::string, cell_format> own;
+    std::string list;
+    for (int depth = 0;;) {
+        const piece each = from.next();
+        if (each == piece::end) return true;
+        if (each == piece::mistake) return false;
+        if (each == piece::element_end) --depth;
+        if (each != piece::element) continue;
+        if (++depth == 2) list = from.name();
+        if (depth != 3 || (list != "numFmts" && list != "cellXfs")) continue;
+        const std::string number = from.attribute("numFmtId");
+        if (list == "numFmts")
+            own[number] = read_format(from.attribute("formatCode"));
+        else if (const auto found = own.find(number); found != own.end())
+            formats.push_back(found->second);
+        else
+            formats.push_back(built_in_format(std::atoi(number.c_str())));
+    }
+}
+
+// Sheets show up to 15 digits, and files have 17: 1.1000000000000001.
+std::u16string shown_number(const std::string& number, std::size_t least) {
+    constexpr int most = 15;
+    const auto digits = std::ranges::count_if(number, shr::is_digit<char>);
+    if (number.size() < least && static_cast<std::size_t>(digits) == number.size())
+        return std::u16string(least - number.size(), u'0') + win::from_utf8(number);
+    if (digits <= most && number.find_first_of("eE") == number.npos) return win::from_utf8(number);
+    char text[32]{};
+    std::to_chars(text, std::end(text) - 1, std::strtod(number.c_str(), nullptr), std::chars_format::general,
+                  most);
+    value shown{type::decimal};
+    return shr_dec_from_ansi(&shown.decimal, text) ? text_of(shown) : win::from_utf8(number);
+}
+
 class sheet_reader {
   public:
-    // Cells may name texts of so many units together.
+    // Cells may name texts of so many units together. Days count from the beginning of that year.
     sheet_reader(std::string_view part, const std::vector<std::u16string>& texts, std::size_t most,
-                 importer& to)
-        : from_(part), texts_(texts), left_(most), to_(to) {}
+                 const std::vector<cell_format>& formats, int first_year, importer& to)
+        : from_(part), texts_(texts), left_(most), formats_(formats), first_year_(first_year), to_(to) {}
 
     bool read() {
         for (;;) {
@@ -130,7 +209,7 @@ class sheet_reader {
             is_in_row_ = false;
             // Cells beside and below the table often have nothing but a format.
             if (last_column_ > 0 && row_.empty()) continue;
-            if (!to_.take(row_)) return false;
+            if (!to_.take(row_, held_)) return false;
             if (!to_.wants_more()) return true;
         }
     }
@@ -142,6 +221,7 @@ class sheet_reader {
         const long wanted = number.empty() ? line_ + 1 : std::strtol(number.c_str(), nullptr, 10);
         if (wanted <= line_ || wanted > 1'048'576) return false;
         row_.clear();
+        held_.clear();
         last_column_ = 0;
         for (++line_; line_ < wanted; ++line_)
             if (!to_.take(row_)) return false;
@@ -149,13 +229,14 @@ class sheet_reader {
     }
 
     bool read_cell() {
-        const std::string place = from_.attribute("r"), kind = from_.attribute("t");
+        const std::string place = from_.attribute("r"), kind = from_.attribute("t"),
+                          format = from_.attribute("s");
         const std::size_t column = place.empty() ? last_column_ + 1 : column_of(place);
         if (!is_in_row_ || column <= last_column_) return false;
         last_column_ = column;
         std::string text;
         // A cell without a value is an empty text, unless it is there for its format.
-        bool has_value = from_.attribute("s").empty(), is_value = false;
+        bool has_value = format.empty(), is_value = false;
         int depth = 1;
         while (depth) {
             const piece each = from_.next();
@@ -173,34 +254,66 @@ class sheet_reader {
                 --depth;
             }
         }
-        std::optional<std::u16string> cell;
-        if (!set_cell(cell, kind, text, has_value)) return false;
-        if (!cell) return true;
+        if (kind == "e" || !has_value) return true;  // what a formula could not compute, or a format alone
         if (!win::allow_work(static_cast<std::int64_t>(column - row_.size()))) return false;
         row_.resize(column);
-        row_.back() = std::move(cell);
+        return set_cell(row_.back().emplace(), kind, std::strtoul(format.c_str(), nullptr, 10), text);
+    }
+
+    bool set_cell(std::u16string& cell, std::string_view kind, std::size_t format, const std::string& text) {
+        if (kind == "s" && !text.empty()) {
+            const std::size_t number = std::strtoul(text.c_str(), nullptr, 10);
+            if (number >= texts_.size() || texts_[number].size() > left_) return false;
+            left_ -= texts_[number].size();
+            cell = texts_[number];
+            return true;
+        }
+        cell = without_escapes(win::from_utf8(text));
+        if (kind == "b") cell = text == "0" ? u"FALSE" : u"TRUE";
+        const cell_format shows = format < formats_.size() ? formats_[format] : cell_format();
+        value moment{type::datetime};
+        if (kind == "d" && read_item(cell, type::datetime, moment) && !moment.is_null)
+            set_moment(cell, moment, 1, shows);
+        if ((!kind.empty() && kind != "n") || !shr_is_number(cell.c_str())) return true;
+        std::int32_t days = 0;
+        if (!shows.is_number() &&
+            read_days(std::strtod(text.c_str(), nullptr), first_year_, days, moment.moment))
+            set_moment(cell, moment, days, shows);
+        else if (std::u16string shown = shown_number(text, shows.digits); shown != cell)
+            hold(std::exchange(cell, std::move(shown)));
         return true;
     }
 
-    bool set_cell(std::optional<std::u16string>& cell, const std::string& kind, const std::string& text,
-                  bool has_value) {
-        if (kind == "e" || !has_value) return true;  // what a formula could not compute, or a format alone
-        if (kind != "s" || text.empty()) {
-            cell = without_escapes(win::from_utf8(text));
-            return true;
+    void set_moment(std::u16string& cell, value moment, std::int32_t days, cell_format shows) {
+        const auto text = [&moment](bool has_date, bool has_time) {
+            moment.type = !has_date ? type::time : has_time ? type::datetime : type::date;
+            return text_of(moment);
+        };
+        const shr_datetime& at = moment.moment;
+        const bool is_midnight = !at.hour && !at.minute && !at.second && !at.microsecond;
+        cell = text(shows.has_date, shows.has_time);
+        if (shows.is_length) {
+            if (days) cell.replace(0, 2, shr::digits(days * 24 + at.hour));
+            return;
         }
-        const std::size_t number = std::strtoul(text.c_str(), nullptr, 10);
-        if (number >= texts_.size() || texts_[number].size() > left_) return false;
-        left_ -= texts_[number].size();
-        cell = texts_[number];
-        return true;
+        std::u16string whole = text(shows.has_date || days > 0, shows.has_time || !is_midnight);
+        if (shows.is_number()) cell = whole;
+        hold(std::move(whole));
+    }
+
+    void hold(std::u16string text) {
+        held_.resize(row_.size());
+        held_.back() = std::move(text);
     }
 
     shr::xml::reader from_;
     const std::vector<std::u16string>& texts_;
     std::size_t left_;
+    const std::vector<cell_format>& formats_;
+    const int first_year_;
     importer& to_;
-    text_row row_;                 // up to its last cell with a value
+    text_row row_;                 // what its cells show, up to the last one with a value
+    text_row held_;                // what is behind that, where it is more
     std::size_t last_column_ = 0;  // of all cells
     long line_ = 0;
     bool is_in_row_ = false;
@@ -213,14 +326,19 @@ std::int32_t read_workbook(const definition& of, rows& to, std::string_view byte
     mistake = u"The workbook can't be read";
     bool begins_1904 = false;
     const auto sheet = read_part(bytes, find_sheet(bytes, begins_1904)),
-               shared = read_part(bytes, u"xl/sharedStrings.xml");
+               shared = read_part(bytes, u"xl/sharedStrings.xml"),
+               styles = read_part(bytes, u"xl/styles.xml");
     std::vector<std::u16string> texts;
-    if (!sheet || sheet->empty() || !shared || !read_shared_texts(*shared, texts)) return answer::failed;
+    std::vector<cell_format> formats;
+    if (!sheet || sheet->empty() || !shared || !read_shared_texts(*shared, texts) || !styles ||
+        !read_formats(*styles, formats))
+        return answer::failed;
     const win::opened_allowance opened(sheet->size());
     importer made(of, to, range);
     made.take_typed(std::move(by_people));
-    made.take_days_from(begins_1904 ? 1904 : 1900);
-    if (sheet_reader(*sheet, texts, most_in(bytes), made).read()) {
+    const int first_year = begins_1904 ? 1904 : 1900;
+    made.take_days_from(first_year);
+    if (sheet_reader(*sheet, texts, most_in(bytes), formats, first_year, made).read()) {
         mistake.clear();
         return made.count();
     }

@@ -46,15 +46,17 @@ std::int32_t object::set_sort(std::u16string_view fields) {
     return told(is_done);
 }
 
-std::int32_t object::set_filter(std::u16string_view condition) {
+std::int32_t object::set_filter(std::u16string_view given) {
     if (!is_movable()) return answer::failed;
+    const std::u16string condition = with_named_line_ends(given);
     const bool is_done = compute([&](gridlet::calculator& by) { return by.set_filter(condition); });
     if (!is_done) edited_.tell(mistakes_in(condition, {definition_, &host_, is_from_outside_, false}));
     return told(is_done);
 }
 
-std::int32_t object::find(std::u16string_view condition, std::int32_t first, std::int32_t last,
+std::int32_t object::find(std::u16string_view given, std::int32_t first, std::int32_t last,
                           std::optional<std::int32_t> in) {
+    const std::u16string condition = with_named_line_ends(given);
     const auto of = static_cast<buffer>(std::clamp(in.value_or(0), 0, 2));
     if (!is_movable()) return answer::failed;
     const std::int32_t found =

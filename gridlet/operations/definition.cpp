@@ -90,7 +90,8 @@ std::int32_t object::set_format(column_place column, std::u16string_view mask) {
 }
 
 std::u16string object::get_validate(column_place column) { return get_property(column, property::check); }
-std::int32_t object::set_validate(column_place column, std::u16string_view condition) {
+std::int32_t object::set_validate(column_place column, std::u16string_view given) {
+    const std::u16string condition = with_named_line_ends(given);
     quillon::report mistakes;
     if (!condition.empty() && !analyser({definition_, &host_}, mistakes).analyse_condition(condition, 1))
         return answer::failed;

@@ -62,9 +62,7 @@ bool shr_dec_from_double(shr_dec* result, double value);
 bool shr_dec_from_string(shr_dec* result, const char16_t* text);
 bool shr_dec_from_ansi(shr_dec* result, const char* text);
 
-// To whole numbers the fraction is dropped, and the low bits are kept that fit. What needs more than 64 bits
-// counts as the smallest number that has these: a longlong becomes that, and all others, which keep the low
-// bits of it, become 0.
+// To whole numbers the fraction is dropped, and the low bits are kept that fit.
 std::int16_t shr_dec_to_int(const shr_dec* value);
 std::uint16_t shr_dec_to_uint(const shr_dec* value);
 std::uint8_t shr_dec_to_byte(const shr_dec* value);

@@ -116,9 +116,7 @@ Float to_float(const shr_dec* value) {
 std::int64_t to_whole(const shr_dec* value) {
     const decimal_parts parts = take_apart(value);
     const u128 size = parts.scale ? parts.magnitude / power_of_ten[parts.scale] : parts.magnitude;
-    if (size > INT64_MAX) return INT64_MIN;
-    const auto whole = static_cast<std::int64_t>(size);
-    return parts.negative ? -whole : whole;
+    return static_cast<std::int64_t>(parts.negative ? 0 - size : size);
 }
 
 }  // namespace

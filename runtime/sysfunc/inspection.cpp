@@ -3,6 +3,7 @@
 #include "objmgr/classes.h"
 #include "objmgr/linker.h"
 #include "objmgr/objects.h"
+#include "shr/datetime.h"
 #include "sysfunc/arguments.h"
 #include "systemtypes/base.h"
 #include "systemtypes/enumerations.h"
@@ -37,6 +38,11 @@ std::uint32_t give_text_test(COB_THIS* session, std::uint32_t count, Test test) 
     std::u16string_view text = given.text();
     if (given.has_null()) return give_null(session, type_boolean);
     return give_boolean(session, test(text.data()));
+}
+
+template <int kind>
+bool is_text_of(const char16_t* text) {
+    return moments::is_text_of(text, kind);
 }
 
 // -1 for what is no array, and for a dimension that it does not have.
@@ -109,12 +115,10 @@ OV_EXPORT std::uint32_t fnSetNull(COB_THIS* session, std::uint32_t) {
 }
 
 OV_EXPORT std::uint32_t fnIsDate(COB_THIS* session, std::uint32_t count) {
-    return give_text_test(session, count,
-                          [](const char16_t* text) { return moments::is_text_of(text, shr_kind_date); });
+    return give_text_test(session, count, is_text_of<shr_kind_date>);
 }
 OV_EXPORT std::uint32_t fnIsTime(COB_THIS* session, std::uint32_t count) {
-    return give_text_test(session, count,
-                          [](const char16_t* text) { return moments::is_text_of(text, shr_kind_time); });
+    return give_text_test(session, count, is_text_of<shr_kind_time>);
 }
 OV_EXPORT std::uint32_t fnIsNumber(COB_THIS* session, std::uint32_t count) {
     return give_text_test(session, count, text_numbers::is_number);

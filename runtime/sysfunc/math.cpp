@@ -175,7 +175,8 @@ OV_EXPORT std::uint32_t fnRand(COB_THIS* session, std::uint32_t count) {
     arguments given(session, count);
     double limit = given.double_number();
     if (given.has_null()) return give_null(session, type_long);
-    return give_long(session, ot_rand(session, numbers::truncate32(std::min<double>(limit, INT32_MAX))));
+    return give_long(
+        session, ot_rand(session, numbers::convert<std::int32_t>(std::clamp<double>(limit, 0, INT32_MAX))));
 }
 
 // The seed 0 stands for the clock.

@@ -190,8 +190,7 @@ std::uint32_t ot_or_any(COB_THIS* session, expr_stack_slot* result, value_record
         use_up(session, other);
         return refuse_type(session, refused);
     }
-    const auto holds = [](const value_record& each) { return !each.is_null() && each.as_int(); };
-    return answer(result, holds(*a) || holds(*b), a->is_null() && b->is_null());
+    return answer(result, a->as_int() || b->as_int(), a->is_null() || b->is_null());
 }
 
 std::uint32_t ot_not_any(COB_THIS* session, expr_stack_slot* result, value_record* a) {

@@ -6,6 +6,13 @@
 
 namespace numbers {
 
+std::int64_t low_bits(double value) {
+    if (!std::isfinite(value)) return 0;
+    const double rest = std::fmod(value, 0x1p64);
+    const auto size = static_cast<std::uint64_t>(std::fabs(rest));
+    return static_cast<std::int64_t>(rest < 0 ? 0 - size : size);
+}
+
 template <typename To>
 To read(COB_THIS* session, const value_record& record) {
     return visit(record.type, [&](auto type) { return convert<To>(get<type>(session, record)); });

@@ -108,6 +108,6 @@ for _ in range(200):
 for _ in range(200):
     a = operand()
     lines.append(f"to_double {text(a)} - {float(a).hex()}")
-    lines.append(f"to_longlong {text(a)} - {int(a) if abs(int(a)) < 2**63 else -(2**63)}")
+    lines.append(f"to_longlong {text(a)} - {(int(a) + 2**63) % 2**64 - 2**63}")
 
 Path(__file__).with_name("decimals.txt").write_text("\n".join(lines) + "\n")

@@ -174,7 +174,13 @@ TEST(GridletExchange, TakesRowsFromElsewhere) {
         {u"id\tname\n\n1\tAda\n\n", {}, 1, "1 Ada"},
         {u"name\nAda\n\n", {}, 2, "null Ada null null"},
         {u"id\tname\n1\tAda\n12.7\tBob\n", {}, -1, "Row 2: id takes a whole number, not 12.7"},
-        {u"1\tAda\t5\n", {}, -1, "Row 1: there are more items than columns"},
+        {u"1\tAda\t5\n", {}, -1, "Row 1: there is no column for 5"},
+        {u"1\tAda\t\t \n", {}, 1, "1 Ada"},
+        {u"name\nAda\t5\n", {}, -1, "Row 1: there is no heading for 5"},
+        {u"name\nAda\t\n", {}, 1, "null Ada"},
+        {u"name\nAda\t5\n", {1, -1, 1, 1}, 1, "null Ada"},
+        {u"id\tname\tID\n1\tAda\t2\n", {}, -1, "There are two headings id"},
+        {u"id\tname\tID\n1\tAda\t2\n", {1, -1, 1, 2}, 1, "1 Ada"},
         {u"1\tfar too long\n", {}, -1, "Row 1: name takes up to 10 characters"},
         {u"1\t\"Ada\n", {}, -1, "Row 1: a quote is not closed"},
         {u"", {}, 0, ""},
@@ -266,6 +272,61 @@ TEST(GridletExchange, PassesOverCellsThatHaveNothingButAFormat) {
     EXPECT_EQ(gridlet::read_workbook(made.definition, made.rows, book, {}, mistake), 1) << narrow(mistake);
     EXPECT_EQ(made.all(u"name"), "null");
     EXPECT_EQ(mistake, u"");
+}
+
+TEST(GridletExchange, StoresWhatCellsShow) {
+    const std::string styles =
+        "<styleSheet><numFmts><numFmt numFmtId='170' formatCode='[h]:mm'/>"
+        "<numFmt numFmtId='171' formatCode='[Red]0.00\\ &quot;days&quot;;d'/>"
+        "<numFmt numFmtId='172' formatCode='[$-407]mmmm'/><numFmt numFmtId='173' "
+        "formatCode='00000'/></numFmts><cellStyleXfs><xf "
+        "numFmtId='14'/></cellStyleXfs>"
+        "<cellXfs><xf numFmtId='0'/><xf numFmtId='14'/><xf numFmtId='21'/><xf numFmtId='22'/>"
+        "<xf numFmtId='170'/><xf numFmtId='171'/><xf numFmtId='172'/><xf "
+        "numFmtId='173'/></cellXfs></styleSheet>";
+    const std::string_view types[] = {"string",  "long", "decimal", "double",
+                                      "boolean", "date", "time",    "datetime"};
+    // By these types; "-" where the column does not take it.
+    const std::string_view cells[][1 + std::size(types)] = {
+        {"><v>12.5</v>", "12.5", "-", "12.5", "12.5", "-", "1900-01-12", "12:00:00", "1900-01-12 12:00:00"},
+        {"><v>1.1000000000000001</v>", "1.1", "-", "1.1", "1.1", "-", "1900-01-01", "02:24:00",
+         "1900-01-01 02:24:00"},
+        {"><v>4.9999999999999996E+2</v>", "500", "500", "500", "499.99999999999994", "-", "1901-05-14",
+         "00:00:00", "1901-05-14 00:00:00"},
+        {" s='5'><v>1</v>", "1", "1", "1", "1", "1", "1900-01-01", "00:00:00", "1900-01-01 00:00:00"},
+        {" s='7'><v>1234</v>", "01234", "1234", "1234", "1234", "-", "1903-05-18", "00:00:00",
+         "1903-05-18 00:00:00"},
+        {" t='b'><v>1</v>", "TRUE", "1", "1", "1", "1", "-", "-", "-"},
+        {" t='e'><v>#N/A</v>", "null", "null", "null", "null", "null", "null", "null", "null"},
+        {" s='1'><v>46081</v>", "2026-02-28", "-", "-", "-", "-", "2026-02-28", "-", "2026-02-28 00:00:00"},
+        {" s='6'><v>46081</v>", "2026-02-28", "-", "-", "-", "-", "2026-02-28", "-", "2026-02-28 00:00:00"},
+        {" s='1'><v>46081.5</v>", "2026-02-28", "-", "-", "-", "-", "2026-02-28", "12:00:00",
+         "2026-02-28 12:00:00"},
+        {" s='2'><v>0.5</v>", "12:00:00", "-", "-", "-", "-", "-", "12:00:00", "-"},
+        {" s='2'><v>46081.5</v>", "12:00:00", "-", "-", "-", "-", "2026-02-28", "12:00:00",
+         "2026-02-28 12:00:00"},
+        {" s='3'><v>46081</v>", "2026-02-28 00:00:00", "-", "-", "-", "-", "2026-02-28", "00:00:00",
+         "2026-02-28 00:00:00"},
+        {" s='4'><v>0.3125</v>", "07:30:00", "-", "-", "-", "-", "-", "07:30:00", "-"},
+        {" s='4'><v>1.25</v>", "30:00:00", "-", "-", "-", "-", "-", "-", "-"},
+        {" s='1' t='d'><v>2026-02-28T00:00:00</v>", "2026-02-28", "-", "-", "-", "-", "2026-02-28", "-",
+         "2026-02-28 00:00:00"},
+    };
+    for (const auto& each : cells) {
+        const std::string sheet = "<worksheet><sheetData><row><c" + std::string(each[0]) +
+                                  "</c><c><v>1</v></c></row></sheetData></worksheet>";
+        const shr::packed_part parts[] = {{u"xl/worksheets/sheet1.xml", {&sheet, 1}},
+                                          {u"xl/styles.xml", {&styles, 1}}};
+        std::string book;
+        ASSERT_EQ(shr::pack_parts(parts, book), shr::archive_failure::none);
+        for (std::size_t i = 0; i < std::size(types); ++i) {
+            sample made(win::from_utf8(std::string(types[i]) + " it\nlong last\n"));
+            const bool fits = gridlet::read_workbook(made.definition, made.rows, book, {}, mistake) == 1;
+            const value item = fits ? made.rows.get(made.rows.at(buffer::main, 0), 0) : text(u"-");
+            EXPECT_EQ(item.is_null ? "null" : narrow(gridlet::text_of(item)), each[1 + i])
+                << each[0] << " in a " << types[i] << narrow(mistake);
+        }
+    }
 }
 
 TEST(GridletExchange, RefusesWorkbooksThatHoldFarMoreThanTheirSize) {

@@ -32,6 +32,14 @@ TEST(GridletExpressions, ComputeAsTheLanguageDoes) {
         {u"-pieces ^ 2", "-4 null -49"},
         {u"-amount - 1", "-2.50 null -13.25"},
         {u"1 + 2 * 3", "7 7 7"},
+        {u"Int(big + 0.5)", "4294967295 null 1"},
+        {u"Int(-amount)", "-2 null -13"},
+        {u"Ceiling(amount) + Abs(pieces)", "4 null 20"},
+        {u"Mod(amount, 0.05)", "0.00 null 0.00"},
+        {u"Mod(9007199254740993, pieces + 2)", "1 null 3"},
+        {u"Mod(pieces, 0)", "null null null"},
+        {u"Max(pieces, amount)", "2 null 12.25"},
+        {u"Min(-1, big)", "-1 null -1"},
         {u"city + '-' + \"x\"", "Rom-x Oslo-x rom-x"},
         {u"city = 'Rom'", "1 0 0"},
         {u"'p' < city", "1 0 1"},
@@ -59,6 +67,13 @@ TEST(GridletExpressions, ComputeAsTheLanguageDoes) {
     };
     for (const auto& [expression, expected] : cases)
         EXPECT_EQ(computed(expression), expected) << narrow(expression);
+}
+
+// Where the day comes first, a function would take it for 3 May.
+TEST(GridletExpressions, KnowLiteralDatesWithoutAFunction) {
+    sample fields(u"computed it = Date('3/5/2026')\ncomputed none = Date('31/3/2026')\nlong id\n", {u"1"});
+    EXPECT_EQ(fields.all(u"it") + fields.all(u"none"), "126 2 5 0 0 0 0 0 0 1 0 0 0 0 ");
+    EXPECT_EQ(fields.host.calls, 0);
 }
 
 TEST(GridletExpressions, TellMistakesInTheirLines) {

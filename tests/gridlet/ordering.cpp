@@ -1,4 +1,5 @@
 // Order, filter, groups and search.
+#include "gridlet/operations/object.h"
 #include "host.h"
 #include "shr/textview.h"
 
@@ -111,6 +112,21 @@ TEST(GridletFind, SearchesBothWays) {
     for (const auto& each : cases)
         EXPECT_EQ(orders.calculator.find(each.condition, each.first, each.last, buffer::main), each.found)
             << narrow(each.condition) << " " << each.first;
+}
+
+TEST(GridletFind, TakesTextsOfSeveralLines) {
+    tests::host session;
+    const gridlet::number number = gridlet::make_gridlet(session);
+    const auto it = gridlet::find_gridlet(number);
+    std::u16string mistakes;
+    ASSERT_TRUE(it->define(u"string address\n", mistakes, {}));
+    ASSERT_EQ(it->import_text(u"Leeds\n\"1 ~'High Street\r\nLeeds\"\n", 1, {}), 2);
+    const std::u16string_view condition = u"address = '1 ~~~'High Street\r\nLeeds'";
+    EXPECT_EQ(it->find(condition, 1, 2, {}), 2);
+    EXPECT_EQ(it->set_filter(condition), 1);
+    EXPECT_EQ(it->filter(), 1);
+    EXPECT_EQ(it->row_count(), 1);
+    gridlet::end_gridlet(number);
 }
 
 TEST(GridletCheck, SeesTheNewValue) {

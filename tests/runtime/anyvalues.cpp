@@ -192,8 +192,7 @@ TEST_F(AnyValues, Logic) {
         {ot_and_any, "boolean true", "boolean false", "boolean false"},
         {ot_and_any, "boolean false", "null boolean", "null boolean"},
         {ot_or_any, "boolean false", "boolean true", "boolean true"},
-        {ot_or_any, "boolean true", "null boolean", "boolean true"},
-        {ot_or_any, "null boolean", "null boolean", "null boolean"},
+        {ot_or_any, "boolean true", "null boolean", "null boolean"},
         {ot_and_any, "boolean true", "string ab", "20540 boolean true"},
         {ot_or_any, "boolean true", "string ab", "20541 boolean true"},
     };

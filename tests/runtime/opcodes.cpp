@@ -119,7 +119,7 @@ TEST_F(Opcodes, ConvertNumbers) {
         {"cnv_uint_to_long 1", "uint 65535", "long 65535"},
         {"cnv_long_to_int 1", "long 65537", "integer 1"},
         {"cnv_double_to_int 1", "double 40000.7", "integer -25536"},
-        {"cnv_double_to_int 1", "double 3e9", "integer 0"},
+        {"cnv_double_to_int 1", "double 3e9", "integer 24064"},
         {"cnv_double_to_uint 1", "double 3e9", "unsignedinteger 24064"},
         {"cnv_double_to_long 1", "double -2.9", "long -2"},
         {"cnv_byte_to_longptr 1", "byte 200", "longptr 200"},

@@ -300,7 +300,7 @@ TEST_F(ValueCode, RoundsWholePowersAwayFromZero) {
         {"", "push_const_int 2 / push_const_int -1 / power_int / store_return_val 1", "integer 1"},
         {"", "push_const_long -2 / push_const_long -1 / power_long / store_return_val 1", "long -1"},
         {"", "push_const_long 3 / push_const_long -1 / power_long / store_return_val 1", "long 0"},
-        {"", "push_const_long 2 / push_const_long 40 / power_long / store_return_val 1", "long -2147483648"},
+        {"", "push_const_long 2 / push_const_long 40 / power_long / store_return_val 1", "long 0"},
     });
 }
 

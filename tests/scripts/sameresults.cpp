@@ -9,7 +9,7 @@
 namespace {
 
 // Expressions of a and b, which take each pair of these types and values, and null. No whole number leaves
-// its range: only Gridlets have 64 bits for all.
+// its range: only Gridlets have 64 bits for all. With null, `or` is another one beside an `any`.
 const struct {
     std::vector<std::pair<std::string, std::vector<std::string>>> types;
     std::string expressions;
@@ -46,7 +46,7 @@ const struct {
       Minute(a); Second(a); String(a, 'h:mm'))"},
     {{{"datetime", {"DateTime(Date(2026, 1, 31), Time(10, 0, 0))", "DateTime(Date(2026, 1, 31))"}}},
      R"(a = b; a <> b; a < b; a <= b; a > b; a >= b; Date(a); Time(a))"},
-    {{{"boolean", {"true", "false"}}}, R"(a = b; a <> b; a and b; a or b; not a)"}};
+    {{{"boolean", {"true", "false"}}}, R"(a = b; a <> b; a and b; not a)"}};
 
 std::string with(const std::string& expression, const std::string& a, const std::string& b) {
     return std::regex_replace(std::regex_replace(expression, std::regex("\\ba\\b"), a), std::regex("\\bb\\b"),

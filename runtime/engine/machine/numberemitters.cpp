@@ -193,10 +193,11 @@ emitter conversions(std::uint16_t source, std::uint16_t target) {
     return [=](writer& code, const rt_instruction* ip) {
         const reg number = code.spare();
         if (source == type_double) {
-            // Signed ones of up to 32 bits are made with these.
-            const bool is_short = target == type_int || target == type_long;
-            code.emit(is_short ? long_of_real : wide(long_of_real), number, code.real(ip->a));
-            if (target == type_ulong) code.emit(load, number, number);
+            code.emit(wide(long_of_real), number, code.real(ip->a));
+            // What has no 64 bits gives the smallest number, which alone has none below it.
+            code.emit_number(wide(compare), number, 1);
+            code.slow(overflows);
+            if (target == type_ulong || target == type_long) code.emit(load, number, number);
         } else {
             const bool is_wide = target == type_double || target == type_longlong;
             extend(code, number, code.number(place_of(ip->a, source)), source, is_wide);

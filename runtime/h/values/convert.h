@@ -6,7 +6,7 @@
 
 struct shr_dec;
 
-// Readers leave the record as it is. Integers wrap; a real out of range becomes the smallest integer.
+// Readers leave the record as it is. What does not fit an integer wraps.
 OV_EXPORT std::int16_t ot_get_int_value(COB_THIS* session, const value_record* record);
 OV_EXPORT std::uint16_t ot_get_uint_value(COB_THIS* session, const value_record* record);
 OV_EXPORT std::uint8_t ot_get_byte_value(COB_THIS* session, const value_record* record);

@@ -136,12 +136,15 @@ inline void put(expr_stack_slot& slot, const number<type>& value, bool null = fa
     slot.flags &= ~expr_stack_slot::holds_address;
 }
 
-// Toward zero. What is out of range, or no number, becomes the smallest integer.
-inline std::int32_t truncate32(double value) { return _mm_cvttsd_si32(_mm_set_sd(value)); }
-inline std::int64_t truncate64(double value) { return _mm_cvttsd_si64(_mm_set_sd(value)); }
+// Of what needs more than 64 bits; 0 for infinity and for what is no number.
+std::int64_t low_bits(double value);
+// Toward zero.
+inline std::int64_t truncate(double value) {
+    const std::int64_t whole = _mm_cvttsd_si64(_mm_set_sd(value));
+    return whole == std::numeric_limits<std::int64_t>::min() ? low_bits(value) : whole;
+}
 
-// Integers and decimals keep the low bits that fit. A real drops its fraction on the way to int and long in
-// 32 bits, else in 64. A double that no decimal can hold becomes 0.
+// To integers the low bits are kept that fit. A double that no decimal can hold becomes 0.
 template <typename To, typename From>
 inline To convert(const From& value) {
     if constexpr (std::is_same_v<To, From>) {
@@ -160,11 +163,9 @@ inline To convert(const From& value) {
     } else if constexpr (std::is_same_v<To, float> && std::is_same_v<From, shr_dec>) {
         return shr_dec_to_real(&value);
     } else if constexpr (std::is_same_v<From, shr_dec>) {
-        constexpr bool short_way = std::is_signed_v<To> && sizeof(To) <= sizeof(std::int32_t);
-        return static_cast<To>(short_way ? shr_dec_to_long(&value) : shr_dec_to_longlong(&value));
+        return static_cast<To>(shr_dec_to_longlong(&value));
     } else if constexpr (std::floating_point<From> && std::integral<To>) {
-        constexpr bool short_way = std::is_signed_v<To> && sizeof(To) <= sizeof(std::int32_t);
-        return static_cast<To>(short_way ? truncate32(value) : truncate64(value));
+        return static_cast<To>(truncate(value));
     } else {
         return static_cast<To>(value);
     }
@@ -262,7 +263,7 @@ inline outcome<shr_dec> remainder(const shr_dec& a, const shr_dec& b) {
 
 // Whole exponents are those of 32 bits.
 inline bool has_no_power(double base, double exponent) {
-    return base < 0 && exponent != truncate32(exponent);
+    return base < 0 && exponent != convert<std::int32_t>(exponent);
 }
 
 inline outcome<float> power(float base, float exponent) {
@@ -276,7 +277,7 @@ inline outcome<double> power(double base, double exponent) {
     if (has_no_power(base, exponent)) return {0, error::broken_power_of_negative};
     return checked(std::pow(base, exponent));
 }
-// So are powers of integers.
+// So integers have powers with a fraction, too.
 template <std::integral T>
 inline outcome<double> power(T base, T exponent) {
     return power(static_cast<double>(base), static_cast<double>(exponent));

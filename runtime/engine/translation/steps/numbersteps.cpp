@@ -56,11 +56,11 @@ struct total_function {
     static numbers::outcome<double> of(double a) { return {function(a)}; }
 };
 
-// What a null number holds does not count.
+// What a null number holds does not count, except in a division.
 template <std::uint16_t type, typename Operation, operand_form form, null_form null>
 inline bool calculates(const rt_instruction* ip, frame* at) {
     std::uint16_t flags = null != nullable ? 0 : null_of<form>(ip, at);
-    if (flags && type == type_decimal) return false;
+    if (flags && (type == type_decimal || std::is_same_v<Operation, division>)) return false;
     return put_outcome<type, null>(
         slot(at, ip->c), Operation::of(number_at<type>(slot(at, ip->a)), right_operand<type, form>(ip, at)),
         flags);

@@ -50,7 +50,7 @@ public subroutine test_any ()
     no_value = null
     unknown = no_value
     items = values
-    yes or unknown                                      // => true
+    yes or unknown                                      // => null boolean
     text and yes                                        // => error 40
     text or yes                                         // => error 41
     not items                                           // => error 29

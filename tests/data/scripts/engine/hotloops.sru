@@ -21,7 +21,7 @@ public subroutine test_longs ()
             if x > -65 then sum += 16
         end for
     end for
-    sum                                         // => 238933377
+    sum                                         // => -321827011
 end subroutine
 
 // An infinite number less itself is no number, and in no relation to any.

@@ -24,7 +24,9 @@ public subroutine test_null ()
     m = null
     unknown = null
     IsNull(Max(n, five)) and IsNull(-d) and IsNull(Sqrt(d)) and IsNull(m * 2) and IsNull(Mod(five, n))  // => true
-    IsNull(e / (d + e)) and IsNull(e / (n + five)) and IsNull(d / e) and IsNull(m / 0)  // => true
+    e / (d + e)                                 // => null double
+    e / (n + five)                              // => null double
+    IsNull(d / e) and IsNull(m / 0)             // => true
     unknown or yes                              // => true
     unknown or no                               // => false
     IsNull(unknown or unknown) and IsNull(not unknown) and IsNull(unknown and no)  // => true

@@ -56,3 +56,12 @@ public subroutine test_both_sides ()
         if visits[1].number = 1 and forget() = 2 and visits[1].number = 1 then fill()  // fails 3
     end for
 end subroutine
+
+// A null beside an any makes the whole condition null.
+public subroutine test_nulls ()
+    any truth = true
+    boolean unknown = null, holds = false
+    IsNull(truth or unknown)                // => true
+    if truth or unknown then holds = true
+    holds                                   // => false
+end subroutine
