@@ -325,8 +325,7 @@ std::intptr_t view_control::press_key(std::uintptr_t key) {
     if (edits && editor_.is_open() && key != VK_TAB && key != VK_RETURN) return key_of_editor;
     if (edits && editor_.has_lines() && is_for_lines(key) && !control) return key_of_editor;
     switch (key) {
-        case VK_TAB:
-            return !control && leave_by_tab(shift);
+        case VK_TAB: return !control && leave_by_tab(shift);
         case VK_ESCAPE:
             if (is_asking())
                 return gui::give_up_waiting(), 1;  // what is being asked about is no text any more
