@@ -28,12 +28,14 @@ std::size_t importer::column_named(std::u16string_view name) const { return plac
 std::vector<std::size_t> columns_in_heading(const std::vector<const element*>& columns,
                                             const text_row& given) {
     std::vector<std::size_t> places;
+    bool has_name = false;
     for (const auto& each : given) {
-        const std::size_t found = each ? place_of(columns, *each) : columns.size();
-        if (found == columns.size()) return {};
-        places.push_back(found);
+        const bool is_empty = !each || shr::trimmed(*each).empty();
+        places.push_back(is_empty ? columns.size() : place_of(columns, *each));
+        if (!is_empty && places.back() == columns.size()) return {};
+        has_name |= !is_empty;
     }
-    return places;
+    return has_name ? places : std::vector<std::size_t>();
 }
 
 bool read_days(double number, int first_year, std::int32_t& days, shr_datetime& moment) {
@@ -91,6 +93,7 @@ bool importer::take_headings(const text_row& row) {
     const auto [first, last] = taken_of(row);
     std::vector<bool> has_heading(columns_.size());
     for (std::size_t i = first; i < std::min(last, places_.size()); ++i) {
+        if (places_[i] == columns_.size()) continue;
         if (has_heading[places_[i]]) {
             mistake_ = u"There are two headings " + columns_[places_[i]]->name;
             return false;
@@ -129,11 +132,12 @@ bool importer::take(const text_row& shown, const text_row& held) {
             if (!typed[i])
                 return refuse(columns_[column]->name + u" offers " + *shown[i] + u" more than once");
         }
-        const bool takes_held =
+        const bool has_more = i < held.size() && held[i];
+        const bool takes_more =
             item.type >= type::date || item.type == type::real || item.type == type::double_;
-        const bool fits = !shown[i] ||
-                          (takes_held && i < held.size() && held[i] && read_held(*held[i], item)) ||
-                          read(by_people_.as_plain ? *typed[i] : *shown[i], item);
+        const bool fits = !shown[i] || (has_more && takes_more && read_held(*held[i], item)) ||
+                          read(by_people_.as_plain ? *typed[i] : *shown[i], item) ||
+                          (has_more && read_held(*held[i], item));
         if (!fits) return refuse(column, *shown[i]);
         items.emplace_back(column, item);
     }

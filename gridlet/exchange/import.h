@@ -18,7 +18,8 @@ struct people_texts {
     const shr::country* there = &shr::plain_country;
 };
 
-// Where the items of the other rows go, when this one has nothing but names of columns; else empty.
+// Where the items of the other rows go, when this one has nothing but names of columns; else empty. What has
+// no name there goes behind the last column, to none.
 std::vector<std::size_t> columns_in_heading(const std::vector<const element*>& columns,
                                             const text_row& given);
 

@@ -48,11 +48,16 @@ std::optional<std::string> read_part(std::string_view bytes, std::u16string_view
     }
 }
 
-// The name of the first sheet; and whether its days count from 1904.
+// The name of the first sheet with cells that people see; and whether its days count from 1904.
 std::u16string find_sheet(std::string_view bytes, bool& begins_1904) {
     const std::string book = read_part(bytes, u"xl/workbook.xml").value_or(""),
                       relations = read_part(bytes, u"xl/_rels/workbook.xml.rels").value_or("");
-    std::string id;
+    std::map<std::string, std::string> sheets;  // by the numbers that the book has for its parts
+    shr::xml::reader in_relations(relations);
+    for (piece each; (each = in_relations.next()) != piece::end && each != piece::mistake;)
+        if (each == piece::element && in_relations.attribute("Type").ends_with("/worksheet"))
+            sheets[in_relations.attribute("Id")] = in_relations.attribute("Target");
+    std::string first, seen;
     shr::xml::reader in_book(book);
     for (piece each; (each = in_book.next()) != piece::end && each != piece::mistake;) {
         if (each != piece::element) continue;
@@ -60,15 +65,15 @@ std::u16string find_sheet(std::string_view bytes, bool& begins_1904) {
             const std::string given = in_book.attribute("date1904");
             begins_1904 = given == "1" || given == "true";
         }
-        if (in_book.name() == "sheet" && id.empty()) id = in_book.attribute("r:id");
+        const auto sheet = in_book.name() == "sheet" ? sheets.find(in_book.attribute("r:id")) : sheets.end();
+        if (sheet == sheets.end()) continue;
+        if (first.empty()) first = sheet->second;
+        if (seen.empty() && !in_book.attribute("state").ends_with("idden")) seen = sheet->second;
     }
-    shr::xml::reader in_relations(relations);
-    for (piece each; (each = in_relations.next()) != piece::end && each != piece::mistake;) {
-        if (each != piece::element || in_relations.attribute("Id") != id) continue;
-        const std::u16string target = win::from_utf8(in_relations.attribute("Target"));
-        return target.starts_with(u'/') ? target.substr(1) : u"xl/" + target;
-    }
-    return u"xl/worksheets/sheet1.xml";
+    const std::u16string target = win::from_utf8(seen.empty() ? first : seen);
+    return target.empty()      ? u"xl/worksheets/sheet1.xml"
+           : target[0] == u'/' ? target.substr(1)
+                               : u"xl/" + target;
 }
 
 // The text of an element up to its end, without what tells how it is spoken.
@@ -121,7 +126,7 @@ std::size_t column_of(std::string_view cell) {
 struct cell_format {
     bool has_date = false, has_time = false;
     bool is_length = false;  // hours go on behind 24
-    std::size_t digits = 0;  // so many at least: a postal code is 01234
+    std::u16string code;     // 00000-0000, where each 0 is a digit, as of a postal code
 
     bool is_number() const { return !has_date && !has_time; }
 };
@@ -131,6 +136,27 @@ cell_format built_in_format(int number) {
     const bool is_time = is_in(18, 21) || is_in(32, 35) || is_in(45, 47);
     return {!is_time && (is_in(14, 22) || is_in(27, 36) || is_in(50, 58)), is_time || number == 22,
             number == 46};
+}
+
+// What has nothing but zeros, texts and signs between them, such as [$-407]00000 or "RE-"0000; else empty.
+std::u16string read_code(std::string_view format) {
+    std::string made;
+    for (std::size_t at = 0; at < format.size() && format[at] != ';'; ++at) {
+        const char each = format[at];
+        const std::size_t end =
+            each == '"' || each == '[' ? format.find(each == '"' ? '"' : ']', at + 1) : at;
+        if (end == format.npos) return {};
+        if (each == '"')
+            made += format.substr(at + 1, end - at - 1);
+        else if (each == '\\' && at + 1 < format.size())
+            made += format[++at];
+        else if (each == '0' || each == '-' || each == ' ' || each == '(' || each == ')')
+            made += each;
+        else if (each != '[')
+            return {};
+        at = std::max(at, end);
+    }
+    return win::from_utf8(made);
 }
 
 // Such as [h]:mm "hours"; [Red]-0.00
@@ -149,8 +175,7 @@ cell_format read_format(std::string_view code) {
         has_month |= each == 'm' || each == 'M';
     }
     made.has_date |= has_month && !made.has_time;  // else these are minutes
-    const std::string_view first = code.substr(0, code.find(';'));
-    if (first.find_first_not_of('0') == first.npos) made.digits = first.size();
+    made.code = read_code(code);
     return made;
 }
 
@@ -177,12 +202,24 @@ bool read_formats(std::string_view part, std::vector<cell_format>& formats) {
     }
 }
 
+// The digits stand in the code from behind, all that are left over in its first place.
+std::u16string in_code(std::u16string code, std::string_view digits) {
+    const std::size_t first = code.find(u'0');
+    for (std::size_t at = code.size(); at-- > first;) {
+        if (code[at] != u'0') continue;
+        const std::size_t taken = at == first ? digits.size() : std::min<std::size_t>(digits.size(), 1);
+        if (taken) code.replace(at, 1, win::from_utf8(digits.substr(digits.size() - taken)));
+        digits.remove_suffix(taken);
+    }
+    return code;
+}
+
 // Sheets show up to 15 digits, and files have 17: 1.1000000000000001.
-std::u16string shown_number(const std::string& number, std::size_t least) {
+std::u16string shown_number(const std::string& number, const std::u16string& code) {
     constexpr int most = 15;
     const auto digits = std::ranges::count_if(number, shr::is_digit<char>);
-    if (number.size() < least && static_cast<std::size_t>(digits) == number.size())
-        return std::u16string(least - number.size(), u'0') + win::from_utf8(number);
+    if (code.find(u'0') != code.npos && static_cast<std::size_t>(digits) == number.size())
+        return in_code(code, number);
     if (digits <= most && number.find_first_of("eE") == number.npos) return win::from_utf8(number);
     char text[32]{};
     std::to_chars(text, std::end(text) - 1, std::strtod(number.c_str(), nullptr), std::chars_format::general,
@@ -207,15 +244,14 @@ class sheet_reader {
             if (each == piece::element && from_.name() == "c" && !read_cell()) return false;
             if (each != piece::element_end || !is_in_row_) continue;
             is_in_row_ = false;
-            // Cells beside and below the table often have nothing but a format.
-            if (last_column_ > 0 && row_.empty()) continue;
+            // Rows between, beside and below the table often have nothing but a format.
+            if (row_.empty()) continue;
             if (!to_.take(row_, held_)) return false;
             if (!to_.wants_more()) return true;
         }
     }
 
   private:
-    // Rows without cells may be left out.
     bool begin_row() {
         const std::string number = from_.attribute("r");
         const long wanted = number.empty() ? line_ + 1 : std::strtol(number.c_str(), nullptr, 10);
@@ -223,8 +259,7 @@ class sheet_reader {
         row_.clear();
         held_.clear();
         last_column_ = 0;
-        for (++line_; line_ < wanted; ++line_)
-            if (!to_.take(row_)) return false;
+        line_ = wanted;
         return is_in_row_ = true;
     }
 
@@ -270,7 +305,8 @@ class sheet_reader {
         }
         cell = without_escapes(win::from_utf8(text));
         if (kind == "b") cell = text == "0" ? u"FALSE" : u"TRUE";
-        const cell_format shows = format < formats_.size() ? formats_[format] : cell_format();
+        static const cell_format usual;
+        const cell_format& shows = format < formats_.size() ? formats_[format] : usual;
         value moment{type::datetime};
         if (kind == "d" && read_item(cell, type::datetime, moment) && !moment.is_null)
             set_moment(cell, moment, 1, shows);
@@ -279,12 +315,12 @@ class sheet_reader {
         if (!shows.is_number() &&
             read_days(std::strtod(text.c_str(), nullptr), first_year_, days, moment.moment))
             set_moment(cell, moment, days, shows);
-        else if (std::u16string shown = shown_number(text, shows.digits); shown != cell)
+        else if (std::u16string shown = shown_number(text, shows.code); shown != cell)
             hold(std::exchange(cell, std::move(shown)));
         return true;
     }
 
-    void set_moment(std::u16string& cell, value moment, std::int32_t days, cell_format shows) {
+    void set_moment(std::u16string& cell, value moment, std::int32_t days, const cell_format& shows) {
         const auto text = [&moment](bool has_date, bool has_time) {
             moment.type = !has_date ? type::time : has_time ? type::datetime : type::date;
             return text_of(moment);

@@ -1,6 +1,7 @@
 #include "itemtext.h"
 
 #include <charconv>
+#include <cmath>
 #include <limits>
 
 #include "shr/localtime.h"
@@ -83,7 +84,7 @@ bool read_item(std::u16string_view text, type to, value& item) {
     if (!shr_is_number(copy.c_str())) return false;
     if (to == type::real || to == type::double_) {
         item.number = shr_text_to_double(copy.c_str());
-        return true;
+        return std::isfinite(to == type::real ? static_cast<float>(item.number) : item.number);
     }
     item.type = type::decimal;
     return shr_dec_from_string(&item.decimal, copy.c_str()) && convert_exactly(item, to);

@@ -179,6 +179,8 @@ TEST(GridletExchange, TakesRowsFromElsewhere) {
         {u"name\nAda\t5\n", {}, -1, "Row 1: there is no heading for 5"},
         {u"name\nAda\t\n", {}, 1, "null Ada"},
         {u"name\nAda\t5\n", {1, -1, 1, 1}, 1, "null Ada"},
+        {u"name\t\tid\t\nAda\t\t1\t\n", {}, 1, "1 Ada"},
+        {u"name\t\tid\nAda\t5\t1\n", {}, -1, "Row 1: there is no heading for 5"},
         {u"id\tname\tID\n1\tAda\t2\n", {}, -1, "There are two headings id"},
         {u"id\tname\tID\n1\tAda\t2\n", {1, -1, 1, 2}, 1, "1 Ada"},
         {u"1\tfar too long\n", {}, -1, "Row 1: name takes up to 10 characters"},
@@ -263,8 +265,8 @@ TEST(GridletExchange, ReadsXmlInItsEncoding) {
 TEST(GridletExchange, PassesOverCellsThatHaveNothingButAFormat) {
     const std::string cells =
         "<worksheet><sheetData><row r='1'><c r='A1'><v>5</v></c><c r='B1' s='1'/>"
-        "<c r='C1' s='1'/></row><row r='2'><c r='A2' s='1'/></row></sheetData>"
-        "</worksheet>";
+        "<c r='C1' s='1'/></row><row r='2'><c r='A2' s='1'/></row>"
+        "<row r='1048576' ht='12.8'/></sheetData></worksheet>";
     const shr::packed_part sheet{u"xl/worksheets/sheet1.xml", {&cells, 1}};
     std::string book;
     ASSERT_EQ(shr::pack_parts({&sheet, 1}, book), shr::archive_failure::none);
@@ -274,16 +276,38 @@ TEST(GridletExchange, PassesOverCellsThatHaveNothingButAFormat) {
     EXPECT_EQ(mistake, u"");
 }
 
+TEST(GridletExchange, TakesTheFirstSheetThatPeopleSee) {
+    const std::string book =
+        "<workbook xmlns:r='r'><sheets><sheet r:id='a'/><sheet r:id='b' state='hidden'/><sheet "
+        "r:id='c'/></sheets></workbook>";
+    const std::string relations =
+        "<Relationships><Relationship Id='a' Type='x/chartsheet' Target='chartsheets/sheet1.xml'/>"
+        "<Relationship Id='b' Type='x/worksheet' Target='worksheets/sheet1.xml'/>"
+        "<Relationship Id='c' Type='x/worksheet' Target='/xl/worksheets/sheet2.xml'/></Relationships>";
+    const std::string hidden = "<worksheet><sheetData><row><c><v>1</v></c></row></sheetData></worksheet>",
+                      seen = "<worksheet><sheetData><row><c><v>2</v></c></row></sheetData></worksheet>";
+    const shr::packed_part parts[] = {{u"xl/workbook.xml", {&book, 1}},
+                                      {u"xl/_rels/workbook.xml.rels", {&relations, 1}},
+                                      {u"xl/worksheets/sheet1.xml", {&hidden, 1}},
+                                      {u"xl/worksheets/sheet2.xml", {&seen, 1}}};
+    std::string packed;
+    ASSERT_EQ(shr::pack_parts(parts, packed), shr::archive_failure::none);
+    sample made(u"long id\n");
+    EXPECT_EQ(gridlet::read_workbook(made.definition, made.rows, packed, {}, mistake), 1) << narrow(mistake);
+    EXPECT_EQ(made.all(u"id"), "2");
+}
+
 TEST(GridletExchange, StoresWhatCellsShow) {
     const std::string styles =
         "<styleSheet><numFmts><numFmt numFmtId='170' formatCode='[h]:mm'/>"
         "<numFmt numFmtId='171' formatCode='[Red]0.00\\ &quot;days&quot;;d'/>"
         "<numFmt numFmtId='172' formatCode='[$-407]mmmm'/><numFmt numFmtId='173' "
-        "formatCode='00000'/></numFmts><cellStyleXfs><xf "
+        "formatCode='00000'/><numFmt numFmtId='174' "
+        "formatCode='[$-407]&quot;RE-&quot;000\\-0'/></numFmts><cellStyleXfs><xf "
         "numFmtId='14'/></cellStyleXfs>"
         "<cellXfs><xf numFmtId='0'/><xf numFmtId='14'/><xf numFmtId='21'/><xf numFmtId='22'/>"
         "<xf numFmtId='170'/><xf numFmtId='171'/><xf numFmtId='172'/><xf "
-        "numFmtId='173'/></cellXfs></styleSheet>";
+        "numFmtId='173'/><xf numFmtId='174'/></cellXfs></styleSheet>";
     const std::string_view types[] = {"string",  "long", "decimal", "double",
                                       "boolean", "date", "time",    "datetime"};
     // By these types; "-" where the column does not take it.
@@ -296,6 +320,7 @@ TEST(GridletExchange, StoresWhatCellsShow) {
         {" s='5'><v>1</v>", "1", "1", "1", "1", "1", "1900-01-01", "00:00:00", "1900-01-01 00:00:00"},
         {" s='7'><v>1234</v>", "01234", "1234", "1234", "1234", "-", "1903-05-18", "00:00:00",
          "1903-05-18 00:00:00"},
+        {" s='8'><v>42</v>", "RE-004-2", "42", "42", "42", "-", "-", "-", "-"},
         {" t='b'><v>1</v>", "TRUE", "1", "1", "1", "1", "-", "-", "-"},
         {" t='e'><v>#N/A</v>", "null", "null", "null", "null", "null", "null", "null", "null"},
         {" s='1'><v>46081</v>", "2026-02-28", "-", "-", "-", "-", "2026-02-28", "-", "2026-02-28 00:00:00"},
