@@ -100,9 +100,9 @@ std::uint32_t step(COB_THIS* session, expr_stack_slot* slot, Operation operation
     if (record->is_array()) return refuse_array(session, record, record);
     if (record->is_null()) return 1;
     if (!is_number(*record)) return refuse_type(session, record);
-    return numbers::visit(record->type, [=](auto type) -> std::uint32_t {
+    return numbers::visit(common_type(record->type, record->type), [=](auto type) -> std::uint32_t {
         auto one = numbers::convert<number<type>>(std::int32_t{1});
-        auto [value, error] = operation(numbers::get<type>(session, *record), one);
+        auto [value, error] = operation(numbers::read_as<type>(session, *record), one);
         std::uint32_t status = error ? rt_error(session, error) : 1;
         if (status == 1) numbers::put<type>(*slot, value);
         return status;

@@ -6,6 +6,7 @@
 #include "objmgr/arrays.h"
 #include "objmgr/objects.h"
 #include "shr/text.h"
+#include "values/any.h"
 #include "values/convert.h"
 #include "values/moments.h"
 #include "values/numbers.h"
@@ -86,6 +87,12 @@ bool same_values(COB_THIS* session, const value_record& a, const value_record& b
     return same_data(session, a, b);
 }
 
+// Fields without a type of their own are equal as two values of the type any are.
+bool meet_as_equals(COB_THIS* session, const value_record& a, const value_record& b) {
+    return a.type != b.type && !a.is_null() && !b.is_null() &&
+           values::compare_quietly(session, a, b, values::same).value_or(false);
+}
+
 template <typename Compare>
 std::uint32_t same_items(const ob_array* a, const ob_array* b, const std::uint32_t* null, Compare is_same) {
     for (std::uint32_t i = 0; i < a->size() && !*null;) {
@@ -156,7 +163,7 @@ std::uint32_t ot_is_struct_eq(COB_THIS* session, OB_OBJECT* a, OB_OBJECT* b, std
         bool is_same =
             left.is_array() && right.is_array()
                 ? ot_is_array_eq(session, left.pointer<ob_array>(), right.pointer<ob_array>(), null)
-                : ot_is_typed_value_eq(session, &left, &right, null);
+                : meet_as_equals(session, left, right) || ot_is_typed_value_eq(session, &left, &right, null);
         if (!*null && !is_same) return 0;
     }
     return 1;

@@ -131,11 +131,11 @@ TEST_F(AnyValues, OneNumber) {
         {ot_ceiling_any, "real -1.5", "double -1"},
         {ot_ceiling_any, "decimal 12345678901234567890.1", "decimal 12345678901234567891"},
         {ot_ceiling_any, "decimal -1.5", "decimal -1"},
-        {add_one, "int 32767", "integer -32768"},
+        {add_one, "int 32767", "long 32768"},
         {add_one, "null string", "null string"},
         {add_one, "decimal 0.5", "decimal 1.5"},
         {add_one, "string ab", "20541 null string"},
-        {take_one, "uint 0", "unsignedinteger 65535"},
+        {take_one, "uint 0", "long -1"},
         {take_one, "longlong -9223372036854775808", "longlong 9223372036854775807"},
         {take_one, "double 0.5", "double -0.5"},
     };

@@ -316,11 +316,9 @@ position count_any(COB_THIS* session, const rt_instruction* ip, frame* at) {
     value_record& counted = slot(at, ip->a).value;
     if (!is_whole_number(counted)) [[unlikely]]
         return bail_out(session, ip, at);
-    if (counted.type == type_long)
-        numbers::put_inline<type_long>(counted, numbers::add(counted.as_long(), ip->b).value);
-    else
-        numbers::put_inline<type_int>(counted,
-                                      numbers::add(counted.as_int(), static_cast<std::int16_t>(ip->b)).value);
+    numbers::put_inline<type_long>(counted, numbers::add(whole_number(counted), ip->b).value);
+    counted.type = type_long;
+    counted.set_kind(storage_kind::inline32);
     NEXT(ip + 1, at);
 }
 

@@ -2,6 +2,10 @@ type point from structure
     long x, more[]
 end type
 
+type held from structure
+    any it
+end type
+
 type counter from nonvisualobject autoinstantiate
     long count
 end type
@@ -80,4 +84,26 @@ public subroutine test_only_results_are_rounded_or_wrap ()
     amounts[1] *= 0.004 * second({1, 1})
     small += -1
     String(amount) + " " + String(amounts[1]) + " " + String(small)  // => 100.50 4.00 2
+end subroutine
+
+public subroutine test_an_any_counts_and_compares_as_a_variable ()
+    any count
+    long i
+    held a, b
+    count = 32767
+    count++
+    count                                    // => 32768
+    count = Byte(0)
+    count--
+    count                                    // => -1
+    count = 0
+    for i = 1 to 40000
+        count++
+    end for
+    count                                    // => 40000
+    a.it = 5
+    b.it = 5.00
+    a = b                                    // => true
+    b.it = 6.00
+    a = b                                    // => false
 end subroutine
