@@ -48,32 +48,51 @@ std::optional<std::string> read_part(std::string_view bytes, std::u16string_view
     }
 }
 
-// The name of the first sheet with cells that people see; and whether its days count from 1904.
-std::u16string find_sheet(std::string_view bytes, bool& begins_1904) {
-    const std::string book = read_part(bytes, u"xl/workbook.xml").value_or(""),
-                      relations = read_part(bytes, u"xl/_rels/workbook.xml.rels").value_or("");
-    std::map<std::string, std::string> sheets;  // by the numbers that the book has for its parts
-    shr::xml::reader in_relations(relations);
-    for (piece each; (each = in_relations.next()) != piece::end && each != piece::mistake;)
-        if (each == piece::element && in_relations.attribute("Type").ends_with("/worksheet"))
-            sheets[in_relations.attribute("Id")] = in_relations.attribute("Target");
-    std::string first, seen;
-    shr::xml::reader in_book(book);
-    for (piece each; (each = in_book.next()) != piece::end && each != piece::mistake;) {
+// A part names others by numbers of its own, and says what they are for it, such as "styles".
+struct related_part {
+    std::string id, what;
+    std::u16string name;
+};
+
+std::vector<related_part> parts_of(std::string_view bytes, const std::u16string& name) {
+    const std::size_t folder = name.rfind(u'/') + 1;
+    const std::string list =
+        read_part(bytes, name.substr(0, folder) + u"_rels/" + name.substr(folder) + u".rels").value_or("");
+    std::vector<related_part> found;
+    shr::xml::reader from(list);
+    for (piece each; (each = from.next()) != piece::end && each != piece::mistake;) {
         if (each != piece::element) continue;
-        if (in_book.name() == "workbookPr") {
-            const std::string given = in_book.attribute("date1904");
+        const std::string type = from.attribute("Type");
+        const std::u16string target = win::from_utf8(from.attribute("Target"));
+        found.push_back({from.attribute("Id"), type.substr(type.rfind('/') + 1),
+                         target.starts_with(u'/') ? target.substr(1) : name.substr(0, folder) + target});
+    }
+    return found;
+}
+
+std::u16string part_for(const std::vector<related_part>& all, std::string_view what,
+                        std::u16string_view usual) {
+    const auto found = std::ranges::find(all, what, &related_part::what);
+    return found == all.end() ? std::u16string(usual) : found->name;
+}
+
+// The name of the first sheet with cells that people see; and whether its days count from 1904.
+std::u16string find_sheet(std::string_view book, const std::vector<related_part>& parts, bool& begins_1904) {
+    std::u16string first, seen;
+    shr::xml::reader from(book);
+    for (piece each; (each = from.next()) != piece::end && each != piece::mistake;) {
+        if (each != piece::element) continue;
+        if (from.name() == "workbookPr") {
+            const std::string given = from.attribute("date1904");
             begins_1904 = given == "1" || given == "true";
         }
-        const auto sheet = in_book.name() == "sheet" ? sheets.find(in_book.attribute("r:id")) : sheets.end();
-        if (sheet == sheets.end()) continue;
-        if (first.empty()) first = sheet->second;
-        if (seen.empty() && !in_book.attribute("state").ends_with("idden")) seen = sheet->second;
+        if (from.name() != "sheet") continue;
+        const auto sheet = std::ranges::find(parts, from.attribute("r:id"), &related_part::id);
+        if (sheet == parts.end() || sheet->what != "worksheet") continue;
+        if (first.empty()) first = sheet->name;
+        if (seen.empty() && !from.attribute("state").ends_with("idden")) seen = sheet->name;
     }
-    const std::u16string target = win::from_utf8(seen.empty() ? first : seen);
-    return target.empty()      ? u"xl/worksheets/sheet1.xml"
-           : target[0] == u'/' ? target.substr(1)
-                               : u"xl/" + target;
+    return !seen.empty() ? seen : !first.empty() ? first : u"xl/worksheets/sheet1.xml";
 }
 
 // The text of an element up to its end, without what tells how it is spoken.
@@ -244,8 +263,8 @@ class sheet_reader {
             if (each == piece::element && from_.name() == "c" && !read_cell()) return false;
             if (each != piece::element_end || !is_in_row_) continue;
             is_in_row_ = false;
-            // Rows between, beside and below the table often have nothing but a format.
-            if (row_.empty()) continue;
+            // Cells and rows between, beside and below the table often have nothing but a format.
+            if (row_.empty() && (last_column_ > 0 || has_format_)) continue;
             if (!to_.take(row_, held_)) return false;
             if (!to_.wants_more()) return true;
         }
@@ -256,6 +275,7 @@ class sheet_reader {
         const std::string number = from_.attribute("r");
         const long wanted = number.empty() ? line_ + 1 : std::strtol(number.c_str(), nullptr, 10);
         if (wanted <= line_ || wanted > 1'048'576) return false;
+        has_format_ = from_.attributes().size() > 1;
         row_.clear();
         held_.clear();
         last_column_ = 0;
@@ -353,6 +373,7 @@ class sheet_reader {
     std::size_t last_column_ = 0;  // of all cells
     long line_ = 0;
     bool is_in_row_ = false;
+    bool has_format_ = false;  // or something else beside its number
 };
 
 }  // namespace
@@ -361,9 +382,11 @@ std::int32_t read_workbook(const definition& of, rows& to, std::string_view byte
                            std::u16string& mistake, people_texts by_people) {
     mistake = u"The workbook can't be read";
     bool begins_1904 = false;
-    const auto sheet = read_part(bytes, find_sheet(bytes, begins_1904)),
-               shared = read_part(bytes, u"xl/sharedStrings.xml"),
-               styles = read_part(bytes, u"xl/styles.xml");
+    const std::u16string book = part_for(parts_of(bytes, u""), "officeDocument", u"xl/workbook.xml");
+    const std::vector<related_part> parts = parts_of(bytes, book);
+    const auto sheet = read_part(bytes, find_sheet(read_part(bytes, book).value_or(""), parts, begins_1904)),
+               shared = read_part(bytes, part_for(parts, "sharedStrings", u"xl/sharedStrings.xml")),
+               styles = read_part(bytes, part_for(parts, "styles", u"xl/styles.xml"));
     std::vector<std::u16string> texts;
     std::vector<cell_format> formats;
     if (!sheet || sheet->empty() || !shared || !read_shared_texts(*shared, texts) || !styles ||
