@@ -307,8 +307,10 @@ analyser::step_or_none analyser::make_literal_date(std::u16string_view function,
     step* const made = make(of, steps::read_constant);
     made->is_constant = true;
     made->constant = {of};
-    made->constant.moment.day = of != type::time;  // for a text that is no date
-    const bool is_read = shr_datetime_parse_ex(&made->constant.moment, given[0]->text.c_str(), kind, 0) == 0;
+    shr_datetime moment{};
+    const bool is_read = shr_datetime_parse_ex(&moment, given[0]->text.c_str(), kind, 0) == 0;
+    if (!is_read) moment = {}, moment.day = of != type::time;
+    made->constant.moment = moment;
     made->constant.is_null = of == type::datetime && !is_read;
     return made;
 }

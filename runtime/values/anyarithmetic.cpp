@@ -100,12 +100,17 @@ std::uint32_t step(COB_THIS* session, expr_stack_slot* slot, Operation operation
     if (record->is_array()) return refuse_array(session, record, record);
     if (record->is_null()) return 1;
     if (!is_number(*record)) return refuse_type(session, record);
-    return numbers::visit(common_type(record->type, record->type), [=](auto type) -> std::uint32_t {
-        auto one = numbers::convert<number<type>>(std::int32_t{1});
-        auto [value, error] = operation(numbers::read_as<type>(session, *record), one);
-        std::uint32_t status = error ? rt_error(session, error) : 1;
-        if (status == 1) numbers::put<type>(*slot, value);
-        return status;
+    return numbers::visit(record->type, [=](auto type) -> std::uint32_t {
+        // What does not fit a short whole number goes on as a longer one.
+        constexpr std::uint16_t wide =
+            std::is_integral_v<number<type>> ? common_types[type][type] : std::uint16_t{type};
+        auto one = numbers::convert<number<wide>>(std::int32_t{1});
+        auto [value, error] = operation(numbers::read_as<wide>(session, *record), one);
+        if (const std::uint32_t status = error ? rt_error(session, error) : 1; status != 1) return status;
+        if constexpr (wide != type)
+            if (!std::in_range<number<type>>(value)) return numbers::put<wide>(*slot, value), 1;
+        numbers::put<type>(*slot, numbers::convert<number<type>>(value));
+        return 1;
     });
 }
 

@@ -149,7 +149,7 @@ TEST(Searching, FindsTheSameByTheSameWordInEachField) {
                     user.press(each.opens);
                     user.type(word);
                     user.press(each.takes);
-                    user.press("Tab Shift+Tab");
+                    user.press(each.id == guests ? "Tab Shift+Tab" : "Tab");  // and a script leads him back
                     if (word == before) continue;
                     EXPECT_EQ(at.chosen(each), "Sweden")
                         << win::to_utf8(each.name) << each.opens << win::to_utf8(before);

@@ -10,7 +10,7 @@
 
 namespace {
 
-enum control_id { order = 1000, customer, address, remark, amount, code, pages };
+enum control_id { order = 1000, customer, address, remark, amount, code, town, pages };
 
 class typist {
   public:
@@ -298,6 +298,17 @@ TEST(TypingLed, ComesBackToAFieldThatWasLockedBehindAQuestion) {
                         EXPECT_EQ(at.text(customer), first) << said;
                         EXPECT_EQ(at.text(address), way.empty() ? u"" : u"c") << said;
                     }
+        // Its neighbour has a field within.
+        at.begin();
+        user.click(at.at(code));
+        user.type(u"a");
+        user.then([&] {
+            typist::look();
+            user.press("Enter");
+        });
+        at.happens(u"locks the code and asks");
+        user.type(u"b");
+        EXPECT_EQ(at.text(code), u"ab");
         pause = 0;
         user.close(at.window());
     });
@@ -310,13 +321,14 @@ TEST(TypingLed, GoesOnInAFieldThatIsLockedForAMoment) {
     std::atomic<std::uint32_t>& pause = gui::memory_screen::get()->pause;
     user.then([&] {
         typist at(user);
-        for (const bool looks : {false, true}) {
+        for (const std::string_view way : {"Tab", "click", "looks"}) {
+            const bool looks = way == "looks";
             pause = 60'000;
             at.begin();
             user.type(u"a");
             at.happens(u"locks the next one");
             if (looks) typist::look();
-            user.press("Tab");
+            way == "click" ? user.click(at.at(address)) : user.press("Tab");
             user.type(u"b");
             at.happens(u"unlocks the next one");
             user.type(u"c");

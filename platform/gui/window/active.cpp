@@ -201,7 +201,7 @@ void return_focus(HWND usable_again) {
     return_late_presses();
     // He goes on there also behind another window.
     const HWND stand_in = his.stand_in;
-    if (usable_again != top && lies_in(usable_again, its_top->displaced) && stand_in && his.field == stand_in)
+    if (usable_again != top && lies_in(usable_again, its_top->displaced) && lies_in(stand_in, his.field))
         his.field = its_top->displaced;
     if (lies_in(usable_again, its_top->displaced) && can_have_focus(its_top->displaced)) {
         its_top->last_focus = std::exchange(its_top->displaced, nullptr);

@@ -294,9 +294,9 @@ void note_key(const waiting_input& key) {
     }
     if (!is_work) return;
     const bool alt = what.modifiers & modifier_alt, control = what.modifiers & MK_CONTROL;
-    // To another row, or to write anew what is marked by Ctrl+A.
-    const bool leads_on =
-        (what.key >= VK_PRIOR && what.key <= VK_DOWN && !alt) || (what.key == 'A' && control);
+    // To another row or field, or to write anew what is marked by Ctrl+A.
+    const bool leads_on = (what.key >= VK_PRIOR && what.key <= VK_DOWN && !alt) ||
+                          (what.key == 'A' && control) || what.key == VK_TAB;
     end_left_search(what.kind == input_kind::key_down && leads_on);
     end_left_labels();
     look_for_left_texts();

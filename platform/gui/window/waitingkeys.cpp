@@ -44,11 +44,14 @@ bool has_waited_long(std::uint32_t pressed) {
     return work ? !is_patient(*work, pressed, patience) : is_before(pressed + patience, GetTickCount());
 }
 
-// To what his program mostly frees again at once, and what he means by Tab.
+// To a control that his program mostly frees again at once: by Tab, a marked letter or a press.
 bool leads_to_locked(const input& what) {
     const auto& [control, since] = mine().locked;
-    return what.key == VK_TAB && is_typed(what) && is_before(GetTickCount(), since + typing_pause()) &&
-           control && !IsWindowEnabled(control) && top_of(control) == mine().active;
+    if (!is_before(GetTickCount(), since + typing_pause()) || !control || IsWindowEnabled(control) ||
+        top_of(control) != mine().active)
+        return false;
+    return is_press(what) ? outer_on_screen(control).contains(what.on_screen)
+                          : is_typed(what) && (what.key == VK_TAB || what.modifiers & modifier_alt);
 }
 
 // It could do nothing with that.
@@ -122,9 +125,10 @@ bool wait_for_work(const std::shared_ptr<waiting_input>& key, bool is_for_script
     const input& what = key->what;
     const bool is_first = mine().unanswered.empty();
     const bool is_pointer = is_press(what) || ends_in(mine().unanswered, what);
-    if (!is_typed(what) && !(is_pointer && (is_for_script || !is_first))) return false;
+    const bool is_to_locked = leads_to_locked(what);
+    if (!is_typed(what) && !(is_pointer && (is_for_script || !is_first || is_to_locked))) return false;
     const bool must_wait =
-        !is_first || is_working(mine().focus, what.time) || is_on_asking(what) || leads_to_locked(what);
+        !is_first || is_working(mine().focus, what.time) || is_on_asking(what) || is_to_locked;
     if (is_urgent(what) || !must_wait) return false;
     note_waiting(what);
     win::this_thread().queue.drop_input(*key);

@@ -316,9 +316,13 @@ position count_any(COB_THIS* session, const rt_instruction* ip, frame* at) {
     value_record& counted = slot(at, ip->a).value;
     if (!is_whole_number(counted)) [[unlikely]]
         return bail_out(session, ip, at);
-    numbers::put_inline<type_long>(counted, numbers::add(whole_number(counted), ip->b).value);
-    counted.type = type_long;
-    counted.set_kind(storage_kind::inline32);
+    const std::int32_t made = numbers::add(whole_number(counted), ip->b).value;
+    if (counted.type == type_int && !std::in_range<std::int16_t>(made)) {
+        counted.type = type_long;
+        counted.set_kind(storage_kind::inline32);
+    }
+    counted.type == type_long ? numbers::put_inline<type_long>(counted, made)
+                              : numbers::put_inline<type_int>(counted, static_cast<std::int16_t>(made));
     NEXT(ip + 1, at);
 }
 

@@ -121,13 +121,13 @@ public subroutine test_objects_that_end ()
     ends                                // => long 4
 end subroutine
 
-public subroutine test_steps_keep_the_type ()
+public subroutine test_steps_keep_the_type_as_long_as_it_has_room ()
     any small = 32767, large = 32767
     long i
     large = large + i
     small++
     large++
-    small                               // => integer -32768
+    small                               // => long 32768
     large                               // => long 32768
 end subroutine
 

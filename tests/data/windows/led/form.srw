@@ -55,6 +55,10 @@ event change
             customer.enabled = false
             MessageBox("Led", "Well?")
             customer.enabled = true
+        when "locks the code and asks"
+            code.enabled = false
+            MessageBox("Led", "Well?")
+            code.enabled = true
         when "locks and opens"
             customer.enabled = false
             Open(before)
@@ -112,6 +116,11 @@ event change
     MessageBox("Led", "A new one")
     remark.SetFocus()
 end event
+
+type town from dropdownlistbox within form
+    x = 900, y = 640, width = 600, height = 400
+    allowediting = true
+end type
 
 type pages from tab within form
     x = 40, y = 800, width = 1800, height = 700
