@@ -128,7 +128,7 @@ void return_late_presses() {
         std::find_if(waiting.rbegin(), waiting.rend(), [](const auto& each) { return is_press(each->what); });
     if (last == waiting.rend()) return;
     return_kept([number = (*last)->number](const waiting_input& each) {
-        return each.number < number && can_have_focus(each.field);
+        return each.number < number && IsWindow(each.field) && can_have_focus(each.field);
     });
 }
 
