@@ -153,13 +153,6 @@ struct semantic_functions {
 #include "gridlet.def"
 #undef OPERATION
 
-    // A number that the running script has got means that row, also when others have moved it while the
-    // script waited: where it stands now, or `not_there`.
-    virtual std::int32_t meant_row(std::int32_t row) const = 0;
-    virtual void note_given_row(std::int32_t row) = 0;
-    virtual void note_told_row(std::int32_t row) = 0;  // the same for the script of an event that begins now
-    virtual void note_counted_rows() = 0;              // from then on each number is what it says
-
     virtual bool has_definition() const = 0;
     // Rows, filter and all else begin anew. With mistakes, which are told a line for each, nothing changes.
     // The entry is that of the libraries which the definition comes from.

@@ -125,7 +125,7 @@ std::int32_t copier::repair(copy_mistake& mistake) {
     outcome taken;
     for (std::size_t place = 0; taken && place < refused_.count(buffer::main);) {
         const rows::row each = refused_.at(buffer::main, place);
-        for (std::size_t i = 0; i < row.size(); ++i) row[i] = refused_.get(each, i + 1);
+        for (std::size_t i = 0; i < row.size(); ++i) row[i] = refused_.columns()[i + 1].get_whole(each);
         ++counts_.read;
         if (const outcome written = insert(row)) {
             ++counts_.written;

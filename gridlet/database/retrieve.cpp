@@ -72,18 +72,16 @@ std::int32_t database_access::fetch(const definition& of, rows& into, std::u16st
                                     std::span<const value> parameters, bool replaces) {
     std::vector<value> row = empty_row(into);
     const std::size_t first = replaces ? 0 : into.count(buffer::main);
-    std::optional<rows> earlier;
+    std::optional<rows::replacement> replaced;
     const auto begin = [&] {
-        if (replaces) earlier = into.set_aside();
+        if (replaces) replaced.emplace(into);
     };
     const auto bring_back = [&] {
-        if (earlier)
-            into.bring_back(std::move(*earlier));
-        else
-            into.discard(buffer::main, first, into.count(buffer::main) - first);
+        if (!replaces) into.discard(buffer::main, first, into.count(buffer::main) - first);
+        replaced.reset();
     };
     const auto keep = [&] {
-        if (earlier) into.take_written(std::move(*earlier), key_columns(of));
+        if (replaced) replaced->keep(key_columns(of));
         return answer::done;
     };
     // Gives how many items fit their columns.

@@ -344,7 +344,7 @@ std::int32_t take_rows(rows& to, std::span<const std::byte> state, summed_graphs
     rows earlier = to.set_aside();
     // All have been checked.
     while (read.next(in, row)) (void)insert_record(to, in, to.count(in), row);
-    if (is_reset) to.take_written(std::move(earlier), keys);
+    if (is_reset) to.take_place_of(std::move(earlier), keys);
     if (graphs) *graphs = read.graphs();
     return answer::done;
 }

@@ -29,8 +29,14 @@ std::int32_t object::apply_sort() {
     return arrange([](gridlet::calculator& by) { return by.sort(); });
 }
 
+// A filter of a timer leaves the row in which the user types.
 std::int32_t object::apply_filter() {
-    return arrange([](gridlet::calculator& by) { return by.filter(); });
+    return arrange([this](gridlet::calculator& by) {
+        const bool is_done = by.filter();
+        for (const auto& each : users())
+            if (!is_his_command()) rows().show_again(rows().find(each->typed_row()));
+        return is_done;
+    });
 }
 
 // What has been typed counts, since its row may go out of sight. The script that is asked about it may sort.
@@ -97,10 +103,7 @@ std::int32_t object::find_required(buffer in, std::int32_t& row, std::int32_t& c
     return answer::done;
 }
 
-std::int32_t object::get_row() {
-    note_asked_row();
-    return row_;
-}
+std::int32_t object::get_row() { return row_; }
 std::int32_t object::get_column() { return column_; }
 std::u16string object::get_column_name() {
     const element* current = find_column({column_});
@@ -110,23 +113,20 @@ std::u16string object::get_column_name() {
 // A script may refuse, and may do anything to the rows.
 std::int32_t object::set_row(std::int32_t row) {
     if (find_row(row) == rows::none) return answer::not_there;
-    lead_to(row);
     if (row == row_) return answer::done;
-    const auto stays = taken_away_;  // though the scripts may yield, and bring him back before
     // The row that stands there now, wherever it goes meanwhile.
     const std::int32_t id = get_row_id(row, 0);
     const auto follow = [&] {
         if (!has_ended() && get_row_id(row, 0) != id) row = get_row_from_id(id, 0);
-        if (!has_ended() && !row && led_by_command_) take_away(his_record());
         return !has_ended() && row;
     };
     if (edited_.accept() < 0) return answer::refused;
     if (!follow()) return answer::failed;
     if (notify(event::rowchanging, {number_value(row_), number_value(row)})) return answer::refused;
     if (!follow()) return answer::failed;
-    taken_away_ = stays;
     row_ = row;
     current_ = static_cast<std::uint32_t>(id);
+    lead_on();
     return tell_row(answer::done);
 }
 
@@ -144,18 +144,12 @@ std::int32_t object::set_column(column_place column) {
     const element* chosen = find_column(column);
     if (!chosen) return answer::not_there;
     with_view([](view_control& view) { view.note_chosen_item(); });
-    note_lead(current_, column.number);
     if (column.number == column_) return answer::done;
-    if (stays_at_work())
-        take_away(his_record());
-    else
-        taken_away_.column = column.number;
-    const auto stays = taken_away_;
     const std::u16string name = chosen->name;
     if (edited_.accept() < 0) return answer::refused;
     if (has_ended() || !find_column(column)) return answer::failed;
-    taken_away_ = stays;
     column_ = column.number;
+    lead_on();
     notify(event::itemfocuschanged, {number_value(row_), text_value(name)});
     return answer::done;
 }

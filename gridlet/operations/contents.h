@@ -20,8 +20,6 @@ struct row_data {
 
     gridlet::rows rows;
     opened_documents documents;       // of these rows
-    std::u16string arguments;         // that they were retrieved with
-    std::uint32_t refused = 0;        // that others have changed or deleted, as the last update has found
     const contents* owner = nullptr;  // whose rows they are; null when they are nobody's any more
     std::vector<number> users;        // all Gridlets that show them
     int locks = 0;

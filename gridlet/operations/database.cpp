@@ -4,24 +4,8 @@
 
 namespace gridlet {
 
-namespace {
-
-// Without those that tell when they were retrieved.
-std::u16string texts_of(std::span<const argument_values> arguments) {
-    std::u16string all;
-    for (const argument_values& each : arguments) {
-        for (const value& item : each.items)
-            if (item.type != type::time && item.type != type::datetime) all += text_of(item) + u'\n';
-        all += u'\f';
-    }
-    return all;
-}
-
-}  // namespace
-
 std::int32_t object::retrieve(std::span<const argument_values> arguments) {
     if (!is_movable()) return answer::failed;
-    note_typed_records();
     std::int32_t answer;
     {
         const row_lock lock(data_);
@@ -30,12 +14,7 @@ std::int32_t object::retrieve(std::span<const argument_values> arguments) {
     }
     if (crosstab_ && !has_ended() && answer >= 0) answer = show_crosstab();
     if (has_ended()) return answer;
-    if (answer >= 0) {
-        selected_.clear();
-        data_->arguments = texts_of(arguments);
-        return show_retrieved();
-    }
-    keep_new_rows();
+    if (answer >= 0) return show_retrieved();
     // A script may have gone to one of the rows that did not stay.
     keep_current_row();
     return tell_row(answer);
@@ -43,55 +22,46 @@ std::int32_t object::retrieve(std::span<const argument_values> arguments) {
 
 std::int32_t object::retrieve_json(std::u16string_view json, std::u16string& mistake) {
     if (!is_movable()) return answer::failed;
-    std::array<std::size_t, 3> before;
-    for (std::size_t in = 0; in < before.size(); ++in) before[in] = rows().count(static_cast<buffer>(in));
+    rows::replacement replaced(rows());
     const std::int32_t answer = read_json(definition_, rows(), json, {.are_retrieved = true}, true, mistake);
     if (answer < 0) return answer;
-    note_typed_records();
-    for (std::size_t in = 0; in < before.size(); ++in) rows().discard(static_cast<buffer>(in), 0, before[in]);
-    selected_.clear();
+    replaced.keep(key_columns(definition_));
     return show_retrieved();
 }
 
-// Whoever gives the rows may run scripts meanwhile, so they wait aside until all are there.
 std::int32_t object::retrieve_result(std::size_t column_count, const next_row& next) {
-    const auto into = [this]() -> gridlet::rows& { return crosstab_ ? crosstab_->rows : rows(); };
-    std::vector<column_type> types;
-    for (const column& each : into().columns()) types.push_back(each.type());
-    if (!is_movable() || column_count != types.size()) return answer::failed;
-    gridlet::rows taken(types);
-    std::vector<value> items(column_count);
-    std::int32_t answer;
-    while ((answer = next(items)) > 0) {
-        const rows::row added = taken.insert(buffer::main, taken.count(buffer::main), status::unchanged);
-        for (std::size_t i = 0; i < items.size(); ++i)
-            if (!taken.fill(added, i, items[i])) return answer::failed;
-    }
-    if (answer < 0 || has_ended() || !is_movable() || into().columns().size() != column_count)
-        return answer::failed;
-    selected_.clear();
-    note_typed_records();
-    into().clear();
-    for (const rows::row each : taken.list(buffer::main)) {
-        const rows::row added = into().insert(buffer::main, into().count(buffer::main), status::unchanged);
-        for (std::size_t i = 0; i < column_count; ++i)
-            if (!into().fill(added, i, taken.get(each, i))) return answer::failed;
+    gridlet::rows& into = crosstab_ ? crosstab_->rows : rows();
+    if (!is_movable() || column_count != into.columns().size()) return answer::failed;
+    {
+        const std::shared_ptr<row_data> data = data_;
+        const row_lock lock(data);  // whoever gives the rows may run scripts
+        rows::replacement replaced(into);
+        std::vector<value> items(column_count);
+        std::int32_t answer;
+        while ((answer = next(items)) > 0 && !has_ended()) {
+            const rows::row added = into.insert(buffer::main, into.count(buffer::main), status::unchanged);
+            for (std::size_t i = 0; i < column_count; ++i)
+                if (!into.fill(added, i, items[i])) return answer::failed;
+        }
+        if (answer < 0 || has_ended()) return answer::failed;
+        replaced.keep(key_columns(definition_));
     }
     if (crosstab_ && show_crosstab() < 0) return answer::failed;
     return show_retrieved();
 }
 
-// In the order and with the filter of the definition. Gives their number.
+// In the order and with the filter of the definition. Gives their number. In a window the current row stays.
 std::int32_t object::show_retrieved() {
+    selected_.clear();
     take_saved_documents();
-    find_typed_records();
+    go_on_typing();
+    if (!window_) current_ = 0;
+    if (!find_near(current_, row_)) row_ = 0;
     if (!definition_.whole[property::filter].empty()) apply_filter();
     if (!definition_.groups.empty() || !definition_.whole[property::sort].empty()) apply_sort();
     const std::int32_t count = row_count();
-    keep_new_rows();
-    row_ = 0;
-    current_ = 0;
     keep_current_row();
+    told_row_ = 0;
     notify(event::retrieveend, {number_value(count)});
     if (row_ == telling_row_) told_row_ = current_;  // or a script that retrieves then would never end
     return tell_row(count);
@@ -120,9 +90,6 @@ std::int32_t object::update(std::optional<bool> accepts, std::optional<bool> res
     const row_lock lock(data_);
     const std::int32_t answer =
         database_.update(definition_, data_->rows, data_->documents, resets.value_or(true));
-    const auto& [row, in] = database_.update_status();
-    const bool is_refused = database_.error_code() == database_access::changed_by_others;
-    data_->refused = is_refused ? static_cast<std::uint32_t>(get_row_id(row, static_cast<int>(in))) : 0;
     if (answer == answer::done && resets.value_or(true))
         for (const auto& each : users()) each->edited_.rows_are_written();
     return answer;
@@ -131,10 +98,9 @@ std::int32_t object::update(std::optional<bool> accepts, std::optional<bool> res
 std::int32_t object::reselect_row(std::int32_t row) {
     if (find_row(row) == rows::none) return answer::not_there;
     if (!is_movable()) return answer::failed;
-    note_typed_records();
     const row_lock lock(data_);
     const std::int32_t answer = database_.reselect(definition_, data_->rows, {row, buffer::main});
-    if (!has_ended()) find_typed_records();
+    if (!has_ended()) go_on_typing();
     return answer;
 }
 
@@ -194,7 +160,6 @@ std::u16string object::db_error_message() { return database_.error_message(); }
 std::int32_t object::get_update_status(std::int32_t& row, std::int32_t& in) {
     row = database_.update_status().row;
     in = static_cast<std::int32_t>(database_.update_status().in);
-    if (row) note_given_row(row);
     return answer::done;
 }
 

@@ -136,13 +136,6 @@ void edited_text::row_leaves() {
     edited_.reset();
 }
 
-void edited_text::note_saved(bool types_on) {
-    const rows::row row = of_.shown_rows().find(taken_.row);
-    const auto place = of_.stored_place({taken_.column});
-    if (row != rows::none && place && of_.shown_rows().status_of(row, *place) != status::changed)
-        taken_.goes_on = types_on && text_in(taken_.row, {taken_.column}) == taken_.made;
-}
-
 void edited_text::go_on(std::uint32_t row) {
     if (edited_ || taken_.row != row || !taken_.goes_on) return;
     const std::optional<std::u16string> now = text_in(row, {taken_.column});
@@ -242,11 +235,15 @@ std::vector<std::int32_t> edited_text::faults_of(std::int32_t row) {
     return found;
 }
 
-std::int32_t edited_text::check_rows() {
+std::int32_t edited_text::check_rows(bool leads) {
     for (std::int32_t row = 1; !rows_.empty() && row <= of_.row_count(); ++row) {
         const std::uint32_t id = of_.shown_rows().id_of(of_.find_row(row));
         if (!rows_.contains(id)) continue;
         for (const std::int32_t column : faults_of(row)) {
+            if (!leads) {
+                message_ = label_of(*of_.find_column({column})) + u" needs another value";
+                return answer::refused;
+            }
             // Scripts may refuse, and may change everything.
             if (of_.set_row(row) < 0 || of_.set_column({column}) < 0 || of_.has_ended())
                 return answer::refused;
@@ -260,6 +257,7 @@ std::int32_t edited_text::check_rows() {
 
 // But for those that he has gone on with meanwhile.
 void edited_text::rows_are_written() {
+    taken_.goes_on = false;
     std::erase_if(rows_, [this](std::uint32_t id) {
         const rows::row row = of_.shown_rows().find(id);
         return row == rows::none || of_.shown_rows().status_of(row) == status::unchanged;
@@ -276,7 +274,7 @@ bool edited_text::is_known_refusal(const element& column, std::size_t place, tak
     if (!edited_->refused || edited_->is_by_script) return false;
     const known_refusal known = *edited_->refused;
     // The script behind a button may have decided meanwhile that the text may pass.
-    const bool is_asked = why == taking::on_request && win::cause() && win::cause() == known.told.act;
+    const bool is_asked = why == taking::on_request && win::cause() && win::cause() == known.told;
     if (is_asked || win::is_by_hand_since(known.told) || known.row != texts_of(edited_->row)) return false;
     std::u16string text = edited_->text;
     value item;
@@ -300,14 +298,13 @@ std::int32_t edited_text::accept(taking why) {
     const bool is_begun = begun_.row == id && begun_.column == column.number, is_back = edited_->is_back;
     const bool is_typed = !edited_->is_by_script, is_offered = edited_->is_offered;
     if (is_begun && !is_back && plain_text_in(id, column) != begun_.made) begun_ = as_it_stands(id, column);
-    const gui::hearing_of_text scope;
     is_accepting_ = true;
     std::u16string fault;
     const std::optional<std::int32_t> answer = ask(*its_column, row, why == taking::when_done, fault);
     is_accepting_ = false;
     if (edited_) {
         edited_->text = typed;
-        edited_->refused = {win::all_until_now(), texts_of(id), fault};
+        edited_->refused = {win::latest_act(), texts_of(id), fault};
         edited_->gives_way |= why == taking::when_done;
     }
     // Some of the text may have been accepted before.

@@ -38,9 +38,6 @@ class edited_text {
     void begin();
     void go_on(std::uint32_t row);
     void row_leaves();  // and may come anew
-    // What has been saved is no change any more: who retrieves its row sees what others have stored since,
-    // unless he types on already in the text that stands there.
-    void note_saved(bool types_on);
     void command_follows() {
         taken_.goes_on = false;
         if (edited_) edited_->gives_way = true;
@@ -48,13 +45,10 @@ class edited_text {
     bool is_accepting() const { return is_accepting_ && edited_; }
     // Whether the rows that somebody has worked on may be written. What they began with was never asked for:
     // the first item that lacks a value, or has one that can't be, becomes the current one and is refused as
-    // if it had been typed.
-    std::int32_t check_rows();
+    // if it had been typed. Somebody who types is only told of it.
+    std::int32_t check_rows(bool leads);
+    // What has been saved is no change any more: who retrieves its row sees what others have stored since.
     void rows_are_written();
-    // An item that a script was told about is not the one that somebody types in.
-    void leave_others(std::uint32_t row, std::int32_t column) {
-        if (edited_ && (edited_->row != row || edited_->column != column)) edited_.reset();
-    }
     // By a script. One that is asked about his text may do that, and then have it stand. What was refused
     // goes when he has asked for something else since then, and that sets the item.
     void item_is_set(std::uint32_t row, std::int32_t column);
@@ -82,7 +76,7 @@ class edited_text {
 
     // He has been told, and this is what his text was refused beside.
     struct known_refusal {
-        win::past told;
+        std::uint32_t told;  // the latest act then
         row_texts row;
         std::u16string fault;  // empty when only a script has refused it
     };

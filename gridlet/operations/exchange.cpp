@@ -119,10 +119,9 @@ std::int32_t object::set_state(bool whole, std::span<const std::byte> state) {
             is_from_outside_ = true;
         }
     }
-    note_typed_records();
     const std::int32_t done = read.is_whole() ? take_rows(rows(), state, &graphs_, key_columns(definition_))
                                               : take_changes(definition_, rows(), state);
-    find_typed_records();
+    go_on_typing();
     keep_current_row();
     return tell_row(done);
 }
@@ -184,9 +183,10 @@ std::int32_t object::save_as_formatted_text(std::u16string_view file, std::optio
 template <typename Read>
 std::int32_t object::import_rows(const Read& read) {
     std::u16string mistake;
+    const bool is_empty = !row_count();
     const std::int32_t count = is_movable() ? read(mistake) : answer::failed;
+    if (is_empty) rows().know_again(key_columns(definition_));
     edited_.tell(std::move(mistake));
-    find_typed_records();  // where `Reset` has taken them
     keep_current_row();
     return tell_row(count);
 }

@@ -19,12 +19,10 @@ std::int32_t object::notify_of_database(event happened, std::initializer_list<va
     const std::int32_t answer = notify(happened, arguments);
     if (!has_ended() && host_.has_failed()) database_.give_up();
     if (happened != event::updatestart || answer == ends || has_ended()) return answer;
-    // Who saves in the middle of a word isn't led away from it, as by a timer.
-    const bool is_typed_in = std::ranges::any_of(users(), [](const auto& each) { return each->is_typing(); });
-    const win::brought_about by(is_typed_in ? 0 : win::cause());
+    const bool leads = std::ranges::none_of(users(), [](const auto& each) { return each->typed_row(); });
     for (const auto& each : users()) {
-        if (!each->window_ || each->edited_.check_rows() >= 0) continue;
-        database_.refuse(each->edited_.refusal());
+        if (!each->window_ || each->edited_.check_rows(leads) >= 0) continue;
+        database_.refuse(leads ? each->edited_.refusal() : each->edited_.message());
         return ends;
     }
     return answer;
@@ -53,12 +51,8 @@ bool object::define(std::u16string_view text, std::u16string& mistakes, std::u16
     return true;
 }
 
-// Without rows, until the same script retrieves them: who types goes on then, if his column is still there.
 void object::take_definition(gridlet::definition given) {
-    const std::int32_t column = column_;
-    const element* const typed_in = find_column({column});
-    const element before = typed_in ? *typed_in : element();
-    note_typed_record();
+    with_view([](view_control& view) { view.forget_rows(); });
     edited_.row_leaves();
     graphs_.clear();
     groups_.clear();
@@ -68,12 +62,6 @@ void object::take_definition(gridlet::definition given) {
     current_ = 0;
     keep_current_row();
     column_ = columns_.empty() ? 0 : 1;
-    const element* const now = typed_.id ? find_column({column}) : nullptr;
-    if (now && same_name(now->name, before.name) && now->type == before.type)
-        column_ = column;
-    else
-        typed_ = {};
-    wait_for_typed_record();
 }
 
 // It begins with this one's connection, and is empty until somebody retrieves it.
@@ -102,7 +90,6 @@ std::int32_t object::get_text_of(std::int32_t row, column_place column, buffer i
 }
 
 std::int32_t object::set_item(std::int32_t row, column_place column, const value& item) {
-    if (means_lost_record(row)) return answer::failed;
     const bool is_shared = data_->users.size() > 1;
     const bool is_seen = is_shared || window_;  // in a data store nobody types
     const auto id = is_seen ? static_cast<std::uint32_t>(get_row_id(row, 0)) : 0;
@@ -113,9 +100,7 @@ std::int32_t object::set_item(std::int32_t row, column_place column, const value
     return contents::set_item(row, column, item);
 }
 
-std::int32_t object::set_text(std::u16string_view text) {
-    return means_lost_record(0) ? answer::failed : edited_.set_by_script(text);
-}
+std::int32_t object::set_text(std::u16string_view text) { return edited_.set_by_script(text); }
 std::u16string object::get_text() { return edited_.text(); }
 std::int32_t object::accept_text() { return edited_.accept(edited_text::taking::on_request); }
 std::u16string object::get_message_text() { return edited_.message(); }

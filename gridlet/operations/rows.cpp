@@ -1,5 +1,6 @@
 // Rows that come, go, move and are chosen; their statuses.
 #include "object.h"
+#include "win/cause.h"
 
 namespace gridlet {
 
@@ -78,14 +79,11 @@ std::int32_t object::insert_row(std::int32_t row) {
 }
 
 std::int32_t object::delete_row(std::int32_t row) {
-    const bool is_lost = means_lost_record(row) && !asked().is_refused;
-    if (is_lost || row < 0) left_ = {};
+    if (!row && win::has_run_since(lost_at_)) return answer::failed;  // it means the row that has gone
     if (!row) row = row_;
     if (find_row(row) == rows::none) return answer::not_there;
     if (!is_movable()) return answer::failed;
-    if (is_lost) return asked().is_refused = true, answer::failed;
     const auto place = static_cast<std::size_t>(row) - 1;
-    data_->refused = 0;
     rows_leave(place, 1);
     rows().erase(buffer::main, place);
     keep_current_row();
@@ -94,8 +92,9 @@ std::int32_t object::delete_row(std::int32_t row) {
 
 std::int32_t object::reset() {
     if (!is_movable()) return answer::failed;
-    note_typed_records();  // the same script may retrieve them again
-    rows().clear();
+    const gridlet::rows earlier = rows().set_aside();
+    if (window_)
+        rows().note_ids(earlier, key_columns(definition_));  // the same script may retrieve them again
     selected_.clear();
     keep_current_row();
     return answer::done;

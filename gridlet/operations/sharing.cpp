@@ -2,6 +2,7 @@
 // the text that somebody types in any of them belongs to the rows.
 #include "gridlet/view/viewcontrol.h"
 #include "object.h"
+#include "win/cause.h"
 
 namespace gridlet {
 
@@ -37,20 +38,23 @@ std::int32_t object::find_near(std::uint32_t id, std::int32_t row) const {
 void object::follow_current_row() {
     const std::int32_t count = row_count();
     const std::int32_t found = find_near(current_, row_);
+    if (count && current_ && !found && !win::cause()) lost_at_ = win::latest_act();
     // What a filter has found is read from its beginning.
-    if (current_ && !found && rows().find(current_) != rows::none) {
-        take_away(his_record());
-        row_ = 1;
-    }
+    if (current_ && !found && rows().find(current_) != rows::none) row_ = 1;
     row_ = found ? found : std::clamp(row_, std::min(count, 1), count);
-    current_ = static_cast<std::uint32_t>(get_row_id(row_, 0));
-    follow_asked_rows();
+    if (count) current_ = static_cast<std::uint32_t>(get_row_id(row_, 0));  // else it may come again
 }
 
 void object::keep_current_row() {
     follow_current_rows();
-    if (!is_his_command()) return;
-    for (const auto& each : users()) each->with_view([](view_control& view) { view.forget_rows(); });
+    if (is_his_command())
+        for (const auto& each : users()) each->lead_on();
+}
+
+bool object::is_his_command() { return win::cause() && !win::is_ahead_of_him(); }
+
+void object::lead_on() {
+    if (is_his_command()) with_view([](view_control& view) { view.choose_row(); });
 }
 
 void object::follow_current_rows() {
@@ -62,14 +66,21 @@ void object::follow_current_rows() {
 void object::rows_leave(std::size_t first, std::size_t count) {
     const auto leave = [&](object& user) {
         const auto place = static_cast<std::size_t>(user.row_) - 1;
-        if (place < first || place - first >= count) return;
-        user.note_left_row();
-        user.take_away(user.his_record());
-        user.current_ = 0;
+        if (place >= first && place - first < count) user.current_ = 0;
     };
     leave(*this);
     if (data_->users.size() < 2) return;
     for (const auto& each : users()) leave(*each);
+}
+
+std::uint32_t object::typed_row() const {
+    std::uint32_t id = 0;
+    with_view([&](view_control& view) { id = view.typed_row(); });
+    return id;
+}
+
+void object::go_on_typing() {
+    for (const auto& each : users()) each->edited_.go_on(each->typed_row());
 }
 
 std::shared_ptr<object> object::who_refuses_text() {
@@ -87,14 +98,12 @@ bool object::take_texts() {
 }
 
 void object::take_data(std::shared_ptr<row_data> taken) {
-    note_typed_record();
-    with_view([](view_control& view) { view.forget_shown(); });  // their ids may be those of others
+    with_view([](view_control& view) { view.forget_rows(); });  // their ids may be those of others
     edited_.row_leaves();
     use_data(std::move(taken));
     selected_.clear();
     current_ = 0;
     keep_current_row();
-    wait_for_typed_record();
 }
 
 std::int32_t object::share_data(other_gridlet target) {

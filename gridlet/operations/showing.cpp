@@ -79,7 +79,6 @@ std::int32_t object::scroll_to_row(std::int32_t row) {
     const auto count = static_cast<std::int32_t>(rows().count(buffer::main));
     if (!count || row == answer::not_there) return answer::failed;
     const std::int32_t there = std::clamp(row, 1, count);
-    if (asked().rows.contains(row)) asked().rows.insert(there);  // where fewer rows have come back
     const std::int32_t is_set = set_row(there);
     if (is_set < 0 || has_ended()) return std::min(is_set, answer::failed);
     with_view([this](view_control& view) { view.reveal(row_); });

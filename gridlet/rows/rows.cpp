@@ -101,16 +101,6 @@ bool rows::copy(const rows& from, row copied, buffer to, std::size_t before) {
     return true;
 }
 
-void rows::take_new(const rows& from, row taken, buffer to, std::size_t before) {
-    const row added = insert(to, before, from.status_of(taken));
-    for (std::size_t i = 0; i < columns_.size(); ++i)
-        (void)columns_[i].fill(added, from.get(taken, i));  // of the same type
-    if (const auto its = from.changes_.find(taken); its != from.changes_.end())
-        changes_.emplace(added, change{none, its->second.marked});
-    ids_[added] = from.id_of(taken);
-    last_id_ = std::max(last_id_, ids_[added]);
-}
-
 void rows::clear() {
     ++version_;
     for (column& each : columns_) each = column(each.type());
@@ -124,6 +114,7 @@ void rows::clear() {
     updates_.clear();
     saved_ = nullptr;
     made_.clear();
+    gone_.clear();
 }
 
 rows rows::set_aside() {

@@ -71,8 +71,6 @@ class rows {
     row find(std::uint32_t id) const;  // none when it has gone
     // Whether it is there, or comes back when a transaction is lost.
     bool may_come_back(std::uint32_t id) const;
-    // For a row that was there before, and has come again.
-    void keep_id(row each, std::uint32_t earlier) { ids_[each] = earlier; }
     // Before the first row, for rows that take the place of others: an id means none of these then.
     void count_on_from(const rows& earlier) { last_id_ = earlier.last_id_; }
 
@@ -87,12 +85,15 @@ class rows {
     // From another Gridlet, or the same: the copy is new, and all of its items count as changed. False when a
     // value does not fit its column; nothing is inserted then.
     [[nodiscard]] bool copy(const rows& from, row copied, buffer to, std::size_t before);
-    // A new one as it is there, with its id.
-    void take_new(const rows& from, row taken, buffer to, std::size_t before);
     void clear();
     // All rows go, and can come back in place of those that there are then.
     [[nodiscard]] rows set_aside();
     void bring_back(rows earlier);
+    // Those of rows that have gone are for the next ones with the same keys.
+    void note_ids(const rows& of, std::span<const std::size_t> keys);
+    void know_again(std::span<const std::size_t> keys);
+    // While others come in the place of all rows, which are back at its end unless the others are kept.
+    class replacement;
 
     value get(row each, std::size_t column) const { return columns_[column].get(each); }
     // As it was retrieved; null for new rows.
@@ -150,8 +151,9 @@ class rows {
     void give_up_update();
     // What a transaction has lost is a change again, and new rows lose the keys that the database had made.
     void bring_back_lost_changes();
-    // These have been retrieved in the place of earlier ones, perhaps in the same transaction.
-    void take_written(rows earlier, std::span<const std::size_t> keys);
+    // These have been retrieved in the place of earlier ones, perhaps in the same transaction. One with the
+    // same key is the same row: it keeps its id.
+    void take_place_of(rows earlier, std::span<const std::size_t> keys);
 
   private:
     struct change {
@@ -216,6 +218,9 @@ class rows {
         return column < made_.size() && each < made_[column].size() && made_[column][each];
     }
     void mark_made(row each, std::size_t column);
+    void keep_ids(rows& earlier, std::span<const std::size_t> keys);
+    std::u16string key_of(row each, std::span<const std::size_t> keys) const;
+    void take_written(rows earlier, std::span<const std::size_t> keys);
     void find_written(rows& earlier, std::span<const std::size_t> keys);
     row copy_place(const rows& from, row copied);
     row copy_place(row copied);
@@ -249,10 +254,29 @@ class rows {
     std::vector<written_update> updates_;   // that are still to be reset; the last may be under way
     std::shared_ptr<const fate> saved_;     // by an update that has reset itself, while it is open
     std::vector<std::vector<bool>> made_;   // by the database, by columns and rows; not for all of them
+    std::unordered_map<std::u16string, std::uint32_t> gone_;  // ids by keys (note_ids)
     std::uint32_t last_id_ = 0;
     std::uint64_t version_ = 0;
     bool is_updating_ = false;
     mutable int readers_ = 0;
+};
+
+class rows::replacement {
+  public:
+    explicit replacement(rows& of) : of_(of), earlier_(of.set_aside()) {}
+    ~replacement() {
+        if (earlier_) of_.bring_back(std::move(*earlier_));
+    }
+    replacement(const replacement&) = delete;
+    replacement& operator=(const replacement&) = delete;
+
+    void keep(std::span<const std::size_t> keys) {
+        of_.take_place_of(std::move(*std::exchange(earlier_, std::nullopt)), keys);
+    }
+
+  private:
+    rows& of_;
+    std::optional<rows> earlier_;
 };
 
 }  // namespace gridlet

@@ -319,7 +319,7 @@ void rows::find_written(rows& earlier, std::span<const std::size_t> keys) {
             const auto found = before == none ? here.end() : here.find(key_in_table(earlier, before, keys));
             if (found == here.end()) continue;
             if (is_new(each.was)) added.insert(found->second);
-            keep_id(found->second, each.id);
+            ids_[found->second] = each.id;
             for (std::size_t i = 0; i < columns_.size(); ++i)
                 if (earlier.is_made(before, i)) mark_made(found->second, i);
         }
@@ -339,12 +339,59 @@ rows::row rows::copy_place(const rows& from, row copied) {
     return made;
 }
 
-// Rows that were not retrieved again are out of sight. But those that were deleted may have to go once more.
-void rows::take_written(rows earlier, std::span<const std::size_t> keys) {
+void rows::take_place_of(rows earlier, std::span<const std::size_t> keys) {
     if (earlier.awaits_reset()) {
         earlier.reset_update();
         updates_.emplace_back();  // the update has written none of these, whenever it is reset
     }
+    keep_ids(earlier, keys);
+    take_written(std::move(earlier), keys);
+}
+
+void rows::note_ids(const rows& of, std::span<const std::size_t> keys) {
+    for (const buffer in : {buffer::main, buffer::filtered})
+        for (const row each : of.list(in)) gone_.emplace(of.key_of(each, keys), of.ids_[each]);
+}
+
+void rows::know_again(std::span<const std::size_t> keys) {
+    for (const row each : list(buffer::main)) {
+        if (gone_.empty()) return;
+        if (const auto found = gone_.extract(key_of(each, keys))) ids_[each] = found.mapped();
+    }
+    gone_.clear();
+}
+
+// Mostly they come as they were.
+void rows::keep_ids(rows& earlier, std::span<const std::size_t> keys) {
+    const std::span<const row> before = earlier.list(buffer::main), now = list(buffer::main);
+    std::size_t same = 0;
+    const auto is_same = [&](std::size_t key) {
+        return is_equal(in_table(now[same], key), earlier.in_table(before[same], key));
+    };
+    for (; !keys.empty() && same < std::min(before.size(), now.size()); ++same) {
+        if (!std::ranges::all_of(keys, is_same)) break;
+        ids_[now[same]] = earlier.ids_[before[same]];
+    }
+    if (same == now.size()) return;
+    gone_ = std::move(earlier.gone_);
+    note_ids(earlier, keys);
+    know_again(keys);
+}
+
+// Without a key all columns tell rows apart.
+std::u16string rows::key_of(row each, std::span<const std::size_t> keys) const {
+    std::u16string made;
+    const auto add = [&](std::size_t column) {
+        const value item = is_new(statuses_[each]) ? get(each, column) : in_table(each, column);
+        (made += comparable_text(item)) += u'\0';
+    };
+    std::ranges::for_each(keys, add);
+    for (std::size_t i = 0; keys.empty() && i < columns_.size(); ++i) add(i);
+    return made;
+}
+
+// Rows that were not retrieved again are out of sight. But those that were deleted may have to go once more.
+void rows::take_written(rows earlier, std::span<const std::size_t> keys) {
     saved_ = std::move(earlier.saved_);
     earlier.forget_settled_changes();
     if (earlier.written_.empty() || keys.empty()) return;

@@ -108,9 +108,6 @@ LRESULT procedure(HWND editor, std::uint32_t message, WPARAM first, LPARAM secon
     if (message == WM_GETOBJECT)
         if (gui::accessible* const what = gui::asked_by(first); what && second == OBJID_CLIENT)
             describe(GetParent(editor), *what);
-    if (auto* const view = gui::control_of<view_control>(GetParent(editor));
-        view && message == WM_CHAR && first >= u' ' && view->has_been_led_on())
-        return SendMessageW(view->window(), message, first, second);
     // Letters go through an open list, also when something else has closed it.
     const bool goes_on = (first == u' ' || first == u'\b') && gui::has_begun_search(editor);
     if (message == WM_CHAR && (first > u' ' || goes_on) && !is_open(editor)) {

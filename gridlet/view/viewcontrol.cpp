@@ -238,100 +238,29 @@ placed_item view_control::placed(const element_place& item, std::int32_t row) {
     return {of_->looks(), item, row, of_->type_of({item.column}).value_or(type::text)};
 }
 
-// Where a script has led him while he was typing he goes after this step.
-std::int32_t view_control::end_text() {
-    const std::shared_ptr<object> held = of_;
-    const std::int32_t answer = held->edited().accept(edited_text::taking::when_done);
-    done_by_.reset();
-    if (answer >= 0 && !is_lost() && held->is_led()) {
-        done_by_ = win::cause();
-        views_look_again();
-    }
-    return answer;
-}
-
-void view_control::follow_lead() {
-    if (steps_ || !done_by_) return;
-    const win::brought_about his_step(*std::exchange(done_by_, {}));  // and not whoever looks again
-    const std::shared_ptr<object> held = of_;
-    steps_ = true;
-    held->follow_lead();
-    steps_ = false;
-}
-
-bool view_control::leads_later_to(HWND focus) {
-    if (is_lost() || !is_at_work()) return false;
-    of_->lead_later_to(focus);
-    return true;
-}
-
 bool view_control::accept() {
-    if (end_text() >= 0) return !is_lost();
+    if (of_->edited().accept(edited_text::taking::when_done) >= 0) return !is_lost();
     if (is_lost()) return false;
     if (editor_) SetFocus(editor_.window());
     if (!gone()) invalidate();
     return false;
 }
 
-bool view_control::go_to_record(std::uint32_t id, std::int32_t column) {
-    const bool is_within = std::exchange(steps_, true);
-    next_ = id;
-    const bool is_there = step_to(id, column);
-    next_ = 0;
-    steps_ = is_within;
-    return is_there;
-}
-
-std::vector<std::uint32_t> view_control::rows_around() const {
-    std::vector<std::uint32_t> all = known_.all;
-    if (const known_rows* const seen = known_lately_.at(GetTickCount()))
-        all.insert(all.end(), seen->all.begin(), seen->all.end());
-    all.push_back(next_);
-    return all;
-}
-
-bool view_control::step_to(std::uint32_t id, std::int32_t column) {
-    of_->show_again(id);
+bool view_control::go_to(std::int32_t row, std::int32_t column) {
+    const std::int32_t id = of_->get_row_id(row, 0);
     if (!accept()) return false;
-    const std::int32_t row = of_->get_row_from_id(static_cast<std::int32_t>(id), 0);
-    if (!row && id) return await(id, column);
-    note_choice(id);
-    of_->go_on_from_here();
+    row = of_->get_row_from_id(id, 0);
+    if (!row && id) return false;
     const bool is_other_row = row != of_->current_row();
     if (is_other_row && (of_->set_row(row) < 0 || is_lost())) return false;
-    if (is_other_row) end_edit();  // a script may have hidden that row, and the one he has left is current
     if (column && column != of_->get_column()) {
         if (of_->set_column({column}) < 0) return false;
     } else if (is_other_row) {
         const std::u16string name = of_->get_column_name();
         notify(event::itemfocuschanged, {number_value(row), text_value(name)});
     }
-    if (!is_lost()) look_again();
+    if (!is_lost()) choose_row(), look_again();
     return !is_lost();
-}
-
-void view_control::note_choice(std::uint32_t record, bool is_his) {
-    last_.item = {record, 0};
-    gui::note_choice(window(), is_his);
-    if (is_his) last_.at = last_.pressed_at = GetTickCount(), last_.is_command = false;
-}
-
-// Who goes on by Tab from a list to the card of the same row has not left that row.
-void view_control::take_rows_of(HWND left) {
-    const auto* view = gui::control_of<view_control>(left);
-    if (!view) view = gui::control_of<view_control>(GetParent(left));  // of an editor
-    const bool shares = view && view->of_ && view->of_->now().data == of_->now().data;
-    if (shares && view->known_.his == current_record()) known_ = view->known_;
-}
-
-bool view_control::await(std::uint32_t id, std::int32_t column) {
-    note_choice(id);
-    end_edit();
-    if (is_lost()) return false;
-    of_->await(id, column);
-    forget_rows();
-    look_again();
-    return false;
 }
 
 void view_control::look_again() {
@@ -343,13 +272,9 @@ void view_control::look_again() {
     if (is_lost()) return;
     is_here_ &= !gui::has_gone_on(window());
     if (!is_here_ && editor_ && !of_->edited().is_pending()) end_edit();
-    of_->script_has_ended();
     std::shared_ptr(of_)->children().retrieve_all();
-    return_to_row();
-    if (!is_lost()) follow_lead();
+    stay_in_item();
     if (is_lost()) return;
-    if (current_record() != known_.his && !of_->has_lost_record() && !of_->is_taken_away(known_.his))
-        arrive();
     const std::uint64_t version = of_->layout().version();
     const std::int32_t row = of_->current_row(), column = of_->get_column();
     const bool is_other_item = std::pair(row, column) != std::pair(row_, column_);
@@ -363,8 +288,7 @@ void view_control::look_again() {
     }
     if (is_lost()) return;
     if (const std::u16string now = notice(); std::exchange(notice_, now) != now) invalidate();
-    if (!editor_) return;
-    if (of_->is_taken_away(edited_row_)) return place_editor();  // until he can type again
+    if (!editor_ || has_lost_row() || of_->edited().is_accepting()) return;
     if (!edits_current_item()) return end_edit();
     // What somebody types stays as it is written, also when it has been accepted.
     if (const std::u16string text = of_->get_text(); std::exchange(text_, text) != text) {
@@ -375,18 +299,6 @@ void view_control::look_again() {
 }
 
 void view_control::note_chosen_item() { is_item_chosen_ |= !is_here_ || gui::has_gone_on(window()); }
-
-bool view_control::has_just_pressed() const {
-    const auto since = static_cast<std::int32_t>(gui::time_reached() - last_.at);
-    return last_.at && since < static_cast<std::int32_t>(gui::longest_letter());
-}
-
-bool view_control::is_at_work() const { return !steps_ && is_here_ && (has_typed() || has_just_pressed()); }
-
-// Here, or in another window while he has only opened an item here.
-bool view_control::has_commanded() const {
-    return last_.is_command || (editor_ && !has_focus() && editor_.is_untouched());
-}
 
 // Who is on the heading of a closed group sees no item.
 bool view_control::is_in_closed_group() {
@@ -401,38 +313,45 @@ std::optional<element_place> view_control::item_to_change() {
 
 bool view_control::can_type() { return item_to_change().has_value(); }
 
-void view_control::return_to_row(bool goes_on) {
-    if (is_lost()) return;
-    const std::shared_ptr<object> held = of_;
-    const bool has_left = !editor_ && !is_here_;
-    if (has_left || !has_focus()) return held->bring_back_meant(has_left);
-    held->bring_back_awaited(last_.at, goes_on);
-}
-
-// A new row that nobody has worked on may take what he types.
 bool view_control::has_lost_row() {
-    return !is_lost() && of_->has_lost_record() && can_type() && !is_new(of_->current_row());
+    return his_row_ && !is_lost() && !of_->get_row_from_id(static_cast<std::int32_t>(his_row_), 0);
 }
 
-// Of his key or text. Timers may run meanwhile, but what he does then happens in his row.
+void view_control::choose_row() {
+    if (editor_ && edits_current_item()) return;
+    end_edit();
+    his_row_ = current_record();
+    misses_row_ = false;
+}
+
+// A command of the user has chosen another row already. Where the event `rowchange` always leads elsewhere,
+// that row is the user's from then on.
+void view_control::stay_in_item() {
+    if (!his_row_ || !is_here_ || is_lost() || has_lost_row()) return;
+    const bool edits = static_cast<bool>(editor_);
+    if (edits ? edits_current_item() : current_record() == his_row_) return;
+    const std::shared_ptr<object> held = of_;
+    const win::brought_about by_itself(0);
+    const std::int32_t column = edits ? edited_column_ : held->get_column();
+    if (held->set_row(held->get_row_from_id(static_cast<std::int32_t>(his_row_), 0)) >= 0 && !is_lost())
+        (void)held->set_column({column});
+    if (!is_lost() && !edits && current_record() != his_row_) choose_row();
+}
+
+// Tells a script of a key or a text. Timers may run meanwhile; what follows happens in the user's row again.
 std::int32_t view_control::tell(event happened, std::initializer_list<value> arguments) {
     const std::int32_t answer = notify(happened, arguments);
-    return_to_row(true);
+    stay_in_item();
     return answer;
 }
 
 std::u16string view_control::notice() {
-    return misses_row() ? u"The row that you mean has gone. Choose another one to go on."
-                        : of_->edited().refusal();
+    return has_lost_row() && (editor_ || misses_row_)
+               ? u"The row that you mean has gone. Choose another one to go on."
+               : of_->edited().refusal();
 }
 
-bool view_control::edits_current_item() {
-    return !of_->has_lost_record() && current_item() == std::pair(edited_row_, edited_column_);
-}
-
-bool view_control::is_new(std::int32_t row) {
-    return of_->get_item_status(row, {0}, buffer::main) == static_cast<std::int32_t>(status::new_);
-}
+bool view_control::edits_current_item() { return current_item() == std::pair(his_row_, edited_column_); }
 
 void view_control::close_list() {
     if (editor_ && editor_.is_list()) gui::leave_dropped(editor_.window());
@@ -440,11 +359,10 @@ void view_control::close_list() {
 
 void view_control::take_typed() {
     const std::shared_ptr<object> held = of_;
-    return_to_row(true);
+    stay_in_item();
     if (is_lost()) return;
     (void)of_->edited().accept();  // what is refused stays there, with the reason
     of_->edited().command_follows();
-    last_.is_command = true;
     if (!is_lost()) look_again();
 }
 
@@ -458,22 +376,21 @@ std::optional<element_place> view_control::item_to_edit() {
 bool view_control::begin_edit() {
     const auto [record, column] = current_item();
     auto item = item_to_edit();
-    if (editor_ || !item || has_lost_row()) return false;
+    if (editor_ || !item) return false;
     const item_kind& kind = kind_of(*item->of, placed(*item).its_type);
     const std::u16string name = item->of->name;
     reveal(of_->current_row());
     if (!is_lost() && kind.changes == item_kind::change::by_list) notify(event::dropdown, {});
     if (!is_lost()) kind.prepare(of_->looks(), name);
-    return_to_row(true);
     if (is_lost() || !has_focus() || current_item() != std::pair(record, column)) return false;
     // The scripts may have changed the definition, and the new window may lead to others.
     item = item_to_edit();
     if (!item) return false;
     const element its_column = *item->of;
     item->of = &its_column;
-    edited_row_ = record;
+    his_row_ = record;
     edited_column_ = column;
-    of_->begin_typing();
+    of_->edited().begin();
     text_ = of_->get_text();
     if (!editor_.open(window(), placed(*item), text_)) return false;
     place_editor();
@@ -490,35 +407,27 @@ void view_control::end_edit() {
 void view_control::place_editor() {
     if (!editor_ || is_lost()) return;
     const auto item = item_of(edited_column_);
-    const std::int32_t row = of_->get_row_from_id(static_cast<std::int32_t>(edited_row_), 0);
+    const std::int32_t row = of_->get_row_from_id(static_cast<std::int32_t>(his_row_), 0);
     const bool is_hidden = !item && of_->find_column({edited_column_}) && !gui::has_gone_on(window());
-    if ((!item && !is_hidden) || (!row && !of_->is_taken_away(edited_row_))) return end_edit();
+    if (!item && !is_hidden) return end_edit();
+    if (!row) return;  // it has gone, but the text stays in sight
     draw::rectangle place = item ? place_of_item(row, *item) : draw::rectangle{};
     const draw::rectangle room = rows_area();
     constexpr int least_in_letter = 160;  // where the field is only as wide as its text
     if (letter_) place.right = std::max(place.right, place.left + least_in_letter);
-    if (is_hidden || !row || place.top < room.top || place.bottom > room.bottom)
-        place = place.moved(0, -30000);
+    if (is_hidden || place.top < room.top || place.bottom > room.bottom) place = place.moved(0, -30000);
     editor_.place(place, room);
 }
 
-bool view_control::has_been_led_on() {
-    return_to_row(true);
-    if (is_lost() || !editor_ || edits_current_item()) return false;
-    look_again();
-    return !is_lost() && !editor_;
-}
-
 void view_control::typed() {
-    return_to_row(true);
-    if (is_lost()) return;
+    stay_in_item();
+    if (is_lost() || has_lost_row()) return;
     if (!edits_current_item()) return look_again();
     const std::u16string text = editor_.text(), name = of_->get_column_name();
     const std::int32_t row = of_->current_row();
     // An editor that is left writes in full what may have been accepted already.
     const HWND now = GetFocus();
     if (now != editor_.window() && !IsChild(editor_.window(), now) && of_->edited().means(text)) return;
-    of_->forget_lead();
     of_->edited().set(text, editor_.is_offered());
     text_ = of_->get_text();
     invalidate();
@@ -528,29 +437,19 @@ void view_control::typed() {
 
 // An item without an editor gets it at once, as if it had been typed.
 void view_control::set_item_text(const std::u16string& text, bool is_offered) {
-    of_->begin_typing();
+    of_->edited().begin();
     of_->edited().set(text, is_offered);
     if (accept()) look_again();
 }
 
 void view_control::come(HWND from) {
-    // What once led him on has nothing to do with why he comes now.
     if (!std::exchange(is_here_, true)) {
-        of_->forget_lead();
-        if (!has_just_pressed()) forget_rows();
+        choose_row();
+        if (!editor_ && !win::is_by_hand()) his_row_ = 0;  // the user has chosen none yet
     }
     if (editor_) SetFocus(editor_.window());
-    if (!is_lost() && win::is_by_hand() && from && gui::has_gone_on(from)) {
-        last_.at = last_.pressed_at = GetTickCount();
-        gui::note_choice(window(), true);
-        // A script of a key that was pressed here only gives the focus back.
-        const bool is_tab = GetKeyState(VK_TAB) < 0 && GetKeyState(VK_CONTROL) >= 0;
-        if (is_tab && win::cause() != last_.cause) {
-            if (of_->misses_record()) of_->go_on_from_here();  // he sees where he comes
-            take_rows_of(from);
-            begin_by_tab();
-        }
-    }
+    const bool is_tab = GetKeyState(VK_TAB) < 0 && GetKeyState(VK_CONTROL) >= 0;
+    if (is_tab && !is_lost() && win::is_by_hand() && from && gui::has_gone_on(from)) begin_by_tab();
     is_item_chosen_ = false;
     choose_item();
 }
@@ -558,7 +457,8 @@ void view_control::come(HWND from) {
 void view_control::focus_left() {
     const HWND now = GetFocus();
     if (now == window() || (now && IsChild(window(), now))) return;
-    (void)end_text();  // what is refused stays there, with the reason
+    (void)of_->edited().accept(
+        edited_text::taking::when_done);  // what is refused stays there, with the reason
     gui::when_left(window(), views_look_again);
     // Where somebody still marks the text, or draws, nothing has ended yet.
     if (IsChild(window(), GetCapture())) gui::after_press(window(), views_look_again);
@@ -581,7 +481,8 @@ void view_control::answer_editor(std::uint16_t code) {
             typed();
             if (is_lost() || !editor_) return;
             // A list that his program has hidden closes when he has gone on, long after `left`.
-            if (editor_.is_list() && !has_focus()) return (void)end_text();
+            if (editor_.is_list() && !has_focus())
+                return (void)of_->edited().accept(edited_text::taking::when_done);
             if (event == editor_event::chosen && accept()) end_edit();
             return;
         case editor_event::closed: notify(event::closedropdown, {}); return;
@@ -613,13 +514,10 @@ std::intptr_t view_control::handle(std::uint32_t number, std::uintptr_t first, s
         case WM_SETFOCUS:
             come(reinterpret_cast<HWND>(first));
             if (gone()) return 0;
-            views_look_again();  // rows may have gone while he was elsewhere
+            views_look_again();  // rows may have gone meanwhile
             break;
         case WM_KILLFOCUS:
-            // As by a button, which may be for his row.
-            if (win::is_by_hand() && gui::has_gone_on(window())) of_->bring_back_awaited(last_.at, true);
-            if (gone()) return 0;
-            gui::when_left(window(), views_look_again);  // its script may lead him back
+            gui::when_left(window(), views_look_again);  // its script may give the focus back
             break;
         case WM_SIZE: {
             const std::intptr_t result = control::handle(number, first, second);

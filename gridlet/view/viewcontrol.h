@@ -15,7 +15,6 @@
 
 #include "gridlet/operations/object.h"
 #include "gui/control.h"
-#include "gui/controls/shownlately.h"
 #include "gui/controls/writtentext.h"
 #include "gui/theme/theme.h"
 #include "gui/typing.h"
@@ -44,39 +43,28 @@ class view_control : public gui::control,
     std::int32_t rows_in_page();
     void take_typed() override;
     bool takes_letters() override { return !is_lost() && can_type(); }
-    bool leads_later_to(HWND focus) override;
-    bool is_asking() const override { return of_ && (steps_ || of_->edited().is_accepting()); }
+    bool is_asking() const { return of_ && of_->edited().is_accepting(); }
     void close_list();  // which gives what was found in it
     // The id of the one that somebody is typing in; 0 for none.
-    std::uint32_t typed_row() const { return editor_ && is_here_ ? edited_row_ : 0; }
-    bool has_typed() const { return editor_ && !editor_.is_untouched(); }
-    bool is_here() const { return is_here_; }  // somebody who types here next
-    bool is_at_work() const;                   // and has just pressed a key
-    bool misses_row() { return has_lost_row() && of_->misses_record(); }
-    bool has_gone_to(std::uint32_t record) const { return last_.item.first == record; }
-    bool has_commanded() const;
-    // Of a row, by a key, a click or a command that leads there. Else a timer has led him.
-    void note_choice(std::uint32_t record, bool is_his = true);
-    void note_chosen_item();                                     // by a script
-    void forget_rows() { known_ = {}, known_lately_.forget(); }  // he looks, or has arranged them himself
-    std::vector<std::uint32_t> rows_around() const;              // to which he may go on
-    void forget_shown() { shown_.forget(); }
+    std::uint32_t typed_row() const { return editor_ && is_here_ ? his_row_ : 0; }
+    void note_chosen_item();                                          // by a script
+    void choose_row();                                                // the user goes on in the current one
+    void forget_rows() { shown_.clear(), end_edit(), his_row_ = 0; }  // there are others now
 
     struct spot {
         band_place band = {};
         std::optional<element_place> element = {};
         draw::point corner;  // of the band, in the window
         bool is_inside = false;
-        std::int32_t id = 0;  // of the row that was pressed, also when it has gone
+        std::int32_t id = 0;  // of the row that was pressed
     };
     spot spot_at(draw::point place);
-    // What he saw there when he pressed, wherever a timer has moved it since. The place goes with it.
+    // Of the row that was painted there. The place goes with it.
     spot spot_pressed(draw::point& place);
     spot spot_under_pointer();
     bool choose(const spot& where);                   // its row becomes the current one; no editor opens
     HWND editor() const { return editor_.window(); }  // null while no item is edited
-    bool has_been_led_on();         // from the item that he was typing, by a script that has heard of his key
-    const letter_window& letter();  // of a Gridlet that is one
+    const letter_window& letter();                    // of a Gridlet that is one
     std::u16string name_of(const spot& where) { return of_->layout().name_of(where.band); }
 
   protected:
@@ -88,11 +76,9 @@ class view_control : public gui::control,
     bool is_lost() const { return gone() || !of_ || of_->has_ended(); }
     std::int32_t line_height();
     std::int32_t next_row(std::int32_t row, std::int32_t by);
-    // To the row that stands there now, wherever its item's text sends it. False when somebody refuses, and
-    // when the view has gone. Column 0: it stays.
-    bool go_to(std::int32_t row, std::int32_t column) {
-        return go_to_record(static_cast<std::uint32_t>(of_->get_row_id(row, 0)), column);
-    }
+    // To the row that stands there now, wherever scripts move it. False when somebody refuses, and when the
+    // view has gone. Column 0: it stays.
+    bool go_to(std::int32_t row, std::int32_t column);
     bool open_or_close(bool opens);
     bool press_part(const spot& where, draw::point place, bool twice);
     virtual bool can_edit(const element_place& item);
@@ -107,20 +93,10 @@ class view_control : public gui::control,
         draw::point from = {};
         std::int32_t width = 0;
     };
-    // The rows around his as he has seen them last, by ids: no timer changes where his keys lead from there.
-    struct known_rows {
-        std::uint32_t his = 0;
-        std::vector<std::uint32_t> all = {};
-        bool has_first = false, has_last = false;
-        bool operator==(const known_rows&) const = default;
-    };
-    struct shown_band {
-        band_kind kind;
-        std::int32_t level;
-        object::seen_row row;
+    struct shown_row {
+        std::int32_t id;
         draw::point corner;  // in the window
         std::int32_t height;
-        bool operator==(const shown_band&) const = default;
     };
 
     // viewcontrol.cpp
@@ -152,7 +128,6 @@ class view_control : public gui::control,
     std::optional<element_place> item_of(std::int32_t column);
     void choose_item();
     void begin_by_tab();
-    void take_rows_of(HWND left);
     draw::rectangle place_of_item(std::int32_t row, const element_place& item);
     draw::point behind_editor(draw::point place);
     placed_item placed(const element_place& item, std::int32_t row);
@@ -162,19 +137,13 @@ class view_control : public gui::control,
     bool is_in_closed_group();                      // the current row
     std::optional<element_place> item_to_change();  // the current one
     bool accept();
-    std::int32_t end_text();
-    void follow_lead();
-    bool go_to_record(std::uint32_t id, std::int32_t column);
-    bool step_to(std::uint32_t id, std::int32_t column);
-    bool await(std::uint32_t id, std::int32_t column);  // of a row that a script has taken away
     bool begin_edit();
     void end_edit();
     bool edits_current_item();
-    bool has_lost_row();                       // what follows is for no other one
-    bool is_new(std::int32_t row);             // and nobody has worked on it
-    bool can_type();                           // into the current item
-    void return_to_row(bool goes_on = false);  // by a key
-    std::u16string notice();                   // about the text that was refused, or that went nowhere
+    bool has_lost_row();      // the user's row has gone, and typed text goes nowhere until another is chosen
+    void stay_in_item();      // back to the user's row, when a timer has led elsewhere
+    bool can_type();          // into the current item
+    std::u16string notice();  // about the text that was refused, or that went nowhere
     void place_editor();
     void set_item_text(const std::u16string& text, bool is_offered = true);
 
@@ -184,12 +153,6 @@ class view_control : public gui::control,
     void press_cell(std::int32_t part);
 
     // viewkeys.cpp
-    void arrive();
-    known_rows rows_now(), rows_seen();
-    std::optional<std::uint32_t> known_record_by(std::int32_t by);
-    std::uint32_t record_by(std::int32_t by);
-    void note_key(bool is_command);
-    bool has_just_pressed() const;
     std::intptr_t press_key(std::uintptr_t key);
     bool press_key_on_item(std::uintptr_t key, bool control);
     bool is_for_item(std::uintptr_t key, bool control, bool shift);  // not for its editor
@@ -250,34 +213,21 @@ class view_control : public gui::control,
     std::int32_t row_ = 0, column_ = 0;
     bool had_focus_ = false;
     std::u16string notice_;  // that was shown last
-    bool updates_ = false, steps_ = false;
-    // What has brought somebody to leave an item whose script had led him on before that.
-    std::optional<std::uint32_t> done_by_;
+    bool updates_ = false;
 
     letter_window letter_;
     item_editor editor_;
-    known_rows known_;
-    gui::shown_lately<known_rows> known_lately_;  // whichever row is his
-    std::uint32_t next_ = 0;                      // the id of the row to which he is going
-    std::uint32_t edited_row_ = 0;                // its id
+    std::uint32_t his_row_ = 0;  // the id of the row in which the user works, and to which the editor belongs
+    bool misses_row_ = false;    // a notice says that it has gone
     std::int32_t edited_column_ = 0;
-    std::u16string text_;  // of the editor, as the object has it
+    std::pair<std::uint32_t, std::int32_t> entered_ = {};  // the item in which Enter was pressed
+    std::u16string text_;                                  // of the editor, as the object has it
 
     bool is_here_ = false;         // somebody has come, and has not gone on to another control
-    bool is_item_chosen_ = false;  // by a script while he was elsewhere
-    // What he has done here last: a key, or the choice of a row.
-    struct {
-        std::uint32_t at = 0;          // or when he came here; 0: never
-        std::uint32_t pressed_at = 0;  // the same, but for a key that has waited
-        std::uint32_t cause = 0;       // of the key (win/cause.h)
-        // Where; column 0 for the row alone.
-        std::pair<std::uint32_t, std::int32_t> item = {};
-        bool is_command = false;
-        bool has_paused = false;  // before the key
-    } last_;
+    bool is_item_chosen_ = false;  // by a script while the user was elsewhere
 
-    gui::shown_lately<std::vector<shown_band>> shown_;  // between header and footer
-    draw::rectangle noticed_;                           // where a notice hides the rows
+    std::vector<shown_row> shown_;  // as they were painted last
+    draw::rectangle noticed_;       // where a notice hides the rows
     held_part held_;
     draw::point clicked_;
     std::uint32_t clicked_at_ = 0;

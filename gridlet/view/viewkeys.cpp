@@ -25,13 +25,7 @@ bool is_to_paste(std::uintptr_t key, bool control, bool shift) {
     return control ? key == 'V' : shift && key == VK_INSERT;
 }
 
-// What he does to the item, or on his way to another one, is none.
-bool is_command(std::uintptr_t key, bool control) {
-    constexpr std::uintptr_t keys[] = {VK_CONTROL, VK_HOME, VK_END, 'C', 'V', 'X', 'Z'};
-    return control ? !std::ranges::count(keys, key) : key >= VK_F1 && key <= VK_F24;
-}
-
-// To another row. By the other arrow keys he means places of the text that he has typed.
+// To another row. The other arrow keys are for the text.
 bool is_to_lead_on(std::uintptr_t key, bool control) {
     constexpr std::uintptr_t keys[] = {VK_ESCAPE, VK_PRIOR, VK_NEXT, VK_UP, VK_DOWN};
     return std::ranges::count(keys, key) || (control && (key == VK_HOME || key == VK_END));
@@ -83,82 +77,35 @@ std::int32_t view_control::next_column(int by, bool is_to_type) {
     return best ? best->column : 0;
 }
 
-// In another row. As long as he works without a pause he goes on through the rows that he has in mind.
-void view_control::arrive() {
-    known_.his = current_record();
-    if (!std::ranges::count(known_.all, known_.his)) known_ = rows_now();
-}
-
-view_control::known_rows view_control::rows_now() {
-    const std::int32_t reach = std::max(rows_in_page(), 20);
-    std::int32_t row = next_row(of_->current_row(), -reach);
-    known_rows now{.his = current_record(), .has_first = next_row(row, -1) == row};
-    for (std::int32_t i = 0; i <= 2 * reach && !now.has_last; ++i) {
-        now.all.push_back(static_cast<std::uint32_t>(of_->get_row_id(row, 0)));
-        const std::int32_t next = next_row(row, 1);
-        now.has_last = next == row;
-        row = next;
-    }
-    return now;
-}
-
-// What has just changed he hasn't seen yet.
-view_control::known_rows view_control::rows_seen() {
-    const known_rows* const seen = known_lately_.at(gui::time_of_letter() - gui::typing_pause());
-    if (!seen) return rows_now();
-    known_rows found = *seen;
-    found.his = known_.his;
-    return found;
-}
-
-std::optional<std::uint32_t> view_control::known_record_by(std::int32_t by) {
-    const auto last = std::ssize(known_.all) - 1;
-    const bool is_lost = std::ranges::count(known_.all, known_.his) && !of_->edited().is_kept(known_.his);
-    const auto here =
-        std::ranges::find(known_.all, is_lost ? known_.his : current_record()) - known_.all.begin();
-    if (here > last || (here + by < 0 && !known_.has_first) || (here + by > last && !known_.has_last))
-        return {};
-    return known_.all[static_cast<std::size_t>(std::clamp<std::ptrdiff_t>(here + by, 0, last))];
-}
-
-// Who can only look at the rows passes over one that has gone.
-std::uint32_t view_control::record_by(std::int32_t by) {
-    const std::optional<std::uint32_t> known = known_record_by(by);
-    if (known && (!stops().empty() || of_->edited().is_kept(*known))) return *known;
-    known_ = rows_now();
-    return static_cast<std::uint32_t>(of_->get_row_id(next_row(of_->current_row(), by), 0));
-}
-
 void view_control::move_line(int by) {
+    const std::int32_t row = of_->current_row(), next = next_row(row, by);
     if (const std::int32_t column = next_column(by, false))
-        go_to(of_->current_row(), column);
-    else if (const std::uint32_t next = record_by(by); next != current_record())
-        go_to_record(next, 0);
+        go_to(row, column);
+    else if (next != row)
+        go_to(next, 0);
     else
         notify(by > 0 ? event::tabdownout : event::tabupout, {});
 }
 
-// Behind the last row a script may add another; else people go on to what they can type below in that row, as
-// in a form of a single one.
+// To the row that stands below now, also when storing the text moves one of them. Behind the last one a
+// script may add another; else Enter leads to the next item below in that row, as in a form of a single one.
 void view_control::leave_by_enter() {
-    const std::uint32_t here = current_record(), below = record_by(1);
-    const std::int32_t before = of_->get_row_id(next_row(of_->current_row(), 1), 0);
+    const std::uint32_t here = current_record();
+    std::int32_t below = next_row(of_->current_row(), 1);
+    const std::int32_t id = below == of_->current_row() ? 0 : of_->get_row_id(below, 0);
     if (accept()) end_edit();
-    if (is_lost() || editor_) return;
-    if (below != here) return (void)go_to_record(below, 0);
-    if (!of_->get_row_from_id(static_cast<std::int32_t>(here), 0)) return (void)await(here, 0);
-    if (current_record() != here) return;
-    const std::int32_t next = next_row(of_->current_row(), 1);
-    if (of_->get_row_id(next, 0) != before && is_new(next))
-        go_to(next, 0);
+    if (is_lost() || editor_ || current_record() != here) return;
+    below = id ? of_->get_row_from_id(id, 0) : next_row(of_->current_row(), 1);
+    if (below && below != of_->current_row())
+        go_to(below, 0);
     else if (const std::int32_t column = next_column(1, true))
         go_to(of_->current_row(), column);
 }
 
-// Unless a script of the window has led him elsewhere. Rows that are only looked at leave the key to it.
+// When no script of the window has used the key. Rows that can't be changed leave it to the window.
 void view_control::go_on_by_enter() {
     const auto can_be = [this](const element_place& each) { return can_edit(each); };
-    if (has_focus() && current_item() == last_.item && std::ranges::any_of(items(), can_be)) leave_by_enter();
+    if (has_focus() && current_item() == entered_ && std::ranges::any_of(items(), can_be)) leave_by_enter();
 }
 
 bool view_control::move_item(int by) {
@@ -202,7 +149,6 @@ bool view_control::move_to_end(bool last, bool of_rows) {
     notify(of_rows ? (last ? event::scrollend : event::scrollhome)
                    : (last ? event::scrolllineend : event::scrolllinehome),
            {});
-    if (of_rows && !is_lost()) known_ = rows_now();
     return true;
 }
 
@@ -229,10 +175,10 @@ bool view_control::leave_by_tab(bool backwards) {
     const auto next = backwards ? std::ranges::lower_bound(stops, place, {}, place_for_tab)
                                 : std::ranges::upper_bound(stops, place, {}, place_for_tab);
     const bool is_here = next != (backwards ? stops.begin() : stops.end());
-    const std::uint32_t here = current_record(), its_row = is_here ? here : record_by(backwards ? -1 : 1);
-    if (!stops.empty() && here && (is_here || its_row != here)) {
+    const std::int32_t here = of_->current_row(), row = is_here ? here : next_row(here, backwards ? -1 : 1);
+    if (!stops.empty() && here && (is_here || row != here)) {
         const auto stop = is_here ? next - backwards : backwards ? stops.end() - 1 : stops.begin();
-        go_to_record(its_row, stop->column);
+        go_to(row, stop->column);
         return true;
     }
     return !accept() || notify(backwards ? event::backtabout : event::tabout, {}) != 0 || is_lost();
@@ -248,10 +194,7 @@ bool view_control::press_kind(const element_place& item, std::optional<draw::poi
 
 void view_control::type_letter(char16_t letter) {
     const bool erases = letter == u'\b';
-    if ((letter < u' ' && !erases) || is_down(VK_CONTROL) || editor_) return;
-    return_to_row(true);
-    if (is_lost()) return;
-    if (has_lost_row()) return of_->miss_record(), look_again();
+    if ((letter < u' ' && !erases) || is_down(VK_CONTROL) || editor_ || has_lost_row()) return;
     const auto item = item_to_change();
     if (!item) return;
     const bool has_text = kind_of(*item->of, placed(*item).its_type).changes < item_kind::change::by_list;
@@ -261,19 +204,6 @@ void view_control::type_letter(char16_t letter) {
         editor_.drop_down();
     else
         SendMessageW(editor_.window(), WM_CHAR, letter, 0);
-}
-
-// Whose own command has taken his row away goes on in the next one, unless he types on without a pause.
-void view_control::note_key(bool is_command) {
-    constexpr std::int32_t pause = 500;
-    const std::uint32_t pressed_at = gui::time_of_letter();
-    const auto since = static_cast<std::int32_t>(pressed_at - last_.pressed_at);
-    if (since >= pause && of_->has_lost_record() && !of_->misses_record())
-        of_->go_on_from_here(), invalidate();
-    gui::note_choice(window(), true);
-    last_ = {GetTickCount(), pressed_at, win::cause(),
-             current_item(), is_command, since >= static_cast<std::int32_t>(gui::longest_letter())};
-    if (last_.has_paused) known_ = rows_seen();
 }
 
 // A list has no text of its own to copy from, and in a field as it has opened the item is written anew.
@@ -286,11 +216,9 @@ bool view_control::is_for_item(std::uintptr_t key, bool control, bool shift) {
 // 0 when the key is for whatever is around the view.
 std::intptr_t view_control::press_key(std::uintptr_t key) {
     const bool shift = is_down(VK_SHIFT), control = is_down(VK_CONTROL);
-    return_to_row(true);
+    stay_in_item();
     if (is_lost()) return 1;
-    const bool is_modifier = key >= VK_SHIFT && key <= VK_MENU;
-    if (!is_modifier) note_key(is_command(key, control));
-    // What he has found in a list counts before a script hears of the key that leads on.
+    // What was found in a list counts before a script hears of the key that leads on.
     if ((key == VK_TAB || key == VK_RETURN) && editor_.take_choice() && !is_lost()) typed();
     if (is_lost()) return 1;
     const bool is_kept =
@@ -298,19 +226,16 @@ std::intptr_t view_control::press_key(std::uintptr_t key) {
     if (is_kept) gui::lead_letter(editor_ ? editor_.window() : window(), nullptr);
     if (is_kept || is_lost()) return key_of_script;
     if (reads_from_right() && (key == VK_LEFT || key == VK_RIGHT)) key = VK_LEFT + VK_RIGHT - key;
-    // Nothing that is typed on happens to another row.
-    const bool changes = key < VK_F1 || key >= VK_OEM_1 || key == edit_key || key == VK_F4;
-    const bool is_line = key == VK_UP || key == VK_DOWN;  // maybe within the row, as in a form
-    const bool leads_on =
-        is_to_lead_on(key, control) && !(is_line && next_column(key == VK_DOWN ? 1 : -1, false));
-    if (has_lost_row()) {
-        if (!leads_on && changes) return 1;
-        if (leads_on) of_->go_on_from_here();
-        if (key == VK_ESCAPE) return look_again(), 1;
+    const bool is_modifier = key >= VK_SHIFT && key <= VK_MENU;
+    if (!is_modifier && has_lost_row()) {
+        const bool edits = static_cast<bool>(editor_), chooses = is_to_lead_on(key, control);
+        misses_row_ = true;
+        if (chooses) choose_row();
+        if (edits || !chooses || key == VK_ESCAPE) look_again();
+        if (!chooses) return edits && key != VK_TAB && key != VK_RETURN ? key_of_editor : key_taken;
+        // The row below it stands in its place now, and is the current one.
+        if (key == VK_DOWN || key == VK_ESCAPE || is_lost()) return key_taken;
     }
-    // That was the last one. Who types on hasn't seen it yet, and means no other field.
-    const bool is_empty = of_->has_lost_record() && !of_->current_row();
-    if (is_empty && changes && !leads_on && !last_.has_paused) return 1;
     const bool edits = static_cast<bool>(editor_);
     if (edits && is_for_item(key, control, shift)) {
         close_list();
@@ -327,8 +252,7 @@ std::intptr_t view_control::press_key(std::uintptr_t key) {
     switch (key) {
         case VK_TAB: return !control && leave_by_tab(shift);
         case VK_ESCAPE:
-            if (is_asking())
-                return gui::give_up_waiting(), 1;  // what is being asked about is no text any more
+            if (is_asking()) return 1;  // what is being asked about is no text any more
             if (!of_->edited().forget() && !edits) return 0;
             end_edit();
             if (edits && !is_lost()) of_->edited().take_back();
@@ -337,12 +261,13 @@ std::intptr_t view_control::press_key(std::uintptr_t key) {
         case VK_RETURN:
             if (tell(event::processenter, {}) || is_lost()) return key_of_script;
             if (edits) return leave_by_enter(), 1;
-            last_.item = current_item();
+            entered_ = current_item();
             return 0;  // a button of the window may take it
         case VK_UP:
         case VK_DOWN: return move_line(key == VK_DOWN ? 1 : -1), 1;
         case VK_PRIOR:
-        case VK_NEXT: return go_to_record(record_by(rows_in_page() * (key == VK_NEXT ? 1 : -1)), 0), 1;
+        case VK_NEXT:
+            return go_to(next_row(of_->current_row(), rows_in_page() * (key == VK_NEXT ? 1 : -1)), 0), 1;
         case 'Z': return control && !shift && take_back();
         default: return !edits && press_key_on_item(key, control);
     }

@@ -155,18 +155,11 @@ draw::colour view_control::ground() {
     return whole[property::style] == u"form" ? its_look().background : gui::theme::colours().window;
 }
 
-// A form shows whichever row he has gone to last, also when he hasn't seen that yet.
 void view_control::note_shown() {
-    if (of_->shown_definition().whole[property::style] == u"form")
-        return shown_.forget(), known_lately_.forget();
-    known_rows around = rows_now();
-    around.his = 0;
-    known_lately_.note(std::move(around));
-    std::vector<shown_band> all;
-    const std::vector<std::size_t> key = of_->key_places();
+    shown_.clear();
     for (const band_place& each : of_->layout().bands(down_, down_ + rows_area().height()))
-        all.push_back({each.kind, each.level, of_->see_row(each.row, key), corner_of(each), each.height});
-    shown_.note(std::move(all));
+        if (each.kind == band_kind::detail)
+            shown_.push_back({of_->get_row_id(each.row, 0), corner_of(each), each.height});
 }
 
 void view_control::paint(draw::painter& on) {

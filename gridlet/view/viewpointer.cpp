@@ -64,11 +64,10 @@ std::int32_t view_control::edge_at(const spot& where, draw::point place) {
     return found;
 }
 
-// What was pressed there, though a script that has run since has moved or hidden its row. The place goes with
-// it. Nothing when it has gone: another row may stand there now.
+// What was pressed there, though a script that it has caused has moved its row. The place goes with it.
+// Nothing when it has gone: another row may stand there now.
 view_control::spot view_control::follow(const spot& pressed, draw::point& place) {
     if (letter_ || !pressed.id) return spot_at(place);
-    of_->show_again(static_cast<std::uint32_t>(pressed.id));
     const std::int32_t row = of_->get_row_from_id(pressed.id, 0);
     const band_place band = row ? of_->layout().band_of(row) : band_place();
     if (!band.height) return {.id = pressed.id};
@@ -78,20 +77,11 @@ view_control::spot view_control::follow(const spot& pressed, draw::point& place)
 }
 
 view_control::spot view_control::spot_pressed(draw::point& place) {
-    spot now = spot_at(place);
-    if (now.band.kind == band_kind::detail) now.id = of_->get_row_id(now.band.row, 0);
-    const auto* const shown = letter_ || !rows_area().contains(place) ? nullptr : shown_.when_pressed();
-    if (!shown) return now;
-    const auto seen = std::ranges::find_if(*shown, [place](const shown_band& each) {
-        return place.y >= each.corner.y && place.y < each.corner.y + each.height;
-    });
-    if (seen == shown->end()) return now;  // where he has just added a row himself
-    if (seen->kind == band_kind::detail)
-        return follow({.corner = seen->corner, .id = static_cast<std::int32_t>(of_->id_of_seen(seen->row))},
-                      place);
-    const bool is_there = now.band.kind == seen->kind && now.band.level == seen->level &&
-                          of_->see_row(now.band.row, of_->key_places()) == seen->row;
-    return is_there ? now : spot();
+    const bool is_row = !letter_ && rows_area().contains(place);
+    for (const shown_row& each : shown_)
+        if (is_row && place.y >= each.corner.y && place.y < each.corner.y + each.height)
+            return follow({.corner = each.corner, .id = each.id}, place);
+    return spot_at(place);
 }
 
 // Scripts count in their own units, which the host knows. False when the view has gone.
@@ -152,8 +142,7 @@ void view_control::press_item(const spot& where, draw::point place) {
     const bool is_other_row = row != of_->current_row();
     if (editor_ && is_there()) return;
     // Scripts may hide it once more, lead elsewhere, or change the definition.
-    (void)go_to_record(static_cast<std::uint32_t>(id), column);
-    return_to_row(true);
+    (void)go_to(row, column);
     if (is_lost() || !is_there()) return;
     const auto item = item_of(column);
     if (!item || !can_edit(*item)) return;
@@ -205,9 +194,10 @@ void view_control::press(draw::point place, bool twice) {
     if (is_lost()) return;
     if (letter_) letter_.press(place);
     if (noticed_.contains(place)) return;  // it hides the rows there
-    forget_rows();
-    // It has gone, which a notice tells him.
-    if (seen.id && !seen.is_inside) return (void)go_to_record(static_cast<std::uint32_t>(seen.id), 0);
+    if (seen.id && !seen.is_inside) {      // it has gone
+        if (accept()) end_edit(), his_row_ = static_cast<std::uint32_t>(seen.id);
+        return;
+    }
     const spot pressed = follow(seen, place);
     note_click(pressed);
     // Whoever sizes a column has not clicked on its heading.
@@ -262,18 +252,10 @@ void view_control::release(draw::point place) {
 // An editor may be larger than its item: all of it stands for that.
 draw::point view_control::behind_editor(draw::point place) {
     const auto item = editor_ ? item_of(edited_column_) : std::nullopt;
-    const std::int32_t row = of_->get_row_from_id(static_cast<std::int32_t>(edited_row_), 0);
+    const std::int32_t row = of_->get_row_from_id(static_cast<std::int32_t>(his_row_), 0);
     if (!item || !row) return place;
-    draw::point moved;  // back to where he saw it
-    if (const auto* const shown = letter_ ? nullptr : shown_.when_pressed()) {
-        const auto seen = std::ranges::find_if(*shown, [this](const shown_band& each) {
-            return each.kind == band_kind::detail && each.row.id == edited_row_;
-        });
-        if (seen == shown->end()) return place;
-        moved = seen->corner - corner_of(of_->layout().band_of(row));
-    }
-    if (!editor_.area().moved(moved.x, moved.y).contains(place)) return place;
-    const draw::rectangle area = place_of_item(row, *item).moved(moved.x, moved.y);
+    if (!editor_.area().contains(place)) return place;
+    const draw::rectangle area = place_of_item(row, *item);
     return {std::clamp(place.x, area.left, area.right - 1), std::clamp(place.y, area.top, area.bottom - 1)};
 }
 
@@ -291,7 +273,6 @@ std::optional<std::intptr_t> view_control::answer_pointer(std::uint32_t number, 
         case WM_CAPTURECHANGED:
             if (held_.what != held_part::nothing) invalidate();
             is_button_lost_ = std::exchange(held_, {}).what == held_part::button;
-            if (is_button_lost_) gui::lose_press(window());
             return 0;
         case WM_RBUTTONDOWN: tell_press(event::rbuttondown, place); return 0;
         case WM_RBUTTONDBLCLK: tell_press(event::rbuttondblclk, place); return 0;

@@ -18,10 +18,6 @@ std::function<void()> keep_pointer(HWND window);
 // When the button was pressed whose message is in hand, which may have waited.
 std::uint32_t time_of_press();
 
-// What is pressed there would count when the button is let go, but the window has lost the pointer. Behind a
-// question that has opened by itself it counts all the same: it is pressed there anew.
-void lose_press(HWND window);
-
 // At once, or after the pointer's button has been released: for what would move other things away from under
 // it, so that the click would be lost. It is dropped with the window.
 void after_press(HWND window, std::function<void()> call);

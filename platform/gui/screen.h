@@ -119,8 +119,6 @@ struct pen_point {
     int pressure = 0;     // of a pen, up to 32767
 };
 
-struct copied_kinds;
-
 struct input {
     input_kind kind = input_kind::pointer_moved;
     HWND window = nullptr;   // whose surface it came to
@@ -140,8 +138,6 @@ struct input {
     // What the key gives, with control the control character; or what the input method gives. Empty for dead
     // keys.
     std::u16string text;
-    // Of a key or a press: what stands on the clipboard then. For the middle button it is what is chosen.
-    std::shared_ptr<copied_kinds> copied;
     draw::rectangle place;
     surface_state new_state = surface_state::normal;
     drop_effect effect = drop_effect::none;
@@ -195,7 +191,6 @@ class screen {
     virtual void offer(std::vector<std::string> kinds) = 0;  // empty: no longer
     virtual std::vector<std::string> offered() = 0;          // by whoever has it
     virtual std::optional<std::vector<std::byte>> fetch(const std::string& kind) = 0;
-    virtual std::shared_ptr<copied_kinds> copied() = 0;
     // The text that is chosen, here or in another program. The middle button pastes it.
     virtual void choose(std::string text) = 0;
     virtual std::string chosen() = 0;

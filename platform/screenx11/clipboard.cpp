@@ -127,44 +127,6 @@ std::optional<clipboard::bytes> clipboard::fetch(const std::string& kind) {
     return wait_for(answer);
 }
 
-std::shared_ptr<gui::copied_kinds> clipboard::copied() {
-    const std::lock_guard guard(lock_);
-    return copied_;
-}
-
-std::shared_ptr<gui::copied_kinds> clipboard::copied_at_press() {
-    constexpr auto a_moment = std::chrono::milliseconds(200);  // sooner nobody copies the next thing
-    loop_.later(a_moment, [this] { keep(); });
-    return copied();
-}
-
-// Texts, which may stand in several kinds, or what else there is.
-void clipboard::keep() {
-    std::vector<target> wanted;
-    {
-        const std::lock_guard guard(lock_);
-        const bool is_needed = copied_.use_count() > 1 && own_.empty() && !theirs_.empty();
-        if (!is_needed || std::exchange(is_kept_, true)) return;
-        wanted = theirs_;
-    }
-    const auto is_text = [](const target& each) { return each.kind.starts_with("text/"); };
-    const bool has_text = std::ranges::any_of(wanted, is_text);
-    std::vector<gui::clipboard_kind> kept;
-    for (const target& each : wanted) {
-        const bool is_ours = each.kind.starts_with("application/x-orvant");
-        if ((has_text && !is_text(each) && !is_ours) ||
-            std::ranges::count(kept, each.kind, &gui::clipboard_kind::media_type))
-            continue;
-        std::promise<std::optional<bytes>> promise;
-        kept.push_back({each.kind, [answer = promise.get_future().share()] {
-                            return wait_for(answer).value_or(bytes());
-                        }});
-        begin(each.atom, std::move(promise));
-    }
-    const std::lock_guard guard(lock_);
-    if (own_.empty()) copied_->replace(std::move(kept));
-}
-
 void clipboard::begin(xcb_atom_t target, std::promise<std::optional<bytes>> answer) {
     if (connection_.lost()) return answer.set_value(std::nullopt);
     const xcb_window_t window = make_window(connection_);
@@ -238,9 +200,6 @@ void clipboard::owner_changed(xcb_window_t owner, xcb_timestamp_t time) {
         if (claims_ > 0) return;
         own_.clear();
         theirs_.clear();
-        copied_->is_past = true;
-        copied_ = std::make_shared<gui::copied_kinds>();
-        is_kept_ = false;
     }
     if (owner != XCB_WINDOW_NONE) begin(connection_.atoms().targets, {});
 }

@@ -15,7 +15,6 @@
 #include <optional>
 #include <unordered_map>
 
-#include "gui/clipboard/offeredkinds.h"
 #include "gui/screen.h"
 #include "screenx11/connection.h"
 #include "screenx11/loop.h"
@@ -37,13 +36,9 @@ class clipboard {
     void catch_up();
     std::vector<std::string> offered();
     std::optional<bytes> fetch(const std::string& kind);  // waits for the other program
-    std::shared_ptr<gui::copied_kinds> copied();
 
     // On the display's thread.
     void find_owner();  // who had it before us
-    // The same as `copied`, for somebody who has pressed something. If he still waits for that a moment
-    // later, it is fetched.
-    std::shared_ptr<gui::copied_kinds> copied_at_press();
     // What its owner has told in another way, before it is asked.
     void expect(const std::vector<std::uint32_t>& targets) { read_targets(targets); }
     bool handle(const xcb_generic_event_t&);
@@ -73,7 +68,6 @@ class clipboard {
     };
 
     void begin(xcb_atom_t target, std::promise<std::optional<bytes>> answer);
-    void keep();
     void watch(xcb_window_t fetch, bool in_pieces, std::size_t wanted, int left);
     void finish(std::list<fetching>::iterator, bool complete);
     void arrived(std::list<fetching>::iterator);
@@ -103,8 +97,6 @@ class clipboard {
     std::mutex lock_;
     std::vector<std::string> own_;  // kinds that we offer
     std::vector<target> theirs_;
-    std::shared_ptr<gui::copied_kinds> copied_ = std::make_shared<gui::copied_kinds>();
-    bool is_kept_ = false;
     int claims_ = 0;     // on their way to the display; it may tell of earlier owners meanwhile
     int questions_ = 0;  // to owners, for what they offer, that have no answer yet
     std::condition_variable answered_;

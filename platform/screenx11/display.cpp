@@ -187,8 +187,6 @@ void display::choose(std::string text) {
         const std::lock_guard guard(chosen_lock_);
         chosen_text_ = std::move(text);
     }
-    chosen.copied()->replace(
-        {{std::string(clipboard::plain_text), [given = chosen_text()] { return given; }}});
     chosen.offer({std::string(clipboard::plain_text)});
 }
 
@@ -384,9 +382,6 @@ void display::key(const xcb_key_press_event_t& event) {
     }
     made.modifiers = static_cast<std::uint8_t>(on ? made.modifiers | own : made.modifiers & ~own);
     modifiers_ = made.modifiers;
-    // A letter may choose what pastes, in a menu that he has opened before.
-    const bool may_paste = made.modifiers & MK_CONTROL || made.key == VK_INSERT;
-    if (press) made.copied = may_paste ? clipboard.copied_at_press() : clipboard.copied();
     sink_.take(std::move(made));
 }
 
@@ -412,7 +407,6 @@ void display::button(const xcb_button_press_event_t& event) {
     made.modifiers = static_cast<std::uint8_t>(press ? made.modifiers | own : made.modifiers & ~own);
     modifiers_ = made.modifiers;
     complete_by_pen(made, event.time);
-    if (press) made.copied = (own == MK_MBUTTON ? chosen : clipboard).copied_at_press();
     sink_.take(std::move(made));
 }
 

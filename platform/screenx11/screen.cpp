@@ -151,7 +151,6 @@ class x11_screen final : public gui::screen {
         display_->clipboard.catch_up();
         return display_->clipboard.fetch(kind);
     }
-    std::shared_ptr<gui::copied_kinds> copied() override { return display_->clipboard.copied(); }
     void choose(std::string text) override { display_->choose(std::move(text)); }
     std::string chosen() override {
         display_->chosen.catch_up();

@@ -149,20 +149,6 @@ class connection {
     // Whether only they have, and the handle is theirs.
     bool is_of_others() const;
 
-    // Statements count for the last of these events, while the others wait. What each has done in the open
-    // transaction can then be taken back alone, also when others have begun it. Before each statement
-    // somebody may want to do so.
-    void serve(std::shared_ptr<const std::vector<std::uint64_t>> events,
-               std::function<void()> before_statement = {});
-    // `more` when what others have done since then has gone with it, or the database can't tell it apart.
-    // Results of cursors stay.
-    enum class taken : std::uint8_t { nothing, its_work, more };
-    taken take_back(std::span<const std::uint64_t> events);
-    taken would_take_back(std::span<const std::uint64_t> events) const;
-    // Whether it would cut off a whole_work that lies behind it. One that has done nothing yet begins again.
-    bool would_cut_off(std::span<const std::uint64_t> events) const;
-    // What the one has done counts as done by the other.
-    void join_events(std::uint64_t event, std::uint64_t to);
     // Rolls everything back, and all statements fail until the caller has ended the transaction.
     void lose_work();
     // Of what has been done so far, and kept up to date; null when that counts already.
@@ -212,11 +198,8 @@ class connection {
 };
 
 // What several statements do, as a whole or not at all, also with autocommit and within a transaction.
-// Results of others stay. Whoever commits, rolls back or disconnects meanwhile has it taken back first.
-//
-// What others have written meanwhile lies behind it in the transaction, and can't stay without it. What a
-// script of the same event has written goes with it as a part of it. But if that is to be committed, or if it
-// is the work of another event, the whole transaction is lost, and says so.
+// Results of others stay. Whoever commits, rolls back or disconnects meanwhile has it taken back first, with
+// what scripts have written in it: then the commit fails.
 class whole_work {
   public:
     explicit whole_work(connection& over) : over_(over) {}
@@ -228,7 +211,6 @@ class whole_work {
     bool is_open() const { return link_; }
     outcome keep();
     outcome take_back();
-    // Until they are done, it is others who write.
     void let_others_run(bool they_run) { others_run_ = they_run; }
 
   private:
@@ -236,23 +218,15 @@ class whole_work {
     friend class link;
     enum class kind : std::uint8_t { own_transaction, first_in_transaction, within_transaction };
 
-    outcome begin(link& over);
-    bool can_begin_again(std::span<const std::uint64_t> without) const;
-    void begin_again();
     link* close();
-    void note_statement() { has_run_ |= !others_run_; }
-    void note_writer() { (others_run_ ? others_have_written_ : has_written_) = true; }
-    outcome roll_back(link& over, bool loses_others);
-    outcome enclose_savepoint();  // that others are about to set
-    static outcome run(link& over, const std::u16string& sql);
+    outcome run(link& over, std::u16string_view word) const;
 
     connection& over_;      // when it begins
     link* link_ = nullptr;  // while it is open
-    std::uint64_t event_ = 0;
     kind kind_ = kind::own_transaction;
-    bool others_run_ = false, has_run_ = false, has_written_ = false, others_have_written_ = false;
-    std::u16string savepoint_;  // where it goes back to
-    std::u16string enclosing_;  // the one before all that others have set in it
+    bool others_run_ = false, others_have_written_ = false;
+    std::u16string savepoint_;
+    std::size_t followed_ = 0;  // before it
 };
 
 enum class direction : std::uint8_t { next, first, last, prior };

@@ -34,8 +34,7 @@ void message_queue::added(std::uint32_t kinds) {
 }
 
 void message_queue::update_filled() {
-    filled_.store(expects_input_ || quit_ || !posted_.empty() || !sent_.empty() || !inputs_.empty() ||
-                      !updates_.empty(),
+    filled_.store(quit_ || !posted_.empty() || !sent_.empty() || !inputs_.empty() || !updates_.empty(),
                   std::memory_order_release);
 }
 
@@ -104,12 +103,6 @@ void message_queue::return_input(const std::vector<std::shared_ptr<raw_input>>& 
     for (auto each = before_all.rbegin(); each != before_all.rend(); ++each) inputs_.push_front({*each, 0});
     inputs_seen_ += before_all.size();
     if (!before_all.empty()) added(QS_INPUT);
-}
-
-void message_queue::expect_input(bool is_expected) {
-    std::scoped_lock guard(lock_);
-    expects_input_ = is_expected;
-    update_filled();
 }
 
 void message_queue::mark_update(HWND window, bool pending) {

@@ -71,8 +71,6 @@ class message_queue {
     std::shared_ptr<raw_input> input(std::size_t place, moment until = never);
     void drop_input(const raw_input& done);
     void return_input(const std::vector<std::shared_ptr<raw_input>>& before_all);  // that was dropped
-    // Some that was dropped waits for the right moment, so the owner has to look for it.
-    void expect_input(bool is_expected);
     // What the message points to, when it is the last one with data that was removed.
     std::shared_ptr<void> data_of(const MSG& message);
     // The kinds that wait here and, when only new ones count, came after the last look. Answering makes them
@@ -105,7 +103,6 @@ class message_queue {
     int exit_code_ = 0;
     bool quit_ = false;
     bool closed_ = false;
-    bool expects_input_ = false;
     moment left_posted_ = 0;   // until when a look went that was the first to leave some
     std::uint32_t fresh_ = 0;  // kinds that came after the last look
     std::atomic<bool> filled_{false};

@@ -51,13 +51,7 @@ struct work {
     bool is_ahead = false;
     bool (*is_over)(void*) = nullptr;  // null: it waits for nobody
     void* of = nullptr;
-    std::uint32_t over_at = 0;              // when that was seen first
-    std::uint32_t asked_at = 0, awake = 0;  // work_by_hand
-};
-
-struct running {
-    std::uint32_t number;
-    std::size_t depth;  // of the works, when it began
+    std::uint32_t begun = 0;  // the act that has begun it, when an answer has become its cause
 };
 
 struct thread : std::enable_shared_from_this<thread> {
@@ -68,9 +62,7 @@ struct thread : std::enable_shared_from_this<thread> {
     moment looks_until = never;                           // in the next look at the queue
     std::vector<std::shared_ptr<sent_message>> handling;  // sent to this thread, being handled, latest last
     std::vector<work> works;                              // latest last
-    std::vector<running> scripts;                         // also those that wait
-    std::uint32_t scripts_begun = 0;
-    waitable* handle = nullptr;  // signalled when the thread ends
+    waitable* handle = nullptr;                           // signalled when the thread ends
     bool had_windows = false;
     std::unique_ptr<thread_part> part;  // of the layer that shows windows
     void* signal_stack = nullptr;

@@ -83,7 +83,6 @@ void rich_control::set(const settings& wanted) {
     shown_.show_names(wanted.shows_field_names);
     changed();
     invalidate();
-    gui::return_typed();
 }
 
 void rich_control::changed() {
@@ -226,7 +225,6 @@ bool rich_control::answer_input(std::uint32_t number, std::uintptr_t first, std:
             return settings_.has_menu;
         case WM_COMMAND: return take_command(first & 0xFFFF) || do_command(first & 0xFFFF);
         case WM_KEYDOWN: {
-            const gui::key_on_its_way waits(window(), number, first);
             tell_key(first);
         }
             if (gone()) return true;

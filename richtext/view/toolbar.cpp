@@ -119,7 +119,7 @@ std::intptr_t tool_bar::handle(std::uint32_t number, std::uintptr_t first, std::
             return 0;
         }
         case WM_CAPTURECHANGED:
-            if (std::exchange(pressed_, nullptr)) gui::lose_press(window());
+            pressed_ = nullptr;
             invalidate();
             return 0;
         case BM_CLICK:  // by a screen reader

@@ -79,7 +79,7 @@ bool press_window_button(FN_CTLDATA& window, WPARAM key) {
         return false;
     const HWND button = key == VK_RETURN ? window.as_window->enter_button : window.as_window->cancel_button;
     if (!pages::can_press(button)) return false;
-    if (pages::bring_back(button)) press(button);
+    press(button);
     return true;
 }
 
@@ -102,7 +102,7 @@ bool press_letter_in(FN_CTLDATA& window, char16_t letter) {
     // A letter that several share only leads to them, one after the other.
     const kept_control found(next_of(all));
     const bool is_only_one = all.size() == 1;
-    if (!pages::bring_back(found->holder->window) || !found) return true;
+    if (!IsWindowVisible(found->holder->window)) return true;
     if (is_accelerator) {
         controls::focus_by_key(found->window);
         return true;

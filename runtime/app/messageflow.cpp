@@ -143,7 +143,7 @@ OV_EXPORT std::uint32_t fnIdle(COB_THIS* session, std::uint32_t count) {
 
 OV_EXPORT std::uint32_t fnYield(COB_THIS* session, std::uint32_t) {
     if (engine::is_in_formula(session, u"Yield")) return 0;
-    const engine::yielding_script yields(session);
+    const sql::waiting_work own_work(session);
     bool is_plug_in = session->rtdata && session->rtdata->plug_in;
     return give_boolean(session, is_plug_in ? run_as_plug_in(session) : run_with_handler(session));
 }

@@ -1,6 +1,5 @@
 #include "application.h"
 
-#include "callerwork.h"
 #include "com/namedmembers.h"
 #include "com/plainvalues.h"
 #include "com/registry.h"
@@ -134,25 +133,13 @@ application::application() { com::this_library().count_object(true); }
 
 application::~application() {
     const kept_current_session kept;
-    give_up_half();
     session_ = {};
     com::this_library().count_object(false);
-}
-
-// An error has ended the script that has had the work done.
-void application::give_up_half() {
-    COB_THIS* runtime = nullptr;
-    if (!session_ || session_->GetRuntimeContext(&runtime) < 0) return;
-    const caller_work* const work = runtime->attached->find<caller_work>();
-    if (!work || !work->its || !work->its->is_half_done()) return;
-    rt_set_current_this(runtime);
-    sql::end_all(runtime, sql::ending::error);
 }
 
 COB_THIS* application::session() {
     COB_THIS* runtime = nullptr;
     if (!session_) {
-        COB_THIS* const caller = rt_get_current_this();
         OVIContextRuntime* made = nullptr;
         const auto services = make_host_context();
         if (CreateOVIContextRuntime(services.get(), &made) < 0) return nullptr;
@@ -173,7 +160,6 @@ COB_THIS* application::session() {
         runtime->run->error_flags |= no_message_box;
         ob_set_external_message_loop(runtime, 1);  // what scripts post runs in that of the thread
         if (host_.host != server_host::kind::none) server_host::of_hosted(runtime) = host_;
-        if (caller) runtime->attached->get<caller_work>().its.emplace(caller);
         com::this_library().stay();
     }
     return session_->GetRuntimeContext(&runtime) < 0 ? nullptr : runtime;

@@ -68,7 +68,6 @@ class application : public com::object<IOrvantApplication, com::members, ISuppor
   private:
     // Null when there can be no runtime over the libraries.
     COB_THIS* session();
-    void give_up_half();
     // Null with the reason as the thread's error.
     com::reference<IDispatch> create(const std::u16string& class_name);
 

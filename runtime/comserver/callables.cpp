@@ -5,7 +5,6 @@
 #include <unordered_map>
 
 #include "automation/objectgate.h"
-#include "callerwork.h"
 #include "com/answeredcall.h"
 #include "engine/engine.h"
 #include "engine/routineexec.h"
@@ -21,7 +20,6 @@
 #include "objmgr/requestqueue.h"
 #include "objmgr/systemevents.h"
 #include "shr/textview.h"
-#include "sql/leftwork.h"
 #include "sql/transactions.h"
 #include "sysfunc/arguments.h"
 #include "systemtypes/events.h"
@@ -210,12 +208,7 @@ callable::~callable() {
         known.erase(found);
     if (!object_) return;
     objmgr::nesting_scope nesting(session_);
-    // What the object has begun ends by the error of its caller.
-    const caller_work* const work = session_->attached->find<caller_work>();
-    const bool is_half = work && work->its && work->its->is_half_done();
-    session_->run->ended_by_errors += is_half;
     ob_clear_instance_ref(session_, &object_);
-    session_->run->ended_by_errors -= is_half;
 }
 
 HRESULT callable::GetIDsOfNames(const IID& reserved, const char16_t* const* names, std::uint32_t count, LCID,
@@ -440,8 +433,6 @@ HRESULT callable::Invoke(DISPID id, const IID& reserved, LCID, std::uint16_t fla
     if (!object_) return RPC_E_DISCONNECTED;
     if (!ob_is_owner_thread(session_)) return RPC_E_WRONG_THREAD;
     const session_use using_it(session_);
-    if (caller_work* const work = session_->attached->find<caller_work>(); work && work->its)
-        work->its->goes_on();
     (void)take_pending_error(session_);  // that of a posted function is nobody's
     const bool writes = flags & assigns;
     const std::uint32_t count = given->cArgs - (writes && given->cArgs ? 1 : 0);
@@ -453,7 +444,7 @@ HRESULT callable::Invoke(DISPID id, const IID& reserved, LCID, std::uint16_t fla
     HRESULT done;
     {
         objmgr::nesting_scope nesting(session_);
-        const sql::served_call served(session_, 0);
+        sql::begin_call(session_);
         const objmgr::object_in_use in_use(session_, object_);
         if (const auto* const variable = type_->variable(told->id))
             done = writes ? write(*variable, asked) : read(*variable, *told, asked);

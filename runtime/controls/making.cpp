@@ -120,9 +120,7 @@ bool controls::create_all(FN_CTLDATA& holder) {
 
 void controls::end_control(FN_CTLDATA* record) {
     const kept_control kept(record), holder(record->holder);
-    const HWND left = record->as_window ? nullptr : focus_in(record->window);
     if (record->window) DestroyWindow(record->window);
-    if (const HWND next = left ? GetFocus() : nullptr) gui::lead_on(left, next);
     if (kept) app::end_record(record);
     if (holder) holder->family.pages().has_lost_page(*holder);
 }

@@ -1,6 +1,4 @@
 #include "controls/pageholder.h"
-#include "gui/controls/typeahead.h"
-#include "gui/typing.h"
 
 namespace {
 
@@ -23,35 +21,6 @@ bool is_covered_page(HWND window) {
     return record && is_hidden(window) && pages::can_be_chosen(*record);
 }
 
-bool is_another(HWND seen, HWND page) { return seen && seen != page; }
-HWND seen_for(HWND page, std::uint32_t pressed) {
-    const FN_CTLDATA* const record = app::record_of(page);
-    return record ? page_holder_of(*record).seen_for(*record, pressed) : nullptr;
-}
-
-constexpr struct : gui::page_turner {
-    bool covers(HWND field) const override {
-        bool is_covered = false;
-        for (HWND each = field; each; each = around(each)) {
-            const FN_CTLDATA* const record = is_hidden(each) ? app::record_of(each) : nullptr;
-            if (is_hidden(each) && (!record || !pages::is_one(*record))) return false;
-            is_covered |= is_hidden(each);
-        }
-        return is_covered;
-    }
-    void turn_back(HWND field) const override {
-        for (HWND each = field; each; each = around(each))
-            if (is_covered_page(each)) {
-                FN_CTLDATA& page = *app::record_of(each);
-                page_holder_of(page).turn_back(page);
-            }
-    }
-    HWND seen_before(HWND control, std::uint32_t pressed) const override {
-        return pages::seen_before(control, pressed);
-    }
-} turner;
-const bool is_known = (gui::turner_of_pages = &turner) != nullptr;
-
 }  // namespace
 
 const page_holder& control_family::pages() const { return holds_no_pages; }
@@ -68,19 +37,7 @@ bool pages::can_be_chosen(const FN_CTLDATA& part) {
     return is_one(part) && visible_fields(part).is_true(attribute::enabled);
 }
 
-bool pages::can_press(HWND control) {
-    if (!control || !IsWindowEnabled(control)) return false;
-    const std::uint32_t pressed = gui::time_of_letter();
-    for (HWND each = control; each; each = around(each))
-        if ((is_hidden(each) && !is_covered_page(each)) || is_another(seen_for(each, pressed), each))
-            return false;
-    return true;
-}
-
-bool pages::bring_back(HWND control) {
-    if (!IsWindowVisible(control)) turner.turn_back(control);
-    return IsWindowVisible(control);
-}
+bool pages::can_press(HWND control) { return IsWindowEnabled(control) && IsWindowVisible(control); }
 
 void pages::show_with(HWND control) {
     for (HWND each = control; each; each = around(each))
@@ -88,14 +45,6 @@ void pages::show_with(HWND control) {
             FN_CTLDATA& page = *app::record_of(each);
             page_holder_of(page).show(page);
         }
-}
-
-// In the outermost place, which has the others.
-HWND pages::seen_before(HWND control, std::uint32_t pressed, HWND where_they_are) {
-    HWND found = nullptr;
-    for (HWND each = control; each && !IsChild(each, where_they_are); each = around(each))
-        if (const HWND seen = seen_for(each, pressed); is_another(seen, each)) found = seen;
-    return found;
 }
 
 void pages::begin(FN_CTLDATA& opened) {

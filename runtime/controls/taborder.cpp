@@ -8,10 +8,8 @@
 #include "gui/control.h"
 #include "gui/controls/combobox/combobox.h"
 #include "gui/controls/edit/edit.h"
-#include "gui/controls/typeahead.h"
 #include "gui/controls/writtentext.h"
 #include "gui/keys.h"
-#include "gui/typing.h"
 #include "gui/window.h"
 #include "systemtypes/controls.h"
 #include "systemtypes/lists.h"
@@ -112,11 +110,7 @@ void controls::focus_by_key(HWND control) {
 
 // What he has typed there may open another one to him, which then is the next.
 void controls::go_on_from(const kept_control& control, bool backwards) {
-    HWND next = controls::next_in_tab_order(*control, backwards);
-    if (const HWND page = pages::seen_before(next, gui::time_of_letter(), control->window)) {
-        if (!pages::bring_back(page) || !control) return;
-        next = controls::next_in_tab_order(*control, backwards);
-    }
+    const HWND next = controls::next_in_tab_order(*control, backwards);
     controls::focus_by_key(next);
     if (!control || (GetFocus() != next && !IsChild(next, GetFocus()))) return;
     if (const HWND nearer = controls::next_in_tab_order(*control, backwards); nearer != next)
@@ -131,12 +125,7 @@ bool controls::press_key(const kept_control& control, WPARAM key, LPARAM details
         if (text && text->several_lines() && text->can_write()) return false;
         if (pages::show_next(*control, backwards)) return true;
     } else if (key == VK_TAB) {
-        const HWND button = gui::take_left();
-        // With one that has gone since he is where he wants to go already.
-        if (button && !IsWindow(button) && !backwards) return controls::focus_by_key(control->window), true;
-        FN_CTLDATA* const left = app::record_of(button);
-        const bool is_here = left && left->window_around() == control->window_around();
-        controls::go_on_from(is_here ? kept_control(left) : control, backwards);
+        controls::go_on_from(control, backwards);
         return true;
     }
     return SendMessageW(GetParent(control->window), WM_KEYDOWN, key, details) != 0;

@@ -7,29 +7,24 @@
 #include "engine/errornumbers.h"
 #include "gui/numbers.h"
 #include "gui/tips.h"
-#include "gui/typing.h"
 #include "objmgr/backing.h"
 #include "objmgr/callscopes.h"
 #include "objmgr/fields.h"
 #include "objmgr/linker.h"
 #include "objmgr/sessionwindows.h"
-#include "win/cause.h"
 #include "windows/resources/resources.h"
 
 namespace {
 
 // A control that can't have the focus any more gives it to another one of its window. A window keeps it for
-// when it is back. Where the same script shows a nearer one, such as the next page, he goes on there.
+// when it is back.
 void change_tab_order(const kept_control& control, HWND left) {
     if (!control) return;
     controls::forget_tab_order(*control);
     if (control->as_window) return;
-    if (IsWindowVisible(control->window) && IsWindowEnabled(control->window))
-        left = win::is_by_hand() ? gui::take_left() : nullptr;
-    const HWND handle = left;
     while (left && !app::record_of(left)) left = GetParent(left);
     if (!left) return;
-    if (HWND next = controls::next_in_tab_order(*app::record_of(left), false)) gui::lead_on(handle, next);
+    if (HWND next = controls::next_in_tab_order(*app::record_of(left), false)) SetFocus(next);
 }
 
 void show(const kept_control& control, bool visible) {

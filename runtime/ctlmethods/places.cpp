@@ -130,7 +130,8 @@ bool set_focus(FN_CTLDATA& record) {
     pages::show_with(window);
     if (!IsWindow(window)) return false;
     if (!record.as_window) windows::note_focus(window);
-    return gui::choose_focus(window);
+    SetFocus(window);
+    return window == GetFocus() || IsChild(window, GetFocus());
 }
 
 bool set_themed(FN_CTLDATA& record, bool themed) {

@@ -31,7 +31,6 @@ struct tab_state {
     bool has_begun = false;
     std::int32_t lost = 0;                 // where the page stood that was shown and has gone
     const FN_CTLDATA* untitled = nullptr;  // a page that is just being moved
-    gui::shown_lately<HWND> shown;
 };
 
 std::int32_t count(HWND tab) { return static_cast<std::int32_t>(send(tab, TCM_GETITEMCOUNT)); }
@@ -99,10 +98,6 @@ tabs::item item_of(const FN_CTLDATA& page, std::int32_t picture) {
 // The new one first, so that the ground between never shows.
 void show_page(FN_CTLDATA& tab, std::int32_t place) {
     const kept_control shown = page_at(tab, place);
-    tab.attached.get<tab_state>().shown.note(shown ? shown->window : nullptr);
-    const FN_CTLDATA* const around = tab.window_around();
-    const bool is_seen = around && IsWindowVisible(around->window);
-    if (win::is_by_hand() || !is_seen || !gui::typing_pause()) ctlmethods::know_pages(tab);
     const std::vector<kept_control> pages = pages_of(tab);
     if (shown && visible_fields(*shown).is_true(attribute::visible)) ShowWindow(shown->window, SW_SHOW);
     for (const kept_control& each : pages)
@@ -274,29 +269,14 @@ const struct : page_holder {
         const kept_control kept(&page);
         if (!ctlmethods::select_page(*page.holder, place_of(page) + 1) || !kept) return;
         const HWND focus = GetFocus();
-        gui::choose_focus(IsChild(page.window, focus) ? focus : first_in(page));
+        SetFocus(IsChild(page.window, focus) ? focus : first_in(page));
     }
     void show(FN_CTLDATA& page) const override { ctlmethods::select_page(*page.holder, place_of(page) + 1); }
-    // What has been turned in there meanwhile they still see, too, as it was.
-    void turn_back(FN_CTLDATA& page) const override {
-        const win::brought_about nobody(0);
-        const kept_control tab(page.holder);
-        if (ctlmethods::select_page(*tab, place_of(page) + 1) && tab)
-            tab->attached.get<tab_state>().shown.forget_earlier();
-    }
-    HWND seen_for(const FN_CTLDATA& page, std::uint32_t pressed) const override {
-        const tab_state* const state = page.holder->attached.find<tab_state>();
-        const HWND* const seen = state ? state->shown.at(pressed - gui::typing_pause()) : nullptr;
-        return seen ? *seen : nullptr;
-    }
     void begins(FN_CTLDATA& tab) const override {
         if (tab.window && chosen(tab.window) >= 0 && !tab.attached.get<tab_state>().has_begun)
             ctlmethods::select_page(tab, chosen(tab.window) + 1);
     }
     bool shows_next(FN_CTLDATA& tab, bool backwards) const override {
-        const kept_control kept(&tab);
-        ctlmethods::return_page(tab);
-        if (!kept) return true;
         const std::int32_t all = count(tab.window), now = all > 1 ? chosen(tab.window) : 0;
         if (all < 2) return false;
         for (std::int32_t step = 1; step < all; ++step) {
@@ -350,16 +330,6 @@ void ctlmethods::resize_pages(FN_CTLDATA& tab) {
                        std::max(0, area.bottom - area.top), true);
 }
 
-void ctlmethods::know_pages(FN_CTLDATA& holder) {
-    if (tab_state* const state = holder.attached.find<tab_state>()) state->shown.forget_earlier();
-    for (FN_CTLDATA* each : holder.parts) know_pages(*each);
-}
-
-void ctlmethods::return_page(FN_CTLDATA& tab) {
-    const kept_control shown = page_at(tab, chosen(tab.window));
-    if (shown) pages::bring_back(pages::seen_before(shown->window, gui::time_of_letter()));
-}
-
 bool ctlmethods::select_page(FN_CTLDATA& tab, std::int32_t page) {
     tab.attached.get<tab_state>().has_begun = true;
     return tabs::choose(tab.window, page - 1);
@@ -375,11 +345,7 @@ void ctlmethods::page_chosen(FN_CTLDATA& tab) {
     if (!kept) return;
     const bool had_focus = IsChild(tab.window, GetFocus());
     show_page(tab, chosen(tab.window));
-    const bool is_by_hand = win::is_by_hand();
-    if (had_focus && is_by_hand) gui::stop_typing();
     if (!had_focus || !page || IsChild(page->window, GetFocus())) return;
-    if (is_by_hand) return (void)gui::choose_focus(first_in(*page));  // if he can go there
-    // It only stands in for the place that somebody works at, who goes on there when his page comes back.
     SetFocus(first_in(*page));
 }
 

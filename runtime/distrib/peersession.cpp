@@ -4,7 +4,6 @@
 #include "engine/engine.h"
 #include "engine/pendingexception.h"
 #include "replies.h"
-#include "sessionwork.h"
 
 namespace distrib {
 
@@ -27,11 +26,6 @@ class OV_INTERFACE message_request final : public OB_LOCAL_REQUEST {
     message_pointer sent_;
 };
 
-bool is_release(const message& sent) {
-    message_reader body = sent.body();
-    return read_session_header(body).kind == static_cast<std::uint8_t>(request_kind::release_instance);
-}
-
 }  // namespace
 
 void raise(COB_THIS* session, const failure& why, OB_OBJECT* exception) {
@@ -48,7 +42,7 @@ void raise(COB_THIS* session, const failure& why, OB_OBJECT* exception) {
 
 peer_session::peer_session(COB_THIS* session, std::shared_ptr<conversation> talk,
                            std::weak_ptr<failure_handler> handler)
-    : distant_session(session), talk_(std::move(talk)), handler_(std::move(handler)), work_(session) {
+    : distant_session(session), talk_(std::move(talk)), handler_(std::move(handler)) {
     talk_->set_peer(this);
 }
 
@@ -66,9 +60,6 @@ ob_status peer_session::addRequest(OB_REQUEST* request) {
     const message_pointer& sent = *static_cast<message_pointer*>(found);
     // After the end nobody would bring a reply. A proxy that came with the last calls may still ask.
     if (talk_->peer() != this) return fail(failures::not_connected).code;
-    if (is_release(*sent)) return release(sent);
-    work_.goes_on();
-    send_releases();
     if (request->isSynchronous()) {
         ++waits_;
         talk_->receive_while_waiting(session_);
@@ -77,28 +68,6 @@ ob_status peer_session::addRequest(OB_REQUEST* request) {
     }
     const failure error = is_open_ ? talk_->send(sent) : fail(failures::not_connected);
     return error ? error.code : status::ok;
-}
-
-// What an error lets go of may have work of its own there, which would count when it ends. So it waits until
-// it is clear whether the connection ends by the error, too.
-ob_status peer_session::release(const message_pointer& sent) {
-    if (!is_open_) return fail(failures::not_connected).code;
-    releases_.push_back(sent);
-    if (!work_.is_half_done()) {
-        send_releases();
-    } else if (releases_.size() == 1) {
-        const slots::counted<OB_REQUEST> later(
-            slots::make<session_work>(session_work::own, [talk = talk_](COB_THIS*) {
-                peer_session* const self = talk->peer();
-                if (self && !self->work_.is_half_done()) self->send_releases();
-            }));
-        talk_->add_to_session(later.get());
-    }
-    return status::ok;
-}
-
-void peer_session::send_releases() {
-    for (const message_pointer& each : std::exchange(releases_, {})) static_cast<void>(talk_->send(each));
 }
 
 void peer_session::end_wait() {
@@ -168,7 +137,7 @@ failure peer_session::leave() {
 
 void peer_session::leave_at_once() {
     if (!is_open_) return;
-    is_cut_off_ = work_.is_half_done();
+    is_cut_off_ = sql::is_cut_off(session_, ended_by_errors_) || sql::has_failed(session_);
     leaves_later_ = waits_ != 0;
     if (leaves_later_) return;
     if (is_cut_off_) return drop();

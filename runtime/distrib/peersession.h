@@ -5,8 +5,9 @@
 #include "conversation.h"
 #include "distrib/distantsession.h"
 #include "distrib/servers.h"
+#include "engine/runstate.h"
 #include "objmgr/crossing.h"
-#include "sql/outsidework.h"
+#include "sql/transactions.h"
 #include "values/value.h"
 
 namespace distrib {
@@ -56,8 +57,6 @@ class OV_INTERFACE peer_session final : public distant_session {
   private:
     message farewell();
     void drop();
-    ob_status release(const message_pointer& sent);
-    void send_releases();
     void close_talk();
 
     const std::shared_ptr<conversation> talk_;
@@ -65,8 +64,7 @@ class OV_INTERFACE peer_session final : public distant_session {
     std::uint32_t id_ = 0;
     std::uint32_t waits_ = 0;
     bool is_open_ = true, leaves_later_ = false, is_cut_off_ = false;
-    sql::outside_work work_;
-    std::vector<message_pointer> releases_;  // that wait
+    const std::uint32_t ended_by_errors_ = session_->run->ended_by_errors;
     objmgr::proxy_set proxies_;
 };
 

@@ -361,8 +361,8 @@ ob_status received_call::execute(COB_THIS* session) {
     }
     if (isSynchronous() && from_->has_lost_caller()) return abort(session);
     switch (kind_) {
-        case request_kind::invoke: return run<OB_OREQ_INVOKE>(session, marshaler.get(), 1u, true);
-        case request_kind::invoke_posted: return run<OB_OREQ_INVOKE>(session, marshaler.get(), 0u, true);
+        case request_kind::invoke: return run<OB_OREQ_INVOKE>(session, marshaler.get(), 1u);
+        case request_kind::invoke_posted: return run<OB_OREQ_INVOKE>(session, marshaler.get(), 0u);
         case request_kind::get_property: return run<OB_OREQ_GET_PROP>(session, marshaler.get());
         case request_kind::set_property: return run<OB_OREQ_SET_PROP>(session, marshaler.get());
         case request_kind::delete_instance: return run<OB_OREQ_DESTROY>(session, marshaler.get());

@@ -46,7 +46,7 @@ HWND below_response(HWND window) {
 HWND owner_of_question(const COB_THIS* session) {
     const session_windows* windows = windows_of(session);
     if (!windows || !windows->application_is_active || windows->all_close) return nullptr;
-    for (HWND each : {gui::window_of_work(), windows->active})
+    for (HWND each : {GetActiveWindow(), windows->active})
         if (IsWindow(each) && IsWindowVisible(each) && !IsIconic(each)) return below_response(each);
     return nullptr;
 }

@@ -17,7 +17,6 @@
 #include "objmgr/rtdata.h"
 #include "objmgr/serverhost.h"
 #include "objmgr/tracecategories.h"
-#include "sql/outsidework.h"
 #include "sql/transactions.h"
 #include "systemtypes/base.h"
 #include "win/utf8.h"
@@ -126,14 +125,6 @@ void tell(COB_THIS* session, const rt_error_record& error, const ob_script_line&
     if (rt_call_error_hook(session, &error, 1) == 1) show(session, error, origin);
 }
 
-// The script that has yielded gets the error.
-void end_event_in_yield(COB_THIS* session) {
-    const bool has_failed = std::exchange(session->run->has_broken_off, false) ||
-                            session->pending_exception || session->run->current_error;
-    if (has_failed && !session->stop_requested) sql::give_up_event(session);
-    sql::end_event(session);
-}
-
 // Keeps the last result for who is about to read it, while other scripts run. They get a frame above it, as
 // within a call.
 class kept_result {
@@ -208,8 +199,8 @@ void rt_report_unhandled_exception(COB_THIS* session) {
         run.system_error = &*error;
         ++run.system_errors;
         run_system_error(session);
-        if (session->stop_requested) sql::give_up_outside_work(session);
         rt_call_error_hook(session, &*error, 1);
+        if (session->stop_requested) sql::give_up_run(session);
         --run.system_errors;
         run.system_error = nullptr;
         run.has_told_error = true;
@@ -234,10 +225,7 @@ void rt_report_unhandled_exception(COB_THIS* session) {
 }
 
 void rt_hit_level_0(COB_THIS* session) {
-    if (session->nesting_depth && session->nesting_depth == session->run->yields_at)
-        return end_event_in_yield(session);
     if (!session->stop_requested) {
-        if (std::exchange(session->run->has_broken_off, false)) sql::give_up_event(session);
         rt_report_unhandled_exception(session);
     } else if (session->pending_exception || session->run->current_error) {
         forget_error(session);

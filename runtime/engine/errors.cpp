@@ -198,7 +198,6 @@ bool tells_place(std::u16string_view message) {
 }
 
 void note_broken_off(COB_THIS* session) {
-    session->run->has_broken_off = true;
     FN_RTDATA* data = session->rtdata;
     if (!data || std::exchange(data->is_broken_off, 1)) return;
     std::u16string place;

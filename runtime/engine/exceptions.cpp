@@ -65,10 +65,9 @@ std::uint32_t ob_push_exception(COB_THIS* session, std::uint32_t catch_at, std::
     trace_line(session, trace::general, "Pushing catchLoc = %x, finallyLoc = %x, routine_level = %d\n",
                catch_at, finally_at, session->nesting_depth);
     auto operands = static_cast<std::uint32_t>(session->expr_stack_top - session->expr_stack_base);
-    rt_exception_record* record =
-        push_record(session, session->run->exception_stack,
-                    {nullptr, catch_at, finally_at, session->nesting_depth, operands, session->run->connects,
-                     try_state::in_body, nullptr});
+    rt_exception_record* record = push_record(
+        session, session->run->exception_stack,
+        {nullptr, catch_at, finally_at, session->nesting_depth, operands, try_state::in_body, nullptr});
     if (!record) return 0;
     engine::move_exception(session, &session->run->caught_exception, &record->saved);
     return 1;

@@ -17,7 +17,6 @@ struct rt_exception_record {
     std::uint32_t finally_at;
     std::int32_t level;      // nesting depth of the routine
     std::uint32_t operands;  // slots of the expression stack in use
-    std::uint32_t connects;  // of the run, before
     try_state state;
     OB_OBJECT* saved;
 };

@@ -239,7 +239,6 @@ std::uint32_t rt_catch_dispatch(COB_THIS* session) {
     engine::move_exception(session, &session->pending_exception, &session->run->caught_exception);
     switch (record->state) {
         case try_state::in_body:
-            if (record->connects != session->run->connects) sql::note_caught(session, record->connects);
             record->state = try_state::in_catch;
             go_on_at(session, *record, record->catch_at, "Jumping to Catch block.\n");
             break;

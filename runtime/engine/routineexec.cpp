@@ -11,7 +11,6 @@
 #include "objmgr/prototypes.h"
 #include "objmgr/remoteobject.h"
 #include "objmgr/rtdata.h"
-#include "win/cause.h"
 
 namespace {
 
@@ -47,7 +46,6 @@ class outside_call {
     COB_THIS* session_;
     std::uint32_t native_caller_;
     objmgr::free_run run_;
-    const win::running_script script_;
 };
 
 std::uint32_t run(COB_THIS* session, const called_class& called, const ob_called_routine& routine,

@@ -9,12 +9,6 @@
 
 using namespace engine;
 
-yielding_script::yielding_script(COB_THIS* session)
-    : session_(session),
-      nesting_(session),
-      outer_(std::exchange(session->run->yields_at, session->nesting_depth)) {}
-yielding_script::~yielding_script() { session_->run->yields_at = outer_; }
-
 waiting_script::waiting_script(COB_THIS* session)
     : session_(session),
       nesting_(session),

@@ -91,8 +91,6 @@ const struct : control_family {
                         std::span<value_record> values) const override {
         if (event != ovm_gtndragdrop && event != ovm_gtndragwithin) return;
         const gridlet_place place = ctlmethods::gridlet_place_at_cursor(control);
-        if (const auto shown = gridlets::find(control.session, control.object))
-            shown->note_told_row(place.row);
         values[1].bits = static_cast<std::uint32_t>(place.row);
         values[2].set_pointer(place.object);
         if (!place.object) values[2].flags |= value_flag::null;

@@ -163,10 +163,6 @@ std::int32_t session_host::notify(gridlet::number gridlet, gridlet::event happen
             release(session_, arguments);
             return 1;
         }
-    const std::shared_ptr<gridlet::semantic_functions> its = gridlets::find(session_, object);
-    for (std::size_t i = 0; its && i < declared.size(); ++i)
-        if (const std::u16string_view name = declared[i].name; name == u"row" || name == u"currentrow")
-            its->note_told_row(static_cast<std::int32_t>(values[i].integer));
     running_event running{object, {}, running_};
     running_ = &running;
     const event_result result = app::fire_with(session_, object, event, arguments);

@@ -46,8 +46,6 @@ std::uint32_t get_item(COB_THIS* session, std::uint32_t count, std::uint16_t res
     const std::optional<type> column_type = gridlet->type_of(place.column);
     if (!column_type || !given.is_sound()) return refuse(session, error::no_gridlet_item);
     if (!fits(*column_type)) return refuse(session, error::gridlet_item_type);
-    if (const std::int32_t now = gridlet->meant_row(place.row); now > 0 && place.in == gridlet::buffer::main)
-        place.row = now;
     const std::int32_t found = give_item(*gridlet, place);
     if (found == answer::null) return sysfunc::give_null(session, result);
     return found == answer::not_there ? refuse(session, error::no_gridlet_item) : 1;
@@ -143,8 +141,7 @@ OV_EXPORT std::uint32_t fngtSetItem(COB_THIS* session, std::uint32_t count) {
                       sql::to_database(session, *value, item, room) &&
                       (item.is_null || fits_column(item, *column_type));
     if (fits && item.is_null) item.type = *column_type;
-    return sysfunc::give_success(session,
-                                 fits && gridlet->set_item(gridlet->meant_row(row), column, item) > 0);
+    return sysfunc::give_success(session, fits && gridlet->set_item(row, column, item) > 0);
 }
 
 OV_EXPORT std::uint32_t fngtCreate(COB_THIS* session, std::uint32_t count) {

@@ -15,7 +15,6 @@ struct rule {
     std::int32_t without_definition = gridlet::answer::failed;
     std::size_t checked = SIZE_MAX;  // of so many arguments it counts whether they are null
     std::uint32_t refused_by = 0;    // bits that secure a session
-    bool takes_row = false, gives_row = false;
 };
 constexpr rule rules[] = {
     {"accept_text", 1},
@@ -45,28 +44,10 @@ constexpr rule rules[] = {
     {"update", 1, SIZE_MAX, 0x04},
 };
 
-constexpr std::string_view with_row[] = {"delete_row",    "insert_row", "is_selected", "rows_discard",
-                                         "scroll_to_row", "select_row", "set_row"};
-constexpr std::string_view giving_row[] = {"find", "get_clicked_row", "get_next_modified", "get_selected_row",
-                                           "insert_row"};
-
 constexpr rule rule_of(std::string_view operation) {
-    rule found{operation};
     for (const rule& each : rules)
-        if (each.operation == operation) found = each;
-    found.takes_row = std::ranges::count(with_row, operation);
-    found.gives_row = std::ranges::count(giving_row, operation);
-    return found;
-}
-
-// Of several rows each number is what it says.
-void find_meant_row(const gridlet::semantic_functions&, auto&...) {}
-void find_meant_row(const gridlet::semantic_functions& in, std::int32_t& row, auto&...) {
-    row = in.meant_row(row);
-}
-void find_meant_row(const gridlet::semantic_functions& in, std::int32_t& first, std::int32_t& last,
-                    gridlet::buffer& of) {
-    if (first == last && of == gridlet::buffer::main) first = last = in.meant_row(first);
+        if (each.operation == operation) return each;
+    return {operation};
 }
 
 template <std::uint16_t type>
@@ -109,13 +90,9 @@ std::uint32_t call(COB_THIS* session, std::uint32_t count, const rule& rule, con
         return names_column ? sysfunc::give_null(session, type) : fail(rule.without_definition);
     }
     if (!given.is_sound()) return fail(gridlet::answer::failed);
-    if (rule.takes_row) std::apply([&](auto&... each) { find_meant_row(*gridlet, each...); }, values);
     const Result answer = std::apply(
         [&](auto&... each) { return ((*gridlet).*operation)(static_cast<Parameters>(each)...); }, values);
     std::apply([](auto&... each) { (write_back(each), ...); }, values);
-    if constexpr (type == type_long)
-        if (rule.gives_row && answer > 0) gridlet->note_given_row(answer);
-    if (rule.operation == "row_count") gridlet->note_counted_rows();
     return give<type>(session, answer);
 }
 

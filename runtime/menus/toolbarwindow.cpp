@@ -211,7 +211,6 @@ LRESULT handle(HWND bar, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
         case WM_LBUTTONUP: release(bar, place_in(lparam)); return 0;
         case WM_CAPTURECHANGED:
             if (!std::exchange(set->pressed, 0)) break;
-            gui::lose_press(bar);
             InvalidateRect(bar, nullptr, true);
             break;
         case WM_CONTEXTMENU: open_context_menu(*set, bar, place_in(lparam)); return 0;

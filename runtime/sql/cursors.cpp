@@ -81,7 +81,7 @@ void rtdb_execute_declared(rtdb_transaction& over, const record& declaration, de
                                    ? statement.open(start.text(), start.parameters())
                                    : statement.execute_procedure(start.text(), start.parameters());
     bool stays = outcome && (!statement.columns().empty() || (changes && declaration.is_dynamic()));
-    if (stays) keep_open(over, std::move(made));
+    if (stays) over.cursors.push_back(std::move(made));
     made.reset();
     if (report(over, outcome, start.text()) && !stays && kind == declared_as::procedure)
         report_no_result(over);

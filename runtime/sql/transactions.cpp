@@ -14,7 +14,6 @@
 #include "objmgr/rtdata.h"
 #include "objmgr/serverhost.h"
 #include "pool.h"
-#include "sql/outsidework.h"
 #include "sqlstatus.h"
 #include "systemtypes/base.h"
 #include "systemtypes/database.h"
@@ -56,20 +55,13 @@ void rtdb_add_transaction_record(COB_THIS* session, OB_OBJECT* object,
     rtdb_transaction* record = record_of(session, object);
     databases& all = session->attached->get<databases>();
     if (!record) record = all.records.emplace_back(std::make_shared<rtdb_transaction>()).get();
-    if (!is_borrowed)
-        connection->serve({all.events, &all.events->numbers},
-                          [session, events = all.events.get(), used = connection.get()] {
-                              events->levels.back().has_worked = true;
-                              if (!events->lefts.empty()) sql::settle_left(session, used);
-                          });
     record->session = session;
     record->object = object;
     record->connection = std::move(connection);
     record->autocommit = autocommit;
     record->is_borrowed = is_borrowed;
     record->ended_by_errors = session->run->ended_by_errors;
-    record->connect = ++session->run->connects;
-    record->is_abandoned = false;
+    record->begun_by = 0;
 }
 
 // The message for an object that has or lacks a record against what the caller wants; 0 when all is well.
@@ -131,8 +123,33 @@ bool is_given_up(COB_THIS* session) {
 
 // Whether an error ends what the transaction belongs to.
 bool is_half_done(const rtdb_transaction& record) {
-    return sql::is_cut_off(record.session, record.ended_by_errors) ||
-           (record.is_abandoned && record.session->gc_running);
+    return sql::is_cut_off(record.session, record.ended_by_errors);
+}
+
+bool has_error(const COB_THIS* session) { return session->pending_exception || session->run->current_error; }
+
+// Gives the running event.
+std::uint32_t note_begun(const sql::databases& all) {
+    for (const sql::transaction& each : all.records)
+        if (!each->connection || !each->connection->has_begun())
+            each->begun_by = 0;
+        else if (!each->begun_by)
+            each->begun_by = all.events.back();
+    return all.events.back();
+}
+
+template <typename Which>
+void take_back(COB_THIS* session, const Which& is_chosen) {
+    for (const sql::transaction& each : sql::connected_records(session))
+        if (!each->is_borrowed && each->begun_by && is_chosen(each->begun_by))
+            (void)sql::end(*each, sql::ending::error);  // what fails is given up by the server
+}
+
+// A statement would have told it to its object.
+void tell_lost_work(COB_THIS* session, const outcome& refused) {
+    std::fprintf(stderr, "What the program has done in a database is lost: %s\n",
+                 win::to_utf8(refused.message).c_str());
+    if (session->rtdata && session->rtdata->has_shown_error) *session->rtdata->has_shown_error = true;
 }
 
 bool keeps_work(const rtdb_transaction& record, sql::ending why) {
@@ -176,13 +193,6 @@ outcome disconnect(rtdb_transaction& record, sql::ending why) {
     return ended;
 }
 
-// What leads to itself has to be found first.
-void end_abandoned(COB_THIS* session) {
-    const auto is_abandoned = [](const sql::transaction& each) { return each->is_abandoned; };
-    const databases* const all = databases_of(session);
-    if (all && std::ranges::any_of(all->records, is_abandoned)) ob_run_garbage_collection(session, 1);
-}
-
 // In the transaction of a host the connection goes on without its object, until that ends.
 bool stays_for_host(rtdb_transaction& record, sql::ending why) {
     const bool is_lost = why == sql::ending::left_behind && is_half_done(record);
@@ -221,16 +231,6 @@ std::vector<sql::transaction> sql::connected_records(const COB_THIS* session) {
     return found;
 }
 
-bool sql::has_error(const COB_THIS* session) {
-    return session->pending_exception || session->run->current_error;
-}
-
-void sql::tell_lost_work(COB_THIS* session, const outcome& refused) {
-    std::fprintf(stderr, "What the program has done in a database is lost: %s\n",
-                 win::to_utf8(refused.message).c_str());
-    if (session->rtdata && session->rtdata->has_shown_error) *session->rtdata->has_shown_error = true;
-}
-
 rtdb_transaction* rtdb_transaction_resolve(COB_THIS* session, OB_OBJECT* transaction, std::uint32_t report) {
     rtdb_transaction* record = connected_record_of(session, transaction);
     if (std::uint32_t message = complaint(session, record, report)) {
@@ -261,10 +261,8 @@ shr::db::settings sql::settings_of(OB_OBJECT* object) {
 }
 
 sql::transaction sql::resolve(COB_THIS* session, OB_OBJECT* object) {
-    rtdb_transaction* record = rtdb_transaction_resolve(session, object, 1);
-    if (!record) return nullptr;
-    record->is_abandoned = false;
-    return record->shared_from_this();
+    rtdb_transaction* const record = rtdb_transaction_resolve(session, object, 1);
+    return record ? record->shared_from_this() : nullptr;
 }
 
 std::int32_t rtdb_start(COB_THIS* session, OB_OBJECT* transaction) {
@@ -352,7 +350,6 @@ const object_backing& transactions() {
 }  // namespace backing
 
 shr::db::outcome sql::end(rtdb_transaction& record, ending why) {
-    if (why == ending::left_behind) await_decisions(record.session);
     const std::shared_ptr<shr::db::connection> connection = record.connection;
     const bool keeps = keeps_work(record, why), has_begun = connection->has_begun();
     const bool leaves = why == ending::disconnect || why == ending::left_behind;
@@ -361,10 +358,10 @@ shr::db::outcome sql::end(rtdb_transaction& record, ending why) {
         return {};
     }
     const bool has_others = leaves && connection->has_others();
-    settle_left(record.session, connection.get(), keeps);
     outcome ended = keeps ? connection->commit() : connection->rollback();
     if (has_others && (!keeps || !ended)) connection->lose_work();  // which tells them
     record.cursors.clear();
+    record.begun_by = 0;
     if (keeps && !ended && has_begun && why == ending::left_behind) {
         tell_lost_work(record.session, ended);
         databases_of(record.session)->refused = ended;
@@ -377,8 +374,6 @@ bool sql::is_cut_off(COB_THIS* session, std::uint32_t ended_by_errors) {
 }
 
 void sql::end_all(COB_THIS* session, ending why) {
-    if (why == ending::error) give_up_outside_work(session);
-    if (why == ending::error && databases_of(session)) databases_of(session)->events->give_up_told();
     for (const transaction& each : connected_records(session))
         if (!each->is_borrowed) (void)end(*each, why);  // what fails is given up by the server
 }
@@ -391,7 +386,6 @@ outcome sql::take_refusal(COB_THIS* session) {
 outcome sql::settle(COB_THIS* session) {
     const databases* const all = databases_of(session);
     if (!all) return {};
-    end_abandoned(session);
     for (const transaction& each : connected_records(session))
         if (!each->is_borrowed && each->connection->has_begun())
             (void)end(*each, all->refused ? ending::left_behind : ending::error);  // kept for take_refusal
@@ -404,23 +398,70 @@ void sql::give_up_session(COB_THIS* session) {
     session->attached->get<databases>().is_given_up = true;
 }
 
+bool sql::has_failed(const COB_THIS* session) {
+    const databases* const all = databases_of(session);
+    return all && all->is_given_up;
+}
+
 void sql::give_up_run(COB_THIS* session) {
     end_all(session, ending::error);
     const objmgr::session_lock lock(session);
     session->attached->get<databases>().is_given_up = session->run->is_given_up;
 }
 
-void sql::keep_open(rtdb_transaction& record, std::shared_ptr<open_cursor> made) {
-    made->event = databases_of(record.session)->events->running();
-    record.cursors.push_back(std::move(made));
+sql::waiting_work::waiting_work(COB_THIS* session) : session_(session) {
+    databases& all = session->attached->get<databases>();
+    note_begun(all);
+    depth_ = all.events.size();
+    all.events.push_back(++all.last_event);
+}
+sql::waiting_work::~waiting_work() {
+    databases& all = session_->attached->get<databases>();
+    note_begun(all);
+    all.events.resize(depth_);
+}
+
+void sql::end_event(COB_THIS* session) {
+    databases* const all = databases_of(session);
+    if (!all) return;
+    note_begun(*all);
+    all->events.back() = ++all->last_event;
+}
+
+void sql::give_up_event(COB_THIS* session) {
+    if (server_host::of(session).is_in_transaction) return give_up_common_transaction(session);
+    if (const databases* const all = databases_of(session))
+        take_back(session, [running = note_begun(*all)](std::uint32_t by) { return by == running; });
+}
+
+void sql::halt(COB_THIS* session) {
+    // Whoever has called another session hears of a failure.
+    if (session->parent) return end_all(session, ending::error);
+    const databases* const all = databases_of(session);
+    if (!all) return;
+    const std::uint32_t running = note_begun(*all);
+    // The error that "systemerror" has been told of ends the program.
+    take_back(session, [&](std::uint32_t by) {
+        return by != running && (session->run->system_error || std::ranges::count(all->events, by));
+    });
+}
+
+void sql::begin_call(COB_THIS* session) {
+    if (!session->call_stack_list) end_event(session);
+}
+
+void sql::end_call(COB_THIS* session, bool has_failed) {
+    has_failed = has_failed || has_error(session) || session->run->is_given_up;
+    if (session->call_stack_list) return;
+    server_host::record* const host = server_host::nearest<server_host::record>(session);
+    if (host) host->end_call(has_failed);
+    if (has_failed && rt_in_server_component(session) && !host->is_in_transaction)
+        end_all(session, ending::error);
+    else if (has_failed)
+        give_up_event(session);
 }
 
 sql::common_end sql::end_together(std::span<COB_THIS* const> sessions, bool keeps) {
-    for (COB_THIS* const session : sessions) {
-        const kept_current_session current;
-        rt_set_current_this(session);
-        end_abandoned(session);
-    }
     keeps = keeps &&
             std::ranges::all_of(sessions, [](COB_THIS* each) { return server_host::of(each).commits(); });
     bool is_refused = !keeps, has_committed = false;
@@ -473,8 +514,6 @@ void sql::leave_common_transaction(COB_THIS* session) {
 void rtdb_free_all_transactions(COB_THIS* session) {
     databases* const all = databases_of(session);
     if (!all) return;
-    end_abandoned(session);
-    sql::give_up_halves(session);
     for (const sql::transaction& each : sql::connected_records(session))
         if (each->connection) (void)disconnect(*each, sql::ending::left_behind);  // which tells a loss
     for (const sql::transaction& each : std::exchange(all->records, {})) each->object = nullptr;

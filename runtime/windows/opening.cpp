@@ -9,6 +9,7 @@
 #include "controls/taborder.h"
 #include "engine/waitingscript.h"
 #include "gui/frames.h"
+#include "gui/typing.h"
 #include "gui/window.h"
 #include "menus/menus.h"
 #include "objmgr/callscopes.h"
@@ -113,6 +114,7 @@ void show_opened(const kept_control& window) {
     windows::scroll_if_cut(window);
     if (!window) return;
     if (visible_fields(*window).is_true(attribute::centered)) windows::center(window->window);
+    if (is_response && window) gui::wait_for_pause();
     if (is_response && window) gui::set_modal(window->window, true);
     if (window && !std::exchange(windows_of(session)->was_in_front, true))
         SetForegroundWindow(window->window);

@@ -50,10 +50,8 @@ class GridletUpdates : public testing::TestWithParam<bool> {
                        : u"create table people (id integer primary key, name text, city text, paper blob)");
         run(u"create table visits (person int references people deferrable initially deferred)");
         ASSERT_TRUE(db_.set_autocommit(false));
-        db_.serve(events_);
         visitor_ = std::make_unique<shr::db::connection>();
         ASSERT_TRUE(visitor_->attach(db_.native_handle(0), {}, &db_) && visitor_->set_autocommit(false));
-        visitor_->serve(events_);
         host_.on_event = [this](event happened, std::span<const value> given) {
             return hear(happened, given);
         };
@@ -189,8 +187,6 @@ class GridletUpdates : public testing::TestWithParam<bool> {
                 (void)db_.commit();
                 break;
             case 5: run(u"commit"); break;
-            case 6: run(u"savepoint here"); break;
-            case 7: run(u"rollback to here"); break;
             default: (void)db_.commit();
         }
     }
@@ -303,7 +299,6 @@ class GridletUpdates : public testing::TestWithParam<bool> {
     // Before anything is reset, also behind updates that are refused. Whether what was written first stays
     // so.
     bool write_again() {
-        run(u"savepoint first");
         while (any(3)) {
             while (any(3)) change();
             const auto it = any_gridlet();
@@ -320,10 +315,6 @@ class GridletUpdates : public testing::TestWithParam<bool> {
                 EXPECT_EQ(it->update(true, true), 1) << told_ << win::to_utf8(it->db_error_message());
             }
             if (has_ended_ || (resets && done == 1)) return are_written_ = false;
-            if (any(4) == 0) {
-                told_ += " back";
-                run(u"rollback to first");
-            }
             check();
         }
         return true;
@@ -397,8 +388,6 @@ class GridletUpdates : public testing::TestWithParam<bool> {
     }
 
     const temporary_folder folder_;
-    const std::shared_ptr<const std::vector<std::uint64_t>> events_ =
-        std::make_shared<const std::vector<std::uint64_t>>(1, 1);
     shr::db::connection db_;
     std::unique_ptr<shr::db::connection> visitor_;
     office host_;

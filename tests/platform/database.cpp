@@ -382,18 +382,6 @@ TEST_P(Database, WholeWorkIsKeptInPartByNoStatement) {
         }
 }
 
-TEST_P(Database, NobodyGoesBackIntoTheMiddleOfWholeWork) {
-    run(u"create table t (a integer primary key)");
-    ASSERT_TRUE(db.set_autocommit(false));
-    whole_work work(db);
-    ASSERT_TRUE(succeeds(work.begin()));
-    for (auto sql : {u"insert into t values (1)", u"savepoint middle", u"insert into t values (2)"}) run(sql);
-    EXPECT_TRUE(succeeds(work.keep()));
-    EXPECT_FALSE(attempt(u"rollback to middle"));
-    EXPECT_TRUE(succeeds(db.commit()));
-    EXPECT_EQ(committed(u"select a from t order by a"), "1 2");
-}
-
 TEST_P(Database, NoFailureLosesEarlierWorkBehindASuccessfulCommit) {
     run(u"create table t (a integer primary key)");
     ASSERT_TRUE(db.set_autocommit(false));

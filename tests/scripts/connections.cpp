@@ -513,7 +513,7 @@ TEST_P(ByHandThreads, ProgramsThatFailBuyNothing) {
         const std::string& program;
         const char* way;
         std::uint32_t bought;
-    } cases[] = {{plain, "fails", 0}, {telling, "fails", 0}, {plain, "leaves", 1}, {telling, "stays", 2},
+    } cases[] = {{plain, "fails", 0}, {telling, "fails", 1}, {plain, "leaves", 1}, {telling, "stays", 2},
                  {plain, "later", 0}, {telling, "later", 2}, {halting, "later", 0}};
     std::uint32_t all = 0;
     for (const auto& [program, way, bought] : cases) {

@@ -57,8 +57,8 @@ struct model {
             if (has_failed) open = 0;
             if (is_done) end(may_commit);
             if (is_done) may_commit = true, is_done = false;
-        } else if (has_failed && host != "shared" && (host != "script" || how == ended::broken_off)) {
-            open = open_before;  // nobody takes up the rest
+        } else if (has_failed && host != "script" && !open_before) {
+            open = 0;  // nobody takes up the rest
         }
     }
     void end(bool commits) {
@@ -72,13 +72,12 @@ struct model {
     }
 
   private:
-    enum class ended { well, by_error, by_throw, broken_off };
+    enum class ended { well, by_error, by_throw };
 
     ended take(char step) {
         if (step == 'm') ++open;
         if (step == 'f' || step == 'x' || step == 'm') return ended::by_error;
         if (step == 'n') return ended::by_throw;
-        if (step == 'b') return ended::broken_off;
         if (step == 'i' || step == 'u') ++open;
         if (is_joint && (step == 'e' || step == 'u')) is_doomed = true;  // no statement ends it
         if ((step == 'c' || step == 'e' || step == 'u' || step == 'z') && !is_joint) end(true);
@@ -101,7 +100,7 @@ class Endings : public testing::TestWithParam<const char*> {
         argument.set_pointer(ob_dup_string(run.session(), win::from_utf8(text).c_str()));
         const rt_call_target target{0, run.object(), target_object, 0};
         const std::uint32_t ran = rtRoutineExecByName(run.session(), routine, &target, &argument, 1, 0, 0);
-        EXPECT_TRUE(ran == routine_ran || text.find('b') != text.npos) << text;
+        EXPECT_EQ(ran, routine_ran) << text;
         rtReturnValFree(run.session());
         ob_run_dispatch_loop(run.session(), 1, 1);  // what was posted
     }
@@ -109,8 +108,8 @@ class Endings : public testing::TestWithParam<const char*> {
     int work_at_random(script_run& run) {
         const std::string host = GetParam();
         model expected{host};
-        std::string letters = "iiiicrldtfxnmbeuzo";
-        if (expected.is_component) letters += expected.is_served ? "iiiiccddllzztto" : "SAEDSAEDoo";
+        std::string letters = "iiiicrldtfxnmeuz";
+        if (expected.is_component) letters += expected.is_served ? "iiiiccddllzztt" : "SAEDSAED";
         if (host == "connection") letters += 'q';
         if (!expected.is_joint) letters += 'k';
         std::minstd_rand random(7);

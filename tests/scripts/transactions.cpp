@@ -118,11 +118,10 @@ TEST(Transactions, ProgramsKeepWholeWorkAlone) {
                  {plain, "share", 1, "Divide by zero", "0"},
                  {plain, "close", 1, "Divide by zero", "0"},
                  {plain, "refuse", 1, "What the program has done in a database is lost: FOREIGN KEY", "0"},
-                 {plain, "broken", 1, "A script was broken off", "0"},
                  {plain, "stopped", 0, "", "0"},
                  {plain, "halted", 0, "", "0"},
                  {plain, "interrupted", 0, "", "0"},
-                 {plain, "above", 1, "lost: a script that was waiting in the same transaction", "0"},
+                 {plain, "above", 0, "", "0"},
                  {plain, "restart", 0, "", "0"},
                  {plain, "late", 0, "", "1"},
                  {plain, "beside", 1, "A script was broken off", "1"},
@@ -130,7 +129,7 @@ TEST(Transactions, ProgramsKeepWholeWorkAlone) {
                  {listening, "posted", 0, "", "0"},
                  {listening, "timer", 0, "", "0"},
                  {listening, "half", 0, "", "0"},
-                 {listening, "half_caught", 0, "", "1"},
+                 {listening, "half_caught", 0, "", "0"},
                  {listening, "half_cut", 0, "", "0"}};
     for (const auto& [program, way, exit_code, told, kept] : cases) {
         const temporary_folder folder;
@@ -305,8 +304,6 @@ void save_by_gridlets(const shr::db::settings& login, const char16_t* key) {
         // What is lost with an update is told to whoever commits it.
         if (round) continue;
         EXPECT_EQ(run.call("keeps_key"), "boolean true");
-        EXPECT_EQ(text_of(run, "lost_to_others"), "10 1 -1 1 0 0");
-        EXPECT_EQ(text_of(run, "others_meanwhile"), " 0 -1 -1 0 0; 0 -1 -1 0;");
     }
 }
 

@@ -257,10 +257,10 @@ TEST(Sheets, LeaveLettersToTheOneThatSomebodyTypesIn) {
         user.type(u"An");
         SendMessageW(desk, WM_TIMER, timer_of_window, 0);
         EXPECT_TRUE(user.sees(u"Page 2"));
-        EXPECT_NE(GetFocus(), field);
         user.type(u"n");
         EXPECT_EQ(tests::text_of(field), u"Ann");
         screen.pause = 0;
+        user.wait_for([&] { return GetFocus() != field; });  // which comes with a pause
         user.close(desk);
     });
     EXPECT_EQ(tests::run("windows/sheets"), 0);

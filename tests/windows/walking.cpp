@@ -574,8 +574,8 @@ TEST(Walking, GoesOnInANewRow) {
     EXPECT_EQ(tests::run("windows/walking"), 0);
 }
 
-// The list of orders shows others for a moment, and so do their lines.
-TEST(Walking, GoesOnInLinesWhoseOrdersAreRetrieved) {
+// A timer shows another order, and its lines take nothing of what is typed for the old ones.
+TEST(Walking, StoresNothingInOtherLinesWhenItsOwnHaveGone) {
     enum : int { lines = 1000, orders, order, told };
     tests::user user;
     user.then([&] {
@@ -589,38 +589,25 @@ TEST(Walking, GoesOnInLinesWhoseOrdersAreRetrieved) {
         user.press("Down Down");  // to order 3
         SetFocus(GetDlgItem(window, lines));
         user.press("Down End");
-        for (const char16_t* const letter : {u"1", u"2", u".", u"5"}) {
+        const auto has = [&](std::u16string_view price) {
+            happens(u"tell");
+            return tests::text_of(GetDlgItem(window, told)).find(price) != std::u16string::npos;
+        };
+        for (const char16_t* const letter : {u"4", u"5"}) {
             happens(u"add");
             user.type(letter);
         }
-        happens(u"add");
         user.press("Tab");
-        happens(u"tell");
-        EXPECT_EQ(tests::text_of(GetDlgItem(window, told)),
-                  u"[{\"orders\":3,\"place\":1,\"price\":1.00},{\"orders\":3,\"place\":2,\"price\":12.50},"
-                  u"{\"orders\":3,\"place\":3,\"price\":3.00}]");
-        // A new one is a line of this order, and of no other one.
-        const auto type_new_line = [&](const char16_t* what) {
+        EXPECT_FALSE(has(u"\"price\":4") || has(u"\"price\":5"));
+        for (const char16_t* const what : {u"add", u"delete", u"no lines"}) {
             SetFocus(GetDlgItem(window, lines));
             user.press("End");
             happens(u"new line");
-            win::set_tick_count(GetTickCount() + 2000);
             happens(what);
-            win::set_tick_count(GetTickCount() + 2000);
             user.type(u"7.5");
             user.press("Tab");
-            happens(u"tell");
-            return tests::text_of(GetDlgItem(window, told));
-        };
-        EXPECT_TRUE(type_new_line(u"add").ends_with(
-            u"{\"orders\":3,\"place\":3,\"price\":3.00},{\"orders\":null,\"place\":null,\"price\":7.50}]"));
-        EXPECT_EQ(type_new_line(u"delete"),
-                  u"[{\"orders\":2,\"place\":1,\"price\":1.00},{\"orders\":2,\"place\":2,\"price\":2.00},"
-                  u"{\"orders\":2,\"place\":3,\"price\":3.00}]");
-        happens(u"no lines");
-        EXPECT_EQ(type_new_line(u"delete"),
-                  u"[{\"orders\":1,\"place\":1,\"price\":1.00},{\"orders\":1,\"place\":2,\"price\":2.00},"
-                  u"{\"orders\":1,\"place\":3,\"price\":3.00}]");
+            EXPECT_FALSE(has(u"7.5")) << win::to_utf8(what);
+        }
         user.close(window);
     });
     EXPECT_EQ(tests::run("windows/details"), 0);

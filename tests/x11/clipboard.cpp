@@ -144,26 +144,6 @@ TEST(X11Clipboard, WhatNobodyTakesIsHeldOnce) {
 #endif
 }
 
-// He copies the next thing in another program before his first paste counts.
-TEST(X11Clipboard, IsKeptForAKeyThatWaits) {
-    desktop desk;
-    const auto shown = desk.show(window_number(0x10001), {100, 100, 400, 400});
-    const auto copy = [&](const std::string& what) {
-        run("sh -c 'printf " + what + " | xclip -selection clipboard >/dev/null 2>&1'");
-        EXPECT_TRUE(eventually([&] { return fetched(desk, text) == what; }));
-    };
-    copy("one");
-    run("xdotool key ctrl+v");
-    const auto copied = desk.next("Ctrl+V", [](const gui::input& what) { return what.key == 'V'; }).copied;
-    ASSERT_TRUE(copied);
-    EXPECT_TRUE(eventually([&] { return !copied->names().empty(); }));
-    EXPECT_FALSE(copied->is_past);
-    copy("two");
-    EXPECT_TRUE(copied->is_past);
-    const std::vector<std::byte> kept = copied->give(text);
-    EXPECT_EQ(std::string(reinterpret_cast<const char*>(kept.data()), kept.size()), "one");
-}
-
 // The middle button pastes it, in all programs.
 TEST(X11Clipboard, WhatIsChosen) {
     desktop desk({.manager = false});

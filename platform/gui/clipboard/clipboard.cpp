@@ -4,7 +4,6 @@
 #include "gui/clipboard/offeredkinds.h"
 #include "gui/window/input.h"
 #include "gui/window/parts.h"
-#include "win/cause.h"
 #include "win/utf8.h"
 
 namespace gui {
@@ -41,18 +40,6 @@ std::u16string with_own_line_ends(std::string_view plain) {
     return result;
 }
 
-// What he means who has copied something else since he pressed the key that counts now. Null: what is there.
-std::shared_ptr<copied_kinds> copied_before() {
-    const auto& then = mine().copied;
-    return win::is_by_hand() && then && then->is_past ? then : nullptr;
-}
-
-// Nobody has kept it when it went at once, such as to a program that keeps all that others copy.
-std::shared_ptr<copied_kinds> kept_before() {
-    const auto before = copied_before();
-    return before && !before->names().empty() ? before : nullptr;
-}
-
 std::u16string text_in(const std::vector<std::byte>& bytes) {
     return with_own_line_ends({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
 }
@@ -64,20 +51,15 @@ const bool known = (clipboard_source = give) != nullptr;
 
 void put_on_clipboard(std::vector<clipboard_kind> offered) {
     screen* const shown_on = open_screen();
-    if (!shown_on) return;
-    const auto before = copied_before();
-    (before ? before : shown_on->copied())->replace(offered);
-    if (!before) shown_on->offer(own_kinds().replace(std::move(offered)));
+    if (shown_on) shown_on->offer(own_kinds().replace(std::move(offered)));
 }
 
 std::vector<std::string> kinds_on_clipboard() {
-    if (const auto before = kept_before()) return before->names();
     screen* const shown_on = open_screen();
     return shown_on ? shown_on->offered() : std::vector<std::string>{};
 }
 
 std::optional<std::vector<std::byte>> fetch_from_clipboard(const std::string& media_type) {
-    if (const auto before = kept_before()) return before->fetch(media_type);
     screen* const shown_on = open_screen();
     return shown_on ? shown_on->fetch(media_type) : std::nullopt;
 }
@@ -102,7 +84,6 @@ void choose_text(std::u16string_view text) {
 }
 
 std::u16string chosen_text() {
-    if (const auto before = kept_before()) return text_in(before->give(text_kind));
     screen* const shown_on = open_screen();
     return shown_on ? with_own_line_ends(shown_on->chosen()) : std::u16string();
 }

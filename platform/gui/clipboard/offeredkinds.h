@@ -2,7 +2,6 @@
 #pragma once
 
 #include <algorithm>
-#include <atomic>
 #include <memory>
 #include <mutex>
 
@@ -46,12 +45,6 @@ class offered_kinds {
 
     std::mutex lock_;
     std::shared_ptr<const std::vector<clipboard_kind>> all_ = std::make_shared<std::vector<clipboard_kind>>();
-};
-
-// What stands on the clipboard until another program copies something. Each key and press has that of its
-// time: people copy the next thing while one waits.
-struct copied_kinds : offered_kinds {
-    std::atomic<bool> is_past{false};
 };
 
 }  // namespace gui

@@ -21,9 +21,6 @@ class shown_lately {
         all_.emplace_back(GetTickCount(), std::move(now));
     }
     void forget() { all_.clear(); }
-    void forget_earlier() {  // whoever looks knows what it shows now
-        if (!all_.empty()) all_.erase(all_.begin(), all_.end() - 1);
-    }
     // Null when nobody has seen it yet.
     const Shown* when_pressed() const { return at(time_of_press()); }
     const Shown* at(std::uint32_t time) const {

@@ -95,7 +95,7 @@ class text_control : public control, public written_text {
     // Whether what a script selects now is not for people. That is so, too, while it hears that somebody has
     // the focus again who has only been led away. After a question that he has brought about himself he may
     // begin anew.
-    bool selects_for_itself() const { return (is_away_ && focused()) || gui::selects_for_itself(window()); }
+    bool selects_for_itself() const { return is_away_ && focused(); }
     // What it has selected before it leads people there is for them.
     bool is_led_here() const { return !win::is_by_hand() && !selects_for_itself(); }
 

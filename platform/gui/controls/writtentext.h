@@ -30,7 +30,4 @@ bool is_for_writing(const MSG& pressed);
 // Whether it does so in the control that gets it.
 bool is_written(const MSG& pressed);
 
-// What somebody has typed on while the control with the focus could not take it, for when that can again.
-void return_typed();
-
 }  // namespace gui

@@ -9,6 +9,8 @@
 #include "gui/keys.h"
 #include "gui/menu.h"
 #include "gui/theme/theme.h"
+#include "gui/typing.h"
+#include "win/sync.h"
 
 namespace gui {
 
@@ -127,6 +129,7 @@ class message_box final : public dialog {
     }
     // Letters choose without Alt, too, and arrows lead from button to button.
     bool press_key(HWND from, std::uintptr_t key) override {
+        if (seen_from_ && static_cast<std::int32_t>(GetTickCount() - seen_from_) < 0) return key != VK_ESCAPE;
         const auto at = std::ranges::find(buttons_, from);
         if (at == buttons_.end()) return false;
         if (GetKeyState(VK_CONTROL) < 0) {
@@ -150,11 +153,13 @@ class message_box final : public dialog {
     const std::shared_ptr<const draw::picture> sign_;
     const std::span<const choice> choices_;
     std::array<HWND, 3> buttons_{};
+    const std::uint32_t seen_from_ = seen_from();
 };
 
 }  // namespace
 
 int ask(HWND owner, std::u16string_view text, std::u16string_view title, std::uint32_t style) {
+    wait_for_pause();
     message_box box(owner, text, title, style);
     MessageBeep(style & 0xF0);
     return box.run();

@@ -5,8 +5,9 @@
 
 #include "gui/keys.h"
 #include "gui/menus/menubar.h"
-#include "gui/window/hand.h"
+#include "gui/window/input.h"
 #include "gui/window/parts.h"
+#include "win/cause.h"
 
 namespace gui {
 
@@ -39,19 +40,23 @@ bool sheet_holder::can_activate(HWND sheet) const {
     return sheet != active_ && (!sheet || (holder_of(sheet) == this && !facts_of(sheet).has(WS_DISABLED)));
 }
 
-// Who goes on to another sheet has done with his text, also with one in the frame. It belongs to the sheet
-// where he was, so that is still the active one. False when a script leads him elsewhere.
+// When the user goes on to another sheet, the text in the old one, or in the frame, is done. Its script runs
+// while the old sheet is still the active one. False when that script leads elsewhere.
 bool sheet_holder::leave_text_for(HWND sheet) {
     const HWND old = active_, focus = mine().focus;
-    if (!sheet || !old || !focus || !has_chosen() || !shares_focus(mine().active) || lies_in(sheet, focus) ||
-        facts_of(sheet).has(WS_MINIMIZE))
+    if (!sheet || !old || !focus || !win::is_by_hand() || !shares_focus(mine().active) ||
+        lies_in(sheet, focus) || facts_of(sheet).has(WS_MINIMIZE))
         return true;
     return leave_focus_for(sheet) || is_ending(old);
 }
 
 // The order of messages lets each sheet find the state that it is told of.
 void sheet_holder::activate(HWND sheet) {
-    if (!can_activate(sheet) || !leave_text_for(sheet) || gone()) return;
+    if (!can_activate(sheet)) return;
+    const bool can_wait = sheet && shares_focus(mine().active) && !lies_in(sheet, mine().focus) &&
+                          !is_ending(active_) && IsWindowVisible(active_);
+    if (can_wait && leaves_keys(sheet)) return;  // until the user pauses
+    if (!leave_text_for(sheet) || gone()) return;
     if (!can_activate(sheet)) return focus_active();
     const HWND old = active_;
     const bool large = facts_of(old).has(WS_MAXIMIZE);

@@ -40,8 +40,6 @@ void grab_pointer(HWND menu_window, bool grab) {
 }  // namespace
 
 std::shared_ptr<open_menus> open_menus::start(HWND owner) {
-    if (const auto open = std::dynamic_pointer_cast<open_menus>(mine().taker); open && !win::is_by_hand())
-        open->make_way();
     while (mine().taker && !mine().taker->stays_below_menus()) mine().taker->close();
     if (!is_mine(owner)) return nullptr;
     // An open list comes back behind a menu that a program opens.
@@ -53,7 +51,6 @@ std::shared_ptr<open_menus> open_menus::start(HWND owner) {
     std::shared_ptr<open_menus> made(new open_menus(owner));
     made->below_ = std::exchange(mine().taker, made);
     let_search_rest(GetFocus(), nullptr);
-    follow_menu();
     mine().menu_key = 0;
     return made;
 }
@@ -85,7 +82,7 @@ void open_menus::lost(HWND menu_window) {
 
 void open_menus::press(HWND menu_window, int item) {
     const auto found = std::ranges::find(levels_, menu_window);
-    if (found == levels_.end() || is_aside_) return;
+    if (found == levels_.end()) return;
     const int number = static_cast<int>(found - levels_.begin());
     const auto shown = level(number)->shown();
     choose(number, item, false);
@@ -152,49 +149,8 @@ void open_menus::close() {
     if (bar_) bar_->mark(-1);
     if (IsWindow(owner_)) SendMessageW(owner_, WM_MENUSELECT, 0xFFFF'0000u, 0);
     let_search_rest(nullptr, GetFocus());
-    return_typed();
-    come_back(top_of(owner_));
     if (!mine().taker || mine().taker->stays_below_menus()) show_dropped(GetFocus());
     look_under_pointer_again();
-}
-
-// A program may open a window beside it, or disable its own one for a moment only. Behind a question or
-// another menu it comes back. In another program nobody goes on here.
-void open_menus::leave() {
-    if (win::is_by_hand() || !IsWindow(owner_)) return close();
-    const auto open = shared_from_this();
-    post_call(owner_, [open] {
-        if (!mine().active || !can_have_focus(open->owner_)) open->step_aside();
-    });
-    call_after_script(owner_, [open] { open->bring_back(); });
-}
-
-void open_menus::make_way() {
-    step_aside();
-    call_after_script(owner_, [open = shared_from_this()] { open->bring_back(); });
-}
-
-void open_menus::step_aside() {
-    if (over_ || is_aside_) return;
-    if (!mine().active || levels_.empty() || mine().taker.get() != this) return close();
-    is_aside_ = true;
-    mine().taker.reset();
-    if (const auto below = std::exchange(below_, nullptr)) below->leave();
-    stop_timer();
-    grab_pointer(levels_.front(), false);
-    for (const HWND each : levels_) ShowWindow(each, SW_HIDE);
-    type_on_in(window(), GetTickCount());
-}
-
-void open_menus::bring_back() {
-    if (over_ || !std::exchange(is_aside_, false)) return;
-    const bool can_go_on = mine().active == top_of(owner_) && can_have_focus(owner_) && !mine().taker &&
-                           (!bar_ || menu_bar_object(owner_) == bar_);
-    if (!can_go_on) return close();
-    mine().taker = shared_from_this();
-    for (const HWND each : levels_) ShowWindow(each, SW_SHOWNOACTIVATE);
-    grab_pointer(levels_.front(), true);
-    return_to_menu(window());
 }
 
 void open_menus::take_item(const menu& in, int item) {

@@ -29,7 +29,6 @@ class open_menus final : public input_taker, public std::enable_shared_from_this
     bool wants(const input& what) const override;
     void take(const input& what) override;
     void close() override;
-    void leave() override;
     int bar_item() const { return bar_item_; }  // below which they are open; -1 for none
     bool over() const { return over_; }
 
@@ -46,9 +45,6 @@ class open_menus final : public input_taker, public std::enable_shared_from_this
     int deepest() const { return static_cast<int>(levels_.size()) - 1; }
     bool open(const std::shared_ptr<menu>& shown, int position, const menu_anchor& anchor);
     void close_beyond(int last);
-    void make_way();  // for a menu that a program opens
-    void step_aside();
-    void bring_back();
     bool tell(std::uint32_t message, WPARAM first, LPARAM second);
     void tell_chosen(const menu& in, int item, bool by_pointer);
     void choose(int number, int item, bool by_pointer);  // marks it
@@ -76,7 +72,7 @@ class open_menus final : public input_taker, public std::enable_shared_from_this
     std::vector<HWND> levels_;
     opened_pointer pointer_;
     std::uintptr_t timer_ = 0;
-    bool over_ = false, is_aside_ = false;
+    bool over_ = false;
 };
 
 }  // namespace gui

@@ -7,7 +7,8 @@
 #include "gui/ribbon/workingbar.h"
 #include "gui/theme/theme.h"
 #include "gui/typing.h"
-#include "gui/window/hand.h"
+#include "gui/window/parts.h"
+#include "win/cause.h"
 
 namespace gui::ribbon {
 
@@ -59,7 +60,7 @@ bool bar::choose(int category) {
     const int from = position_of(items.active()), to = position_of(category);
     if (from != to && (!program_->category_changing(from, to) || !items.find(category))) return false;
     const auto* const shown = control_of<bar_window>(window_);
-    items.keep_shown(!has_chosen() && shown && shown->is_in_use() ? items.shown() : 0);
+    items.keep_shown(!win::is_by_hand() && shown && shown->is_in_use() ? items.shown() : 0);
     if (from == to) return true;
     items.set_active(category);
     program_->category_changed(from, position_of(category));

@@ -192,7 +192,7 @@ std::intptr_t item_window::handle(std::uint32_t number, std::uintptr_t first, st
         case WM_LBUTTONDBLCLK: press(place_in(second)); return 0;
         case WM_LBUTTONUP: release(place_in(second)); return 0;
         case WM_CAPTURECHANGED:
-            if (std::exchange(pressed_, {}).handle) lose_press(window());
+            pressed_ = {};
             invalidate();
             return 0;
         case WM_GETOBJECT: {

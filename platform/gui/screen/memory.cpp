@@ -179,7 +179,9 @@ class memory_surface final : public surface {
 };
 
 memory_screen::memory_screen(input_sink& sink)
-    : sink_(sink), monitors_{{whole_screen, whole_screen, true}}, copied_(std::make_shared<copied_kinds>()) {}
+    : sink_(sink),
+      monitors_{{whole_screen, whole_screen, true}},
+      copied_(std::make_shared<offered_kinds>()) {}
 
 memory_screen& memory_screen::make(input_sink& sink) {
     auto* const made = new memory_screen(sink);
@@ -226,8 +228,6 @@ void memory_screen::send(input_kind kind, HWND window, input what) {
     if (pen_) what.way = {*pen_};
     what.device = device_;
     what.modifiers = modifiers_;
-    if (kind == input_kind::key_down || (kind == input_kind::button_down && what.button != 3))
-        what.copied = copied_;
     sink_.take(std::move(what));
 }
 
@@ -527,9 +527,6 @@ void memory_screen::set_scale(double scale) {
 }
 
 void memory_screen::put_on_clipboard(std::string kind, std::vector<std::byte> data) {
-    std::scoped_lock guard(lock_);
-    copied_->is_past = true;
-    copied_ = std::make_shared<copied_kinds>();
     copied_->replace({{std::move(kind), [data = std::move(data)] { return data; }}});
 }
 
@@ -567,9 +564,11 @@ std::uint8_t memory_screen::modifiers() {
 
 void memory_screen::move_pointer(draw::point on_screen) { move(on_screen); }
 
-std::shared_ptr<copied_kinds> memory_screen::copied() {
-    std::scoped_lock guard(lock_);
-    return copied_;
+void memory_screen::offer(std::vector<std::string> kinds) {
+    std::vector<clipboard_kind> all;
+    for (const std::string& each : kinds)
+        all.push_back({each, [this, each] { return sink_.clipboard_data(each); }});
+    copied_->replace(std::move(all));
 }
 
 void memory_screen::choose(std::string text) {
@@ -582,10 +581,10 @@ std::string memory_screen::chosen() {
     return chosen_;
 }
 
-std::vector<std::string> memory_screen::offered() { return copied()->names(); }
+std::vector<std::string> memory_screen::offered() { return copied_->names(); }
 
 std::optional<std::vector<std::byte>> memory_screen::fetch(const std::string& kind) {
-    return copied()->fetch(kind);
+    return copied_->fetch(kind);
 }
 
 }  // namespace gui

@@ -16,6 +16,8 @@
 
 namespace gui {
 
+class offered_kinds;
+
 class memory_surface;
 
 class memory_screen final : public screen {
@@ -87,10 +89,9 @@ class memory_screen final : public screen {
     std::uint32_t double_click_time() const override { return 60'000; }
     std::uint32_t typing_pause() const override { return pause; }
     std::uint32_t caret_blink_time() const override { return 0; }
-    void offer(std::vector<std::string>) override {}  // which stand in `copied`
+    void offer(std::vector<std::string> kinds) override;
     std::vector<std::string> offered() override;
     std::optional<std::vector<std::byte>> fetch(const std::string& kind) override;
-    std::shared_ptr<copied_kinds> copied() override;
     void choose(std::string text) override;
     std::string chosen() override;
     std::vector<std::string> dragged() override;
@@ -136,7 +137,7 @@ class memory_screen final : public screen {
     std::string chosen_;
     // Pixels of closed windows: new memory takes longer to get than to paint on.
     std::vector<std::vector<std::uint32_t>> spare_pixels_;
-    std::shared_ptr<copied_kinds> copied_;
+    std::shared_ptr<offered_kinds> copied_;
 
     struct dragging {
         bool is_going_on = false;

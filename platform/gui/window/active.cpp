@@ -11,7 +11,6 @@
 #include "gui/controls/dropped.h"
 #include "gui/frames/sheetholder.h"
 #include "gui/typing.h"
-#include "gui/window/hand.h"
 #include "gui/window/input.h"
 #include "gui/window/parts.h"
 #include "win/cause.h"
@@ -37,7 +36,6 @@ void pass_focus(HWND window) {
     state.told_reader = false;
     let_search_rest(old, window);
     hide_caret(old);
-    follow_focus(old);
     hide_dropped(old);
     if (old && state.focus != old) SendMessageW(old, WM_KILLFOCUS, as_first(window), 0);
     follow_left_texts();
@@ -80,13 +78,6 @@ HWND next_active(HWND window, std::uint32_t states = shown_states) {
     return nullptr;
 }
 
-// In which he was before he went to that one. Another one that has opened since he doesn't know yet.
-HWND window_before(HWND window) {
-    const top_part* const left = top_part_of(window);
-    const HWND field = left ? left->came_from : nullptr;
-    return is_mine(field) && can_have_focus(field) ? top_of(field) : nullptr;
-}
-
 // An open list or menu must also know of a press beside this program's windows, to close.
 void grab_for_popup(HWND window, bool grab) {
     const HWND top = window ? top_of(window) : nullptr;
@@ -113,6 +104,7 @@ bool activate(HWND window, reason why) {
         if (window) foreground = window;
         return true;
     }
+    if (why == reason::call && window && leaves_keys(window)) return false;
     leave_takers([](const input_taker&) { return true; });
     state.active = window;
     state.told_reader = false;
@@ -136,8 +128,6 @@ bool activate(HWND window, reason why) {
     // The display may tell first that an icon is active, and then that it is none any more.
     const bool can_work = !(facts_of(window).style & (WS_DISABLED | WS_MINIMIZE));
     if (state.active == window && !lies_in(window, state.focus)) set_focus(can_work ? window : nullptr);
-    if (state.focus == window) follow_window();
-    if (state.active == window) return_to_field(window);
     return state.active == window;
 }
 
@@ -198,18 +188,12 @@ void return_focus(HWND usable_again) {
     const HWND top = top_of(usable_again);
     top_part* const its_top = top_part_of(top);
     if (!its_top) return;
-    return_late_presses();
-    // He goes on there also behind another window.
-    const HWND stand_in = his.stand_in;
-    if (usable_again != top && lies_in(usable_again, its_top->displaced) && lies_in(stand_in, his.field))
-        his.field = its_top->displaced;
     if (lies_in(usable_again, its_top->displaced) && can_have_focus(its_top->displaced)) {
         its_top->last_focus = std::exchange(its_top->displaced, nullptr);
         if (mine().active == top) SetFocus(its_top->last_focus);
     } else if (mine().active == top && !mine().focus) {
         take_default_focus(top);  // to the one that stood in for it
     }
-    if (mine().active == top) return_to_field(top);
 }
 
 bool is_held(HWND window) { return is_pressed() && lies_in(window, mine().capture); }
@@ -221,10 +205,8 @@ void leave_active(HWND window, bool keeps_pointer) {
     thread_state& state = mine();
     if (lies_in(window, state.capture) && !keeps_pointer) ReleaseCapture();
     if (state.active == window) {
-        HWND next = window_before(window);
-        if (!next) next = next_active(window);
-        activate(next ? next : next_active(window, WS_VISIBLE | WS_MINIMIZE), reason::call);
-        come_back(state.active);
+        const HWND next = next_active(window);
+        activate(next ? next : next_active(window, WS_VISIBLE | WS_MINIMIZE), reason::closing);
     } else if (lies_in(window, state.focus)) {
         // The nearest window around it that can have the focus.
         HWND around = GetAncestor(window, GA_PARENT);
@@ -286,8 +268,6 @@ bool EnableWindow(HWND window, bool enable) {
         } else {
             if (!gui::is_held(window)) SendMessageW(window, WM_CANCELMODE, 0, 0);
             gui::change_style(window, WS_DISABLED, 0);
-            if (!found.parent) gui::mine().late.until = gui::seen_from();
-            if (found.parent && !win::is_by_hand()) gui::mine().locked = {window, GetTickCount()};
             gui::displace_focus(window);
             if (gui::lies_in(window, gui::mine().focus)) gui::set_focus(nullptr);
         }

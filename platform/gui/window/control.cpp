@@ -46,7 +46,6 @@ LRESULT control_procedure(HWND window, std::uint32_t message, WPARAM first, LPAR
     }
     if (message == WM_GETOBJECT && !asked_by(first)) first = 0;
     const control_life alive(*found->object);
-    if (message == WM_KEYDOWN || message == WM_CHAR) take_arrived(window);
     return alive.object.handle(message, first, second);
 }
 

@@ -100,7 +100,7 @@ void go_to_window(const waiting_input& event) {
     const input& what = event.what;
     forget_keys();
     if (!what.is_chosen && event.number <= mine().asked_for_active) return;
-    const std::uint32_t act = what.is_chosen ? choose_window(what.window, what.time) : 0;
+    const std::uint32_t act = what.is_chosen ? win::count_act() : 0;
     const bool is_barred_now = facts_of(what.window).has(WS_DISABLED);
     const win::brought_about hand(is_barred_now ? 0 : act);  // he hasn't gone to what bars it
     if (is_barred_now)
@@ -153,7 +153,6 @@ void take_event(const waiting_input& event) {
         case input_kind::rescaled: return take_place(what);
         case input_kind::state: return take_state(what);
         case input_kind::close:
-            stop_typing();
             win::count_act();
             if (facts_of(what.window).has(WS_DISABLED))
                 raise_modal_over(what.window);

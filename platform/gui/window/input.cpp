@@ -9,12 +9,14 @@
 
 #include "gui/control.h"
 #include "gui/controls/dropped.h"
+#include "gui/controls/labeledit.h"
 #include "gui/cursor.h"
 #include "gui/keys.h"
 #include "gui/pointers.h"
 #include "gui/tips.h"
 #include "gui/typing.h"
-#include "gui/window/hand.h"
+#include "gui/window/input.h"
+#include "gui/window/parts.h"
 #include "win/cause.h"
 
 namespace gui {
@@ -152,7 +154,9 @@ bool take_pointer(const input& what, target& to, MSG& message) {
     }
     if (what.kind == input_kind::button_down) {
         state.menu_key = 0;
-        const win::brought_about hand(note_press(to.window, what.time));
+        const win::brought_about hand(win::count_act());
+        typed_at = 0;
+        if (top_part* const pressed = top_part_of(top_of(to.window))) pressed->displaced = nullptr;
         if (!captured) {
             tell_parents(message, what.on_screen);
             if (!IsWindow(to.window) || !activate_by_press(message, to)) return false;
@@ -178,7 +182,7 @@ bool leave_by_press(const input& what) {
     const auto* const its = control_of<field_with_button>(field);
     const draw::point place = what.on_screen - inner_on_screen(field).corner();
     if (its ? its->drop_button().contains(place) : pressed == field) return false;
-    const win::brought_about by_press(win::count_act(what.time));
+    const win::brought_about by_press(win::count_act());
     keep_control(open, [dropped] { dropped->leave(); });
     return mine().capture != open;
 }
@@ -186,10 +190,9 @@ bool leave_by_press(const input& what) {
 void give_to(input_taker& taker, const waiting_input& waiting) {
     const input& what = waiting.what;
     const bool is_act = what.kind == input_kind::key_down || what.kind == input_kind::button_down;
-    if (is_act) stop_typing();
     if (!taker.wants(what)) return taker.close();
     win::this_thread().queue.drop_input(waiting);
-    const win::brought_about hand(is_act ? note_for_menu(waiting) : 0);
+    const win::brought_about hand(is_act ? win::count_act() : 0);
     thread_state& state = mine();
     state.told_reader = false;
     if (is_pointer(what.kind)) {
@@ -215,32 +218,6 @@ bool is_for_nobody(const input& what, const target& to, const MSG& message) {
     const bool is_known_already = what.kind == looks_again && is_known(to);
     if (is_known_already) mine().looks_again = false;
     return is_known_already;
-}
-
-// Whoever drags something in a window goes on when that is enabled and visible again. If he lets go before
-// that, it is over. False for all other input.
-bool waits_for_held(const std::shared_ptr<waiting_input>& pointer) {
-    thread_state& state = mine();
-    const HWND held = state.capture;
-    if (!held || can_have_focus(held)) return false;
-    if (pointer->what.kind == input_kind::pointer_moved) {
-        win::this_thread().queue.drop_input(*pointer);
-        state.missed_move = pointer;
-        return true;
-    }
-    if (pointer->what.kind != input_kind::button_up && pointer->what.kind != input_kind::button_down)
-        return false;
-    state.missed_move = nullptr;
-    SendMessageW(held, WM_CANCELMODE, 0, 0);
-    if (state.capture == held) ReleaseCapture();  // a list that is out of sight already holds it still
-    return state.capture != held;
-}
-
-bool return_move() {
-    thread_state& state = mine();
-    if (!state.missed_move || (state.capture && !can_have_focus(state.capture))) return false;
-    win::this_thread().queue.return_input({std::exchange(state.missed_move, nullptr)});
-    return true;
 }
 
 // The pointer may have moved on since somebody wanted to know what lies below it.
@@ -284,9 +261,7 @@ bool waiting_input::join(const raw_input& next) {
 
 bool is_pressed() {
     return std::ranges::any_of(std::array{VK_LBUTTON, VK_RBUTTON, VK_MBUTTON},
-                               [](int button) { return GetKeyState(button) < 0; }) ||
-           std::ranges::any_of(mine().unanswered,
-                               [](const auto& each) { return each->what.kind == input_kind::button_up; });
+                               [](int button) { return GetKeyState(button) < 0; });
 }
 
 // What holds the pointer from now on would wait for a button that was let go meanwhile, such as while a
@@ -337,6 +312,26 @@ HWND window_at(draw::point on_screen, HWND window, int& hit) {
     return hit == HTTRANSPARENT ? nullptr : window;
 }
 
+// While a script that the user has begun calls `Yield`, later keys wait for where it leads, for two seconds
+// at most. Escape may end it.
+static bool waits_for_script(const input& what) {
+    constexpr std::uint32_t patience = 2000;
+    return is_key(what.kind) && what.key != VK_ESCAPE && win::cause() &&
+           is_before(GetTickCount(), win::cause() + patience);
+}
+
+// The next key ends labels that were left, and what was sought by letters.
+static void begin_act(const input& what) {
+    take_key(what);
+    if (what.kind != input_kind::key_down) return;
+    win::count_act();
+    const bool alt = what.modifiers & modifier_alt, control = what.modifiers & MK_CONTROL;
+    const bool leads_on = what.key == VK_TAB || (what.key >= VK_PRIOR && what.key <= VK_DOWN && !alt) ||
+                          (what.key == 'A' && control);  // which marks what was typed
+    end_left_search(leads_on);
+    end_left_labels();
+}
+
 win::window_layer::input_result next_input(const win::message_filter& filter, bool remove, MSG& message) {
     using result = win::window_layer::input_result;
     if (!may_be_input(filter)) return result::none;
@@ -346,7 +341,6 @@ win::window_layer::input_result next_input(const win::message_filter& filter, bo
         for (auto& [window, call] : std::exchange(mine().after_press, {})) post_call(window, std::move(call));
         return result::handled;
     }
-    if (return_answered() || follow_lead() || return_move()) return result::handled;
     win::message_queue& queue = win::this_thread().queue;
     for (std::size_t place = 0;
          const auto waiting = std::static_pointer_cast<waiting_input>(queue.input(place, filter.until));
@@ -354,13 +348,11 @@ win::window_layer::input_result next_input(const win::message_filter& filter, bo
         if (waiting->what.kind == looks_again) look_where_it_is(waiting->what);
         const input& what = waiting->what;
         const bool pointer = is_pointer(what.kind);
-        if (wait_for_work(waiting, filter.until != win::never) || lead_to_field(waiting) ||
-            return_before(what) || leave_by_press(what))
-            return result::handled;
+        if (filter.until != win::never && waits_for_script(what)) continue;
+        if (leave_by_press(what)) return result::handled;
         if (!pointer && !is_key(what.kind)) {
             if (place) return result::none;  // what follows must not overtake it
             queue.drop_input(*waiting);
-            note_key(*waiting);
             take_event(*waiting);
             return result::handled;
         }
@@ -368,12 +360,9 @@ win::window_layer::input_result next_input(const win::message_filter& filter, bo
             give_to(*taker, *waiting);
             return result::handled;
         }
-        if (pointer && (waits_for_held(waiting) || keep_late_press(waiting) || return_page(waiting)))
-            return result::handled;
         target to;
         if (pointer) {
             to = pointer_target(what);
-            if (!mine().capture && has_missed(*waiting, to.window)) to = {};
             message = pointer_message(what, to);
         } else {
             message = key_message(what);
@@ -387,18 +376,15 @@ win::window_layer::input_result next_input(const win::message_filter& filter, bo
         queue.drop_input(*waiting);
         mine().told_reader = false;
         if (what.kind != input_kind::pointer_moved && what.kind != looks_again) end_tip();
-        note_key(*waiting);
-        if (!pointer) take_key(what);
+        if (!pointer) begin_act(what);
         if (pointer && !take_pointer(what, to, message)) return result::handled;
         return result::message;
     }
     return result::none;
 }
 
-// A key for a window that has closed is for the next one of its thread.
 void add_input(input&& what) {
-    std::uint32_t thread = win::thread_of(what.window);
-    if (!thread && is_key(what.kind)) thread = his.thread;
+    const std::uint32_t thread = win::thread_of(what.window);
     const auto owner = win::find_thread(thread);
     if (owner) owner->queue.add_input(std::make_unique<waiting_input>(std::move(what)));
 }

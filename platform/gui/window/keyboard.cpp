@@ -25,14 +25,6 @@ void set_key(std::uint16_t key, bool down) {
     state = static_cast<std::uint8_t>(down ? state | 0x80 : state & ~0x80);
 }
 
-// Of a letter WM_KEYDOWN changes nothing.
-bool changes_text(std::uint32_t message, std::uintptr_t key) {
-    constexpr std::uintptr_t with_control[]{'A', 'C', 'V', 'X', 'Y', 'Z'};
-    if (message != WM_KEYDOWN) return message == WM_CHAR;
-    return (key >= VK_PRIOR && key <= VK_DOWN) || key == VK_INSERT || key == VK_DELETE || key == VK_BACK ||
-           (GetKeyState(VK_CONTROL) < 0 && std::ranges::count(with_control, key));
-}
-
 }  // namespace
 
 bool is_modifier(std::uint16_t key) { return key == VK_SHIFT || key == VK_CONTROL || key == VK_MENU; }
@@ -84,6 +76,9 @@ void take_key(const input& what) {
     state.key = what.key;
     state.key_time = what.time;
     state.key_text = down ? what.text : std::u16string();
+    const bool is_command = what.modifiers & (MK_CONTROL | modifier_alt) || what.key == VK_ESCAPE ||
+                            (what.key >= VK_F1 && what.key <= VK_F24);
+    if (down && !is_modifier(what.key)) typed_at = is_command ? 0 : what.time;
 }
 
 bool is_for_writing(const MSG& pressed) {
@@ -114,13 +109,6 @@ bool translate(const MSG& message) {
     return true;
 }
 
-key_on_its_way::key_on_its_way(HWND to, std::uint32_t message, std::uintptr_t key)
-    : outer_(std::exchange(mine().key_for, control_of(to) && changes_text(message, key) ? to : nullptr)) {}
-key_on_its_way::~key_on_its_way() {
-    mine().key_for = outer_;
-    return_answered();
-}
-
 void lead_letter(HWND from, HWND to) {
     const auto is_given = [](const MSG& each) { return each.message == WM_CHAR; };
     const auto is_letter = [](const MSG& each) { return each.message == WM_CHAR && each.wParam >= u' '; };
@@ -137,26 +125,8 @@ static bool is_command(const MSG& key) {
 }
 
 LRESULT give_key(const MSG& key) {
-    const key_on_its_way waits(key.hwnd, key.message, key.wParam);
     if (is_command(key)) take_marked(key.hwnd);
     return win::call_window(key.hwnd, key.message, key.wParam, key.lParam);
-}
-
-bool is_on_its_way(HWND to) { return to && mine().key_for == to; }
-
-void take_arrived(HWND window) {
-    if (!is_on_its_way(window)) return;
-    mine().key_for = nullptr;
-    return_answered();
-}
-
-// A script may go on until a key is pressed or let go. With Shift and Ctrl what waits means something else.
-void note_waiting(const input& what) {
-    constexpr std::uint16_t buttons[]{VK_LBUTTON, VK_RBUTTON, VK_MBUTTON};
-    if (what.kind == input_kind::button_down || what.kind == input_kind::button_up)
-        set_key(buttons[what.button - 1], what.kind == input_kind::button_down);
-    else if (what.kind != input_kind::text && !is_modifier(what.key))
-        set_key(what.key, what.kind == input_kind::key_down);
 }
 
 }  // namespace gui

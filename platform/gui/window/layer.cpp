@@ -66,20 +66,17 @@ class shown_windows final : public win::window_layer {
         set_modal(window, false);
         end_labels_in(window);
         end_left_texts(window);
-        end_field(window);
         const facts found = facts_of(window);
         // Where the editor of a control ends with the focus, the control has it again afterwards.
         if (top_part* const top = top_part_of(top_of(window)); top && lies_in(window, top->displaced))
             top->displaced =
                 control_of(found.parent) && !(found.extended_style & WS_EX_MDICHILD) ? found.parent : nullptr;
-        const bool has_focus = lies_in(window, mine().focus);
         if (found.parent) forget_sheet(found.parent, window);
         if (!found.has(WS_VISIBLE)) return;
         if (found.parent) {
             invalidate_outer(window);
             change_style(window, 0, WS_VISIBLE);
             leave_active(window);
-            if (has_focus) return_from(window);
             return;
         }
         SendMessageW(window, WM_SHOWWINDOW, 0, 0);

@@ -51,7 +51,6 @@ void set_style(HWND window, const styles& its_styles) {
         SetWindowPos(window, nullptr, 0, 0, 0, 0,
                      SWP_NOMOVE | SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE | SWP_FRAMECHANGED);
         tell_changed(window);
-        return_typed();
         return true;
     });
 }

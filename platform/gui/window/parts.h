@@ -67,8 +67,7 @@ struct top_part {
     surface_request request;         // as it was opened
     draw::region invalid;            // from the outer corner
     HWND last_focus = nullptr;       // when it was last active
-    HWND came_from = nullptr;        // his field, when he came here by hand
-    HWND displaced = nullptr;        // its program has disabled or hidden it while people worked there
+    HWND displaced = nullptr;        // a program has disabled or hidden it while the user worked there
     std::shared_ptr<const draw::picture> icon;
     std::vector<HWND> disabled;  // by this one, while it is modal
     std::vector<const floating*> above;
@@ -120,7 +119,6 @@ struct click {
     std::uint8_t button = 0;
     std::uint32_t time = 0;
     draw::point place;
-    bool is_lost = false;  // pointers.h
 };
 
 // What the pointer holds of a frame or a scroll bar until the button is released.
@@ -172,32 +170,12 @@ struct thread_state final : win::thread_part {
     std::array<std::uint8_t, 256> keys{};  // 0x80: down, 1: a lock key that is on
     pen_moves moves;
     click last_click;
-    int missed_button = 0;  // pressed on a page that has gone; its release is nothing, either
-    // The latest for a window that holds the pointer and could not take it.
-    std::shared_ptr<waiting_input> missed_move;
-    struct {
-        std::vector<std::shared_ptr<waiting_input>> presses;
-        std::optional<std::uint32_t> until;  // nobody has seen yet that a window is barred
-        click before;
-    } late;  // latepresses.cpp
     // What the key message taken last gives as text.
     std::uint32_t key_time = 0;
     std::uintptr_t key = 0;
     std::u16string key_text;
-    std::shared_ptr<copied_kinds> copied;  // when he pressed what was taken last, if it has gone since
-    HWND key_for = nullptr;                // on its way there, while the program hears of it first
-    std::uint16_t menu_key = 0;            // Alt or F10 was pressed alone, and is not yet released
-    std::vector<std::shared_ptr<waiting_input>> kept;  // keys whose field could not take them
-    // Keys that wait until all that was begun by earlier ones has ended: for whatever has the focus then.
-    std::vector<std::shared_ptr<waiting_input>> unanswered;
-    struct {
-        HWND to = nullptr;
-        std::uint64_t number = 0;
-    } led;  // by his program, when all keys before this one have arrived
-    struct {
-        HWND control = nullptr;
-        std::uint32_t since = 0;
-    } locked;  // by his program, and not for what he does
+    std::uint16_t menu_key = 0;  // Alt or F10 was pressed alone, and is not yet released
+    HWND opened = nullptr;       // by a timer, and gets the focus when the user pauses
     letter_search search;
     paint_pass* pass = nullptr;
     std::shared_ptr<input_taker> taker;
@@ -323,7 +301,7 @@ void show_surface(HWND window, bool show, bool activates);
 void tell_surface_place(HWND window);  // and its frame
 
 // active.cpp
-enum class reason { call, click, display };
+enum class reason { call, click, display, closing };
 bool activate(HWND window, reason why);
 void take_default_focus(HWND window);  // as WM_ACTIVATE does by default
 void forget_foreground(HWND window);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "gui/controls/dropped.h"
+#include "gui/window/input.h"
 #include "gui/window/parts.h"
 
 namespace gui {
@@ -86,8 +87,8 @@ class placing {
     }
 
     bool show() {
-        const bool activates =
-            !now_.parent && !has(SWP_NOACTIVATE) && now_.has(WS_VISIBLE) && !is_popup(now_);
+        const bool activates = !now_.parent && !has(SWP_NOACTIVATE) && now_.has(WS_VISIBLE) &&
+                               !is_popup(now_) && !leaves_keys(window_);
         const bool changes_frame = has(SWP_FRAMECHANGED);
         if (!now_.parent) {
             if (moves_ || sizes_ || changes_frame) tell_surface_place(window_);

@@ -84,6 +84,11 @@ SQLUINTEGER attribute_of(SQLHDBC handle, SQLINTEGER attribute) {
     return static_cast<SQLUINTEGER>(answer);
 }
 
+bool only_reads(const sql_text& text) {
+    return text.begins_with({"select", "values", "show", "pragma", "declare", "fetch", "close", "set",
+                             "begin", "start", "commit", "end", "abort", "rollback", "release", "savepoint"});
+}
+
 // Of a text that has ended the transaction.
 fate end_in(const sql_text& text) {
     return text.has_statement({"rollback", "abort"}) ? fate::lost : fate::committed;
@@ -175,10 +180,6 @@ std::u16string link::database_name() const {
            (has_place ? u"" : win::from_utf8(std::to_string(reinterpret_cast<std::uintptr_t>(handle))));
 }
 
-void link::note_writer() {
-    if (!has_written()) transaction_->writers.push_back(this);
-    if (!works.empty()) works.back()->note_writer();
-}
 bool link::has_written() const { return std::ranges::count(transaction_->writers, this); }
 bool link::has_others() const {
     return has_begun_ &&
@@ -229,17 +230,14 @@ outcome link::end_transaction(SQLSMALLINT how) {
     // A driver that has lost its server believes that nothing is open, and would call any commit a success.
     outcome ended = state();
     if (!ended) {
-        parts.clear();
+        tell(fate::lost);
         return ended;
     }
     ended = has_lost_work_ && how == SQL_COMMIT ? failure(lost_work) : finish(how);
     if (!ended) (void)finish(SQL_ROLLBACK);
-    if (ended && how == SQL_COMMIT) parts.tell_end(fate::committed);
-    has_begun_ = is_loss_told_once_ = false;
+    tell(ended && how == SQL_COMMIT ? fate::committed : fate::lost);
+    has_begun_ = has_lost_work_ = false;
     savepoint_.clear();
-    parts.clear();
-    // Those who wait have not heard that it was refused.
-    has_lost_work_ = !ended && how == SQL_COMMIT && parts.have_others_lost();
     return ended;
 }
 
@@ -258,100 +256,60 @@ void link::cut_statements_off() {
     for (cursor* each : std::exchange(cursors, {})) each->cut_off();
 }
 
+outcome link::break_works_off(bool commits) {
+    if (works.empty()) return {};
+    const bool loses_others = commits && works.front()->others_have_written_;
+    const outcome done = works.front()->take_back();
+    if (!done || !loses_others) return done;
+    (void)end_transaction(SQL_ROLLBACK);
+    return failure(lost_work);
+}
+
 outcome link::before(const sql_text& text) {
     if (is_ended_by_host && text.behind_transaction()) return failure(ended_by_host);
     // However somebody says it. A savepoint that goes may be from before.
     if (!works.empty() && (text.behind_transaction() || text.has_statement({"rollback", "release"})))
         if (outcome ready = break_works_off(text.has_statement({"commit", "end"})); !ready) return ready;
-    if (!works.empty() && text.has_statement({"savepoint"}))
-        if (outcome ready = works.front()->enclose_savepoint(); !ready) return ready;
-    (void)settle();  // told below
-    if (!works.empty()) works.back()->note_statement();
-    if (has_lost_work_ && !(text.begins_with({"rollback"}) && text.tokens().size() <= 2)) {
-        has_lost_work_ = !std::exchange(is_loss_told_once_, false);
+    if (has_lost_work_ && !(text.begins_with({"rollback"}) && text.tokens().size() <= 2))
         return failure(lost_work);
-    }
     has_lost_work_ = false;
-    if (!has_begun_) {
-        transaction_->writers.clear();
-        parts.forget_losers();
-    }
+    if (!has_begun_) transaction_->writers.clear();
     if (autocommit && !has_begun_) return {};
-    // In the transaction of a host any error takes all back.
-    const effect wanted = is_ended_by_host ? effect::none : effect_of(text, spoken);
-    const outcome ready = keeps_transactions() ? begin_statement(text, wanted) : outcome{};
-    if (has_begun()) parts.note(wanted);
-    if (wanted == effect::sure) note_writer();
-    writes_before_.reset();
-    if (ready && spoken == dialect::postgresql && wanted == effect::possible &&
-        text.begins_with({"select"}) && !text.is_for_update() &&
-        (parts.has_waiting_work() || transaction_.use_count() > 1))
-        writes_before_ = count_writes();
-    return ready;
+    if (!only_reads(text)) {
+        if (!has_written()) transaction_->writers.push_back(this);
+        if (!works.empty()) works.front()->others_have_written_ |= works.front()->others_run_;
+    }
+    return keeps_transactions() ? begin_statement(text) : outcome{};
 }
 
-outcome link::begin_statement(const sql_text& text, effect wanted) {
-    if (spoken == dialect::postgresql) return renew_savepoint(text, wanted);
-    if (!has_begun_) {
-        if (text.begins_with({"select", "pragma", "vacuum", "attach", "detach", "begin"})) return {};
-        (void)run(u"begin");  // fails inside the transaction of a handle's owner, which serves as well
-        has_begun_ = true;
-    }
-    if (!parts.needs_savepoint(wanted)) return {};
-    if (const std::u16string spent = parts.take_spent(); !spent.empty()) (void)run(u"release " + spent);
-    // Without one the work can't be told apart, which counts when it is to go.
-    if (const std::u16string name = new_name(); run(u"savepoint " + name)) parts.add_savepoint(name);
+outcome link::begin_statement(const sql_text& text) {
+    if (spoken == dialect::postgresql) return renew_savepoint(text);
+    if (has_begun_ || text.begins_with({"select", "pragma", "vacuum", "attach", "detach", "begin"}))
+        return {};
+    (void)run(u"begin");  // fails inside the transaction of a handle's owner, which serves as well
+    has_begun_ = true;
     return {};
 }
 
-// Each has a name of its own: older ones stay where the caller has put a savepoint on them. That before the
-// first statement of an event stays for it.
-outcome link::renew_savepoint(const sql_text& text, effect wanted) {
+// Each has a name of its own: older ones stay where the caller has put a savepoint on them.
+outcome link::renew_savepoint(const sql_text& text) {
     std::u16string sql = std::exchange(has_begun_, true) ? u"" : u"begin;";
-    std::u16string spent = std::exchange(savepoint_, {});
-    if (parts.has_savepoint(spent)) spent.clear();
-    const bool stays = parts.needs_savepoint(wanted);
-    // With that of an event goes the one behind it.
-    if (stays)
-        if (std::u16string older = parts.take_spent(); !older.empty()) spent = std::move(older);
-    if (!spent.empty()) sql += u"release " + spent + u';';
+    if (!savepoint_.empty()) sql += u"release " + std::exchange(savepoint_, {}) + u';';
     const bool needs_top_level =
         text.begins_with({"set"}) && text.tokens().size() > 1 && text.tokens()[1].is("transaction");
     if (!needs_top_level) sql += u"savepoint " + (savepoint_ = new_name());
     outcome ready = run(sql);
-    if (!ready)
-        give_up_transaction();
-    else if (stays)
-        parts.add_savepoint(savepoint_);
+    if (!ready) give_up_transaction();
     return ready;
 }
 
-// PostgreSQL tells in no other way whether the functions of a query have written: then their savepoint has
-// got a number, which is locked.
-std::int64_t link::count_writes() {
-    result counting(*this);
-    value count{type::int64};
-    const outcome ran = counting.execute(
-        {u"select count(*) from pg_locks where locktype = 'transactionid' and pid = pg_backend_pid()",
-         spoken},
-        {});
-    return ran && counting.fetch({&count, 1}) ? count.integer : 0;
-}
-
 void link::after(const sql_text& text, const outcome& ran) {
-    if (writes_before_ && ran && count_writes() > *writes_before_) {
-        parts.note(effect::sure);
-        note_writer();
-    }
     if (!keeps_transactions()) {
-        if (!ran || !text.behind_transaction()) return;
-        parts.tell_end(end_in(text));
-        parts.clear();
+        if (ran && text.behind_transaction()) tell(end_in(text));
         return;
     }
     const bool may_begin_or_end = text.has_statement(
         {"begin", "start", "savepoint", "release", "commit", "end", "rollback", "abort", "prepare"});
-    if (may_begin_or_end && ran) parts.note_control(text);
     if (!may_begin_or_end && (ran || !has_begun_)) return;
     const bool had_begun = has_begun_;
     if (spoken == dialect::sqlite)
@@ -361,42 +319,19 @@ void link::after(const sql_text& text, const outcome& ran) {
     else
         has_begun_ = !savepoint_.empty() && run(u"rollback to " + savepoint_);
     if (has_begun_) return;
-    if (ran) parts.tell_end(end_in(text));
+    if (ran) tell(end_in(text));
     give_up_transaction();
     has_lost_work_ = had_begun && !ran;
-}
-
-outcome link::settle() {
-    if (before_statement) before_statement();
-    return has_lost_work_ ? failure(lost_work) : outcome{};
 }
 
 outcome link::undo_statement() {
     return savepoint_.empty() || !has_begun_ ? outcome{} : run(u"rollback to " + savepoint_);
 }
 
-void link::go_back(const std::u16string& savepoint) {
-    if (savepoint.empty()) {
-        (void)break_works_off(false);  // all else goes as well
-        (void)end_transaction(SQL_ROLLBACK);
-        return;
-    }
-    if (!run(u"rollback to " + savepoint)) return give_up_transaction();
-    parts.go_back(savepoint);
-    if (spoken == dialect::postgresql) savepoint_ = savepoint;
-    while (!works.empty() && works.back()->kind_ == whole_work::kind::within_transaction &&
-           !parts.has_savepoint(works.back()->savepoint_)) {
-        works.back()->link_ = nullptr;
-        works.pop_back();
-    }
-}
-
-std::span<whole_work* const> link::works_behind(std::u16string_view savepoint) const {
-    const auto lies_behind = [&](const whole_work* each) {
-        return savepoint.empty() || (each->kind_ == whole_work::kind::within_transaction &&
-                                     parts.lies_behind(each->savepoint_, savepoint));
-    };
-    return {std::ranges::find_if(works, lies_behind), works.end()};
+void link::tell(fate its, std::size_t behind) {
+    std::vector<std::shared_ptr<fate>>& all = transaction_->followed;
+    for (std::size_t i = behind; i < all.size(); ++i) *all[i] = its;
+    all.resize(std::min(all.size(), behind));
 }
 
 void link::give_up_transaction() {
@@ -407,7 +342,7 @@ void link::give_up_transaction() {
 
 void link::forget_transaction() {
     savepoint_.clear();
-    parts.clear();
+    tell(fate::lost);
     has_begun_ = false;
 }
 
@@ -474,49 +409,16 @@ bool connection::has_begun() const { return link_->has_begun(); }
 bool connection::has_others() const { return link_->has_others(); }
 bool connection::is_of_others() const { return link_->is_of_others(); }
 
-void connection::serve(std::shared_ptr<const std::vector<std::uint64_t>> events,
-                       std::function<void()> before_statement) {
-    link_->parts.serve(std::move(events));
-    link_->before_statement = std::move(before_statement);
-}
-connection::taken connection::would_take_back(std::span<const std::uint64_t> events) const {
-    const event_parts::way_back way = link_->parts.find_way_back(events);
-    if (!way.is_needed) return taken::nothing;
-    return way.takes_others_along ? taken::more : taken::its_work;
-}
-bool connection::would_cut_off(std::span<const std::uint64_t> events) const {
-    const event_parts::way_back way = link_->parts.find_way_back(events);
-    return way.is_needed && !std::ranges::all_of(link_->works_behind(way.savepoint),
-                                                 [=](auto* each) { return each->can_begin_again(events); });
-}
-connection::taken connection::take_back(std::span<const std::uint64_t> events) {
-    const taken goes = would_take_back(events);
-    if (goes == taken::nothing) return goes;
-    const std::u16string savepoint = link_->parts.find_way_back(events).savepoint;
-    std::vector<whole_work*> unbegun;
-    if (!would_cut_off(events)) {
-        const auto behind = link_->works_behind(savepoint);
-        unbegun.assign(behind.begin(), behind.end());
-        link_->works.resize(link_->works.size() - unbegun.size());
-    }
-    if (goes == taken::more) link_->parts.note_losers();
-    link_->go_back(savepoint);
-    for (whole_work* const each : unbegun) each->begin_again();
-    return goes;
-}
-void connection::join_events(std::uint64_t event, std::uint64_t to) { link_->parts.join(event, to); }
 void connection::lose_work() {
-    link_->parts.clear();
     (void)rollback();  // what fails is given up by the server
     link_->lose_work();
 }
 std::shared_ptr<const fate> connection::follow_work() {
-    return link_->has_begun() ? link_->parts.follow() : nullptr;
+    return link_->has_begun() ? link_->follow() : nullptr;
 }
 
 outcome connection::reset() {
     link_->cut_statements_off();
-    serve(nullptr);
     reserve_end(false);
     outcome done = rollback();
     if (done) done = set_autocommit(true);

@@ -10,7 +10,7 @@
 #pragma once
 
 #include "shr/db/connecttext.h"
-#include "shr/db/parts.h"
+#include "shr/db/sqltext.h"
 
 struct sqlite3;
 
@@ -20,15 +20,14 @@ class link;
 
 // The transaction of a handle. All connections over the same one know the same of it.
 struct open_transaction {
-    std::vector<whole_work*> works;  // that are open, the outermost first
-    event_parts parts;
+    std::vector<whole_work*> works;               // that are open, the outermost first
+    std::vector<std::shared_ptr<fate>> followed;  // by those who have worked in it
     std::vector<const link*> writers;
     std::uint64_t names = 0;
     std::u16string port;         // of the server, which drivers don't tell
     bool has_begun = false;      // by a statement, the layer's or the caller's
     std::u16string savepoint;    // before the latest statement
     bool has_lost_work = false;  // the database has rolled back what the caller believes open
-    bool is_loss_told_once = false;
 };
 
 class link {
@@ -52,16 +51,14 @@ class link {
     outcome before(const sql_text& text);
     void after(const sql_text& text, const outcome& ran);
     outcome undo_statement();
-    // Where somebody wants to take work back, he does so now. A failure when that has lost all.
-    outcome settle();
-    // Empty: to the beginning of the transaction.
-    void go_back(const std::u16string& savepoint);
-    // The works that lie behind a way back.
-    std::span<whole_work* const> works_behind(std::u16string_view savepoint) const;
     // That the caller believes open: what he does next fails.
     void lose_work() { has_lost_work_ = true; }
-    // With autocommit nobody says rollback: the next statement alone fails.
-    void lose_work_once() { has_lost_work_ = is_loss_told_once_ = true; }
+    std::shared_ptr<const fate> follow() {
+        return transaction_->followed.emplace_back(std::make_shared<fate>(fate::open));
+    }
+    std::size_t followed_count() const { return transaction_->followed.size(); }
+    // Those who follow the work behind so many others.
+    void tell(fate its, std::size_t behind = 0);
     // A statement of the layer's own, without a result.
     outcome run(std::u16string_view sql);
     // Why the last call on the handle has failed. Notices when the server has gone.
@@ -92,8 +89,6 @@ class link {
 
   public:
     std::vector<whole_work*>& works = transaction_->works;
-    event_parts& parts = transaction_->parts;
-    std::function<void()> before_statement;
 
     bool autocommit = true;
     bool is_ended_by_host = false;  // the transaction, and by no statement
@@ -103,23 +98,19 @@ class link {
     outcome read_sqlite_file();  // a failure for one that is damaged or no database
     bool keeps_transactions() const { return spoken != dialect::standard && autocommit_found_; }
     outcome finish(SQLSMALLINT how);
-    outcome begin_statement(const sql_text& text, effect wanted);
-    outcome renew_savepoint(const sql_text& text, effect wanted);
+    outcome begin_statement(const sql_text& text);
+    outcome renew_savepoint(const sql_text& text);
     void give_up_transaction();
     void forget_transaction();
-    void note_writer();
     bool has_written() const;
-    std::int64_t count_writes();
 
     std::uint64_t& names_ = transaction_->names;
     bool& has_begun_ = transaction_->has_begun;
     std::u16string& savepoint_ = transaction_->savepoint;
     bool& has_lost_work_ = transaction_->has_lost_work;
-    bool& is_loss_told_once_ = transaction_->is_loss_told_once;
     bool is_attached_ = false;
     bool autocommit_found_ = true;  // an attached handle without it has transactions of its driver
     bool is_lost_ = false;
-    std::optional<std::int64_t> writes_before_;  // a query that may write
 };
 
 }  // namespace shr::db

@@ -31,7 +31,6 @@ class sql_text {
     }
     bool begins_with(std::initializer_list<std::string_view> words) const;
     std::vector<std::span<const token>> statements() const;
-    bool may_have_several() const { return has_several_; }
     // Any of its statements.
     bool has_statement(std::initializer_list<std::string_view> first_words) const;
     bool is_for_update() const;

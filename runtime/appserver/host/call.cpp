@@ -138,7 +138,7 @@ static void perform(COB_THIS* session, hosted_call* call, Arguments... arguments
 void hosted_call::run() {
     outcome.status = orb::failure::internal;  // until there is an answer
     switch (called_.kind) {
-        case member::routine: return perform<OB_OREQ_INVOKE>(session_, this, 1u);
+        case member::routine: return perform<OB_OREQ_INVOKE>(session_, this, 1u, false);
         case member::read: return perform<OB_OREQ_GET_PROP>(session_, this);
         case member::write: return perform<OB_OREQ_SET_PROP>(session_, this);
     }

@@ -75,8 +75,6 @@ const struct : control_family {
 
     std::uint16_t tells(FN_CTLDATA& tab, std::int32_t code, std::uint16_t event, LPARAM) const override {
         if (code == TCN_SELCHANGE) ctlmethods::page_chosen(tab);
-        if (code == NM_CLICK) ctlmethods::know_pages(tab);
-        if (code == TCN_KEYDOWN) ctlmethods::return_page(tab);
         return event;
     }
     const page_holder& pages() const override { return tab_pages(); }

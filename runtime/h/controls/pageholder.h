@@ -31,10 +31,6 @@ class page_holder {
     // The letter underlined in the page's title was typed.
     virtual void go_to(FN_CTLDATA&) const {}
     virtual void show(FN_CTLDATA&) const {}
-    // Shows the page again that people still see, and leaves them where they are.
-    virtual void turn_back(FN_CTLDATA&) const {}
-    // The page that they saw in the place of this one as they pressed. Null in what has no pages.
-    virtual HWND seen_for(const FN_CTLDATA&, std::uint32_t) const { return nullptr; }
     // Ctrl+Tab in the holder. False when it has no other page.
     virtual bool shows_next(FN_CTLDATA&, bool) const { return false; }
 
@@ -50,15 +46,9 @@ namespace pages {
 // Whether it is a page, also while another one covers it, and whether people can go there.
 bool is_one(const FN_CTLDATA& part);
 bool can_be_chosen(const FN_CTLDATA& part);
-// Whether people saw it as they pressed the latest key, and can press it. A timer may have turned its page
-// since: it comes back before the control does anything, or they have pressed nothing.
 bool can_press(HWND control);
-bool bring_back(HWND control);
 // The page with the control, where another one covers it.
 void show_with(HWND control);
-// The page that they saw where another one has come with this control. Null: they know that, as where they
-// are.
-HWND seen_before(HWND control, std::uint32_t pressed, HWND where_they_are = nullptr);
 // The control, and all in it that has pages.
 void begin(FN_CTLDATA& opened);
 // In the nearest holder around the control, else in the first one of its window. False when there is none.

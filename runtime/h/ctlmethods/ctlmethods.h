@@ -48,8 +48,6 @@ void resize_pages(FN_CTLDATA& tab);
 bool select_page(FN_CTLDATA& tab, std::int32_t page);  // false when a script has refused
 void page_chosen(FN_CTLDATA& tab);                     // makes it, if need be, and shows it
 void show_chosen_page(FN_CTLDATA& tab);                // and hides the others
-void return_page(FN_CTLDATA& tab);                     // that people saw as they pressed a key
-void know_pages(FN_CTLDATA& holder);                   // people have chosen what it shows now
 std::int32_t tab_at_cursor(FN_CTLDATA& tab);
 
 // List boxes and drop-downs.

@@ -50,11 +50,8 @@ struct rt_run_state {
     // By a HALT, or an error that nobody handled: what was posted does not run any more. A host that hears of
     // errors decides itself whether it goes on.
     bool is_given_up;
-    bool has_broken_off;            // a script of the running event, without an error that could be caught
-    std::int32_t yields_at;         // the depth of the innermost script that has yielded; 0 for none
     std::uint32_t ended_by_errors;  // objects whose destructor events run, since an error has ended them
     std::uint32_t runs_posted_call;
-    std::uint32_t connects;  // of transaction objects, so far
     ob_loaded_library* native_libraries;
 
     // What the host wants of the run.

@@ -27,20 +27,6 @@ class event_nesting {
     sql::waiting_work work_;
 };
 
-// But to a script that has yielded they are handed.
-class yielding_script {
-  public:
-    explicit yielding_script(COB_THIS* session);
-    ~yielding_script();
-    yielding_script(const yielding_script&) = delete;
-    yielding_script& operator=(const yielding_script&) = delete;
-
-  private:
-    COB_THIS* session_;
-    event_nesting nesting_;
-    std::int32_t outer_;
-};
-
 class waiting_script {
   public:
     explicit waiting_script(COB_THIS* session);

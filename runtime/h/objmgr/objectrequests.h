@@ -7,7 +7,6 @@
 #include "engine/errornumbers.h"
 #include "objmgr/marshaling.h"
 #include "objmgr/request.h"
-#include "sql/leftwork.h"
 
 class OV_INTERFACE OB_OBJECT_REQUEST : public OB_REQUEST {
   public:
@@ -29,11 +28,6 @@ class OV_INTERFACE OB_OBJECT_REQUEST : public OB_REQUEST {
     }
     virtual std::uint32_t exceptionRaised() { return 0; }
 
-    // The event of this program that waits for the answer.
-    void set_caller(std::uint64_t event) { caller_ = event; }
-    // For whoever has read the answer.
-    sql::left_works take_left_work() { return std::exchange(left_, {}); }
-
   protected:
     OB_OBJECT_REQUEST(OB_IMARSHALING* marshaler, std::uint32_t failure_message);
     ~OB_OBJECT_REQUEST() = default;
@@ -43,8 +37,6 @@ class OV_INTERFACE OB_OBJECT_REQUEST : public OB_REQUEST {
     ob_status answer(COB_THIS* session, ob_status done, value_record* result);
 
     slots::counted<OB_IMARSHALING> marshaler_;
-    std::uint64_t caller_ = 0;
-    sql::left_works left_;
 
   private:
     ob_status answer_error(COB_THIS* session);
@@ -55,12 +47,11 @@ class OV_INTERFACE OB_OBJECT_REQUEST : public OB_REQUEST {
 
 class OV_INTERFACE OB_OREQ_INVOKE final : public OB_OBJECT_REQUEST {
   public:
-    // Scripts of this program wait for what it answers, and may go on with the transaction when it fails.
-    // Nobody does for another program, or for what was posted.
-    OB_OREQ_INVOKE(OB_IMARSHALING* marshaler, std::uint32_t synchronous, bool is_from_elsewhere = false)
+    // A host may have its own rules for what a failed call has left open.
+    OB_OREQ_INVOKE(OB_IMARSHALING* marshaler, std::uint32_t synchronous, bool ends_work = true)
         : OB_OBJECT_REQUEST(marshaler, error::object_call_failed),
           synchronous_(synchronous),
-          ends_work_(!synchronous || is_from_elsewhere) {}
+          ends_work_(ends_work) {}
 
     void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
     ob_status execute(COB_THIS* session) override;

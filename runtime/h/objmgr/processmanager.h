@@ -45,9 +45,6 @@ namespace objmgr {
 // A session like the primary one for callers that descend from that, else like the caller.
 ob_status make_session_for(COB_THIS* caller, OB_ILOCAL_SESSION** session);
 
-// Null when it has ended. Another one may have taken its place in memory.
-slots::counted<OB_ILOCAL_SESSION> find_session(OB_ILOCAL_SESSION* session);
-
 // The first step of a session's end: it takes no more requests, and its proxies, its shared objects and the
 // sessions that depend on it end; for the primary session the process manager too. False when a script of
 // those still runs. It may be called again.

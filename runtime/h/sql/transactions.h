@@ -23,7 +23,6 @@ namespace sql {
 // An open cursor or an executed procedure. The statements derive what they keep of one.
 struct open_cursor {
     virtual ~open_cursor() = default;
-    std::uint64_t event = 0;  // that has opened it
 };
 
 // Items of the enumeration that the sqlpreview event is given.
@@ -39,8 +38,7 @@ struct rtdb_transaction : std::enable_shared_from_this<rtdb_transaction> {
     bool is_borrowed;                   // from a host, who disconnects it
     bool had_autocommit = false;        // before the transaction of a host
     std::uint32_t ended_by_errors = 0;  // of the run, when it was connected
-    std::uint32_t connect = 0;          // its number in the run
-    bool is_abandoned = false;  // by the script that has connected it and failed; no statement has come since
+    std::uint32_t begun_by = 0;         // the event that has begun what is open; 0 until somebody asks
     // Emptied by commit, rollback, disconnect and by switching autocommit on.
     std::vector<std::shared_ptr<sql::open_cursor>> cursors;
 };
@@ -71,8 +69,6 @@ namespace sql {
 
 using transaction = std::shared_ptr<rtdb_transaction>;
 
-void keep_open(rtdb_transaction& record, std::shared_ptr<open_cursor> made);
-
 // The record of an object that is not null. Without one, the object has been told that it is not connected.
 transaction resolve(COB_THIS* session, OB_OBJECT* object);
 
@@ -99,43 +95,35 @@ void end_all(COB_THIS* session, ending why);
 shr::db::outcome take_refusal(COB_THIS* session);
 // Nobody goes on with what a lost client has begun. A script that still runs there may commit its own.
 void give_up_session(COB_THIS* session);
-// An error that nobody handles ends the program, and its other sessions.
+// An error ends the program, and its other sessions.
 void give_up_run(COB_THIS* session);
+bool has_failed(const COB_THIS* session);
 
-// An event that fails takes back what it has done itself, in transactions that others have begun, too. These
-// may be events before it, whose work is whole, or scripts that wait below it and go on. So every event has a
-// number, by which a connection tells their work apart (shr/db/parts.h). Each script that runs at an event's
-// own level is one (engine::event_nesting); what it waits for inside, such as a call of another program that
-// calls back, counts as its own when it has ended well.
-//
-// What an event does while another waits lies behind the work of that. If the other fails then, both have to
-// go, and the next statement of the program tells it. So it is where the database has no savepoints.
+// Whether an error ends what was begun when the run had so many objects ended by errors.
+bool is_cut_off(COB_THIS* session, std::uint32_t ended_by_errors);
+
+// A script waits, while others run: what these begin is theirs.
 class waiting_work {
   public:
-    enum class meanwhile : std::uint8_t { others_run, its_calls_run };
-    explicit waiting_work(COB_THIS* session, meanwhile what = meanwhile::others_run);
+    explicit waiting_work(COB_THIS* session);
     ~waiting_work();
     waiting_work(const waiting_work&) = delete;
     waiting_work& operator=(const waiting_work&) = delete;
 
   private:
-    const std::shared_ptr<struct running_events> events_;
+    COB_THIS* const session_;
+    std::size_t depth_;
 };
-std::uint64_t running_event(COB_THIS* session);
-// Whether an error ends what was begun when the run had so many objects ended by errors. Destructors run
-// without it, but what these begin themselves ends as usual.
-bool is_cut_off(COB_THIS* session, std::uint32_t ended_by_errors);
 // The next statement is that of another event.
 void end_event(COB_THIS* session);
-// A script has caught an error. Behind so many connects of the run it has begun what has failed: objects of
-// that which nobody can reach any more, since they lead to each other, end later than it.
-void note_caught(COB_THIS* session, std::uint32_t connects);
-// The event has failed, and nobody can catch it.
+// The event has failed, and the program goes on: the transactions that it has begun are rolled back. One that
+// was open before may hold the work of others, so the program decides.
 void give_up_event(COB_THIS* session);
-// A script ends the run. Others that wait below it are cut off in the middle.
+// A script ends the run. What others have begun that wait below it is cut off in the middle.
 void halt(COB_THIS* session);
-// A call of another program, or a posted one, has ended, perhaps with an error that no script has caught, or
-// without an answer that can travel. Its work is taken back then (leftwork.h tells of other calls).
+// So it is with a call of another session or program: with an error that no script has caught, or an answer
+// that can't travel, it has failed. But where a script waits below it, that one goes on, and decides.
+void begin_call(COB_THIS* session);
 void end_call(COB_THIS* session, bool has_failed);
 // Ends the transactions of several sessions as one, for the host of their components: they commit when it
 // `keeps` them and none has voted against it. The databases commit one after the other. The first that

@@ -5,7 +5,6 @@
 #include "objmgr/session.h"
 #include "objmgr/tracecategories.h"
 #include "objmgr/waitingwork.h"
-#include "sql/leftwork.h"
 #include "win/guard.h"
 
 namespace {
@@ -41,13 +40,11 @@ ob_status run_request(COB_THIS* session, OB_REQUEST_QUEUE* queue, OB_REQUEST* re
         queue->setCurrentCallId(&call_id);
     }
     std::int32_t depth = session->nesting_depth;
-    const std::size_t events = sql::event_depth(session);
     ob_status result = status::fail;
     if (auto failure = win::guard([&] { result = request->execute(session); })) {
         shr_log_exception(&*failure, "executeOneRequest 1");
         // What the crash cut off can't lower it any more.
         session->nesting_depth = depth;
-        sql::cut_events_off(session, events);
         result = abort_request(session, queue, request);
     } else {
         trace_line(session, trace::dispatch, "Queue(%08X) ExecutedRequest: (%08X) result(%08X)\n",
@@ -85,7 +82,6 @@ bool dispatch_step(COB_THIS* session, dispatching& loop) {
     bool failed = false;
     OB_REQUEST* request = nullptr;
     loop.result = loop.queue->nextRequest(loop.mode, &request);
-    sql::end_given_up(session);
     if (loop.result < 0) {
         loop.exit = 1;
         failed = true;
@@ -94,7 +90,6 @@ bool dispatch_step(COB_THIS* session, dispatching& loop) {
     } else if (request) {
         loop.result = run_request(session, loop.queue, request);
         worked = 1;
-        sql::end_given_up(session);
         if (session->nesting_depth == 0) ob_run_garbage_collection(session, 0);
     } else if (!loop.exit && loop.mode != queue_nested && loop.takes_messages) {
         loop.result = pump_message(session, &worked, &loop.exit);

@@ -106,14 +106,11 @@ ob_status OB_OBJECT_REQUEST::answer_exception(COB_THIS* session) {
 ob_status OB_OBJECT_REQUEST::answer(COB_THIS* session, ob_status done, value_record* result) {
     // A caller that can't be answered has ended.
     if (session->pending_exception || session->run->current_error) {
-        left_ = sql::leave_work(session);
         if (answer_exception(session) < 0) (void)answer_error(session);
         return done < 0 ? done : status::fail;
     }
     if (done >= 0) done = marshaler_->writeReply(result, 0);
-    if (done >= 0) return done;
-    std::ranges::move(sql::leave_work(session), std::back_inserter(left_));
-    (void)answer_error(session);
+    if (done < 0) (void)answer_error(session);
     return done;
 }
 
@@ -161,21 +158,17 @@ ob_status OB_OREQ_INVOKE::invoke(COB_THIS* session, OB_OBJECT* object, std::uint
 
 ob_status OB_OREQ_INVOKE::execute(COB_THIS* session) {
     nesting_scope nesting(session);
-    sql::served_call served(session, caller_);
+    sql::begin_call(session);
     addressed_object target(marshaler_.get());
     received_arguments arguments(session, marshaler_.get());
-    const std::uint32_t connects = session->run->connects;
     ob_status done = arguments.have_arrived && target.get()
                          ? invoke(session, target.get(), arguments.count, arguments.records)
                          : status::fail;
     exception_raised_ = session->pending_exception != nullptr;
     if (ends_work_) sql::end_call(session, done < 0);
-    if (done >= 0 && !exception_raised_ && !session->run->current_error) left_ = served.keep();
     value_record result = last_result(session);
     done = answer(session, done, &result);
     if (ends_work_ && done < 0) sql::end_call(session, true);
-    if (done < 0) sql::note_caught(session, connects);
-    session->run->has_broken_off = false;  // which the caller has been told
     drop_last_result(session);
     return done;
 }
@@ -224,10 +217,8 @@ ob_status OB_OREQ_DESTROY::setup(OB_OBJECT* target) {
 
 ob_status OB_OREQ_DESTROY::execute(COB_THIS* session) {
     nesting_scope nesting(session);
-    sql::served_call served(session, caller_);
     addressed_object target(marshaler_.get());
     if (target.reference()) target.reference()->destroyObject();
-    if (!target.get()) left_ = served.keep();
     ob_status done =
         answer(session, target.reference() && !target.get() ? status::ok : status::fail, nullptr);
     return done < 0 ? done : marshaler_->releaseTarget();

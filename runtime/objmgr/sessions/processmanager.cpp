@@ -82,13 +82,6 @@ class OB_PROCESS final : public OB_IPROCESS {
         return session == primary_.get();
     }
 
-    slots::counted<OB_ILOCAL_SESSION> find(OB_ILOCAL_SESSION* session) {
-        std::scoped_lock lock(lock_);
-        const bool is_there =
-            session == primary_.get() || sessions_.contains(static_cast<OB_LOCAL_SESSION*>(session));
-        return slots::counted<OB_ILOCAL_SESSION>(is_there ? session : nullptr);
-    }
-
     ob_status create(const session_settings& settings, OB_ILOCAL_SESSION* parent,
                      OB_ILOCAL_SESSION** session) {
         *session = nullptr;
@@ -192,10 +185,6 @@ ob_status objmgr::make_session_for(COB_THIS* caller, OB_ILOCAL_SESSION** session
     if (!root) return status::fail;
     return process().is_primary(root) ? process().createSession(session)
                                       : process().create(session_settings::of(caller), root, session);
-}
-
-slots::counted<OB_ILOCAL_SESSION> objmgr::find_session(OB_ILOCAL_SESSION* session) {
-    return process().find(session);
 }
 
 bool objmgr::leave_process(COB_THIS* session) {

@@ -153,14 +153,12 @@ class OB_OBJECT_REMOTE::exchange {
         ob_status result = request_ ? setup(*request_.get()) : status::fail;
         if (result < 0) return result;
         if (!request_->isSynchronous()) return connection_->addRequest(request_.get());
-        request_->set_caller(sql::calling_event(session_));
         do {
             slots::counted<OB_REQUEST> reply;
             bool was_sent;
             result = send_and_wait(session_, connection_.get(), request_.get(), reply, was_sent);
             if (result >= 0) connection_->endCall();
             if (was_sent) result = request_->readReply(result, reply.get());
-            if (reply) sql::take_over(session_, request_->take_left_work());
         } while (result == status::send_again);
         return result;
     }

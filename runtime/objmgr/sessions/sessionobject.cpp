@@ -232,7 +232,6 @@ ob_status objmgr::send_and_wait(COB_THIS* session, OB_ISESSION* target, OB_REQUE
         session->request_queue->dropReplyFrame();
         return result;
     }
-    const sql::waiting_work own_work(session, sql::waiting_work::meanwhile::its_calls_run);
     OB_REQUEST* answer;
     result = ob_wait_for_reply(session, &answer);
     reply = slots::counted<OB_REQUEST>::adopt(answer);

@@ -2,7 +2,6 @@
 global type caller from nonvisualobject
     oleobject order
     string customer = "caller"
-    transaction books
 end type
 
 event constructor
@@ -142,36 +141,6 @@ end subroutine
 // A caller is called while he waits.
 public subroutine test_callbacks ()
     order.ask(this)                             // => string caller
-end subroutine
-
-// What one of them has left half done is gone, whether it is caught there or here.
-public subroutine test_callbacks_that_fail ()
-    long count
-    books = create transaction
-    books.connecttext = ":memory:"
-    connect using books;
-    execute immediate "create table marks (mark integer)" using books;
-    insert into marks values (1) using books;
-    order.ask_in_vain(this, true)
-    try
-        order.ask_in_vain(this, false)
-    catch (runtimeerror e)
-    end try
-    order.ask_well(this)
-    select count(*) into :count from marks using books;
-    count                                       // => long 2
-    rollback using books;
-    destroy books
-end subroutine
-
-public subroutine book ()
-    insert into marks values (2) using books;
-end subroutine
-
-public subroutine book_half ()
-    int zero
-    insert into marks values (3) using books;
-    zero = 1 / zero
 end subroutine
 
 public subroutine test_errors ()

@@ -20,23 +20,6 @@ public subroutine test_overloads ()
     order.which(order.make("Ada"))              // => string order
 end subroutine
 
-private subroutine sell (string way)
-    oleobject shop = create oleobject, nobody
-    shop.newobject("Shop.Order")
-    shop.sell()
-    if way = "fails" then nobody.sell()
-end subroutine
-
-// Half of the work goes with whoever has had it done.
-public subroutine test_failed_callers_sell_nothing ()
-    sell("")
-    try
-        sell("fails")
-    catch (runtimeerror e)
-    end try
-    order.sell()                                // => long 2
-end subroutine
-
 public subroutine test_null ()
     long one = 5, nothing
     string other

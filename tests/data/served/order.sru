@@ -221,22 +221,6 @@ public function string ask (any other)
     return caller.customer
 end function
 
-public subroutine ask_well (any other)
-    oleobject caller
-    caller = other
-    caller.book()
-end subroutine
-
-public subroutine ask_in_vain (any other, boolean catches)
-    oleobject caller
-    caller = other
-    try
-        caller.book_half()
-    catch (runtimeerror e)
-        if not catches then throw e
-    end try
-end subroutine
-
 public function date no_day ()
     date day = null
     return day

@@ -223,7 +223,7 @@ bool button_control::take_pointer(std::uint32_t number, std::intptr_t second) {
             if (is_held) release(area().contains(place_in(second)));
             return true;
         case WM_CAPTURECHANGED:
-            if (is_held) lose_press(window()), release(false);
+            if (is_held) release(false);
             return true;
         default: return false;
     }
@@ -297,12 +297,7 @@ std::intptr_t button_control::handle(std::uint32_t number, std::uintptr_t first,
             return result;
         }
         case WM_KILLFOCUS:
-            // What is pressed by key counts, also when he goes on before he lets go, or a timer opens a
-            // question.
-            if (held_ == held::by_key && !win::is_by_hand())
-                post_call(window(),
-                          [this] { can_have_focus(window()) ? click() : press_later(window(), VK_SPACE); });
-            if (held_ == held::by_key) release(win::is_by_hand());
+            if (held_ == held::by_key) release(win::is_by_hand());  // also when he goes on before he lets go
             if (gone()) return 0;
             break;
         default:
@@ -345,14 +340,6 @@ bool is_button(HWND window) {
 
 bool is_push_button(HWND window) {
     return is_button(window) && is_push_button(kind_of(style_of(window).style));
-}
-
-bool only_shows(HWND window) {
-    const auto* const own = control_of<button_control>(window);
-    if (!own) return false;
-    const face& shown = own->its_face();
-    return kind_of(style_of(window).style) == BS_GROUPBOX || std::holds_alternative<label>(shown) ||
-           std::holds_alternative<image>(shown) || std::holds_alternative<drawing>(shown);
 }
 
 void set_edge(HWND window, edge which) {

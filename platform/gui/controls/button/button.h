@@ -29,7 +29,6 @@ inline constexpr std::uint32_t BST_CHECKED = 1, BST_INDETERMINATE = 2, BST_PUSHE
 // Whether that is one of them, and one to be pressed.
 bool is_button(HWND window);
 bool is_push_button(HWND window);
-bool only_shows(HWND window);  // a label, a picture, a frame around others
 
 // A push button without a face, until the pointer is over it.
 void draw_flat(HWND window);

@@ -406,7 +406,6 @@ std::optional<std::intptr_t> picker_control::answer_input(std::uint32_t number, 
         case WM_KEYDOWN:
         case WM_CHAR: {
             // Its program hears of the value before it has done with the key.
-            const key_on_its_way waits(window(), number, first);
             if (number == WM_KEYDOWN) return edit_ || press_key(first) ? std::optional(0) : std::nullopt;
             type(static_cast<char16_t>(first));
             return 0;

@@ -377,8 +377,7 @@ std::optional<std::intptr_t> list_view_control::answer_input(std::uint32_t numbe
             if (place.y < header_height() || tell(NM_RCLICK, row_at(place), 0, place)) return 0;
             return std::nullopt;  // which opens the context menu
         case WM_CAPTURECHANGED:
-            if (std::exchange(holds_, holds::nothing) == holds::header && pressed_ == none)
-                lose_press(window());
+            holds_ = holds::nothing;
             header_.held = {};
             invalidate();
             return 0;

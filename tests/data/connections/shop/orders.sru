@@ -90,14 +90,6 @@ public subroutine book_another ()
     insert into books values (2) using shop_books;
 end subroutine
 
-// By a connection that ends with the object.
-public subroutine book_alone ()
-    own_books = create transaction
-    own_books.connecttext = "books.db"
-    connect using own_books;
-    insert into books values (4) using own_books;
-end subroutine
-
 public subroutine tear_up ()
     delete from books using shop_books;
 end subroutine

@@ -95,11 +95,11 @@ public subroutine test_each_client_has_its_session ()
 end subroutine
 
 // Takes its own connection along.
-public subroutine fail_in_the_middle (boolean is_alone)
+public subroutine fail_in_the_middle ()
     orders o, nobody
     connection anna = connect("anna", "")
     anna.createinstance(o)
-    if is_alone then o.book_alone() else o.book()
+    o.book()
     nobody.count()
 end subroutine
 
@@ -107,22 +107,19 @@ end subroutine
 public subroutine test_failed_clients_leave_no_half ()
     connection bert
     orders o
-    int i
-    for i = 1 to 2
-        try
-            fail_in_the_middle(i = 2)
-        catch (nullobjecterror e)
-        end try
-        bert = connect("bert", "")
-        bert.createinstance(o)
-        o.book() // => 1
-        destroy bert
-        bert = connect("bert", "")
-        bert.createinstance(o)
-        o.book() // => 2
-        o.tear_up()
-        bert.disconnectserver() // => 0
-    end for
+    try
+        fail_in_the_middle()
+    catch (nullobjecterror e)
+    end try
+    bert = connect("bert", "")
+    bert.createinstance(o)
+    o.book() // => 1
+    destroy bert
+    bert = connect("bert", "")
+    bert.createinstance(o)
+    o.book() // => 2
+    o.tear_up()
+    bert.disconnectserver() // => 0
 end subroutine
 
 // Its last commit is that of the server.

@@ -85,3 +85,29 @@ public subroutine test_scripts_fill_a_set ()
     holder.GetRecordSet(set)                            // => integer 1
     set.recordcount                                     // => long 1
 end subroutine
+
+// A column may keep fewer places than the table.
+public subroutine test_rows_of_a_set_are_found_in_the_table ()
+    transaction books = create transaction
+    datastore from = create datastore
+    datastore to = create datastore
+    adoresultset holder = create adoresultset
+    oleobject set = create oleobject
+    resultset rows
+    string definition = "update rates~nretrieve~nselect id, rate from rates;~nend retrieve~nlong id key~ndecimal"
+    books.connecttext = ":memory:"
+    connect using books;
+    execute immediate "create table rates (id integer primary key, rate numeric(12, 4))" using books;
+    execute immediate "insert into rates values (1, 21.4095)" using books;
+    from.Create(definition + " rate")
+    from.SetTransObject(books)
+    from.Retrieve()                                     // => long 1
+    from.GenerateResultSet_RS(rows)
+    holder.SetResultSet(rows)
+    holder.GetRecordSet(set)
+    to.Create(definition + "{2} rate")
+    to.SetTransObject(books)
+    to.Retrieve(set)                                    // => long 1
+    to.SetItem(1, "rate", 22)
+    to.Update()                                         // => integer 1
+end subroutine

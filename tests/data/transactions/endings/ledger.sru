@@ -47,11 +47,6 @@ private subroutine take (string letter)
                 work_apart("f")
             catch (runtimeerror e)
             end try
-        when "o"
-            try
-                work_in_ring()
-            catch (runtimeerror e2)
-            end try
         when "q"
         when "x"
             fail()
@@ -59,8 +54,6 @@ private subroutine take (string letter)
             throw create oops
         when "m"
             stillborn made = create stillborn
-        when "b"
-            suicide short = create suicide
         else
             vote(letter)
     end case
@@ -75,19 +68,6 @@ private subroutine work_apart (string letter)
     if letter = "k" then insert into promises values (99) using own;
     if letter = "d" then disconnect using own;
     if letter = "f" then fail()
-end subroutine
-
-// By one that nobody can reach afterwards, though something leads to it.
-private subroutine work_in_ring ()
-    ring one = create ring, other = create ring
-    one.next = other
-    other.next = one
-    transaction own = create transaction
-    one.own = own
-    @OWN@
-    connect using own;
-    insert into marks values (1) using own;
-    fail()
 end subroutine
 
 private subroutine fail ()

@@ -204,30 +204,6 @@ private function string differences (datastore store)
     return all
 end function
 
-// While an update writes, its event lets others run. Gives what they were told, and what there is of their row.
-public function string others_meanwhile ()
-    long found, refused
-    string all
-    for refused = 0 to 1
-        patient store = create patient
-        store.Create("update known~nretrieve~nselect id from known;~nend retrieve~nlong id key", all)
-        store.SetTransObject(sqlca)
-        store.SetItem(store.InsertRow(0), "id", 1001)
-        store.SetItem(store.InsertRow(0), "id", 1002 - refused)
-        told = ""
-        this.post write_and_save(refused = 0)
-        told += " " + String(store.Update())
-        commit;
-        all += told + " " + String(sqlca.sqlstatus)
-        rollback;
-        select count(*) into :found from known where id = 1000;
-        all += " " + String(found) + ";"
-        delete from known where id >= 1000;
-        commit;
-    end for
-    return all
-end function
-
 // A row that waits for its commit, while another event fails.
 public function boolean keeps_key ()
     long at = numbered.InsertRow(0)
@@ -242,31 +218,6 @@ public function boolean keeps_key ()
     numbered.ResetUpdate()
     return numbered.GetItemNumber(at, "id") > 0
 end function
-
-// An event fails behind which another one has worked, so all of the transaction goes. Gives how many rows count
-// as changes then, and what becomes of them.
-public function string lost_to_others ()
-    known.SetItem(known.InsertRow(0), "id", 2001)
-    string all = String(known.Update()) + String(known.ModifiedCount())
-    this.post work("o(o)x")
-    try
-        Yield()
-    catch (runtimeerror e)
-    end try
-    all += " " + String(known.ModifiedCount())
-    commit;
-    all += " " + String(sqlca.sqlstatus) + " " + String(known.Update())
-    commit;
-    return all + " " + String(sqlca.sqlstatus) + " " + String(known.ModifiedCount())
-end function
-
-public subroutine write_and_save (boolean saves)
-    insert into known (id) values (1000);
-    told += " " + String(sqlca.sqlstatus)
-    if not saves then return
-    commit;
-    told += " " + String(sqlca.sqlstatus)
-end subroutine
 
 // What people see when they have saved, and what the tables hold then.
 public function string seen_and_saved ()

@@ -1,4 +1,0 @@
-global type ring from nonvisualobject
-    ring next
-    transaction own
-end type

@@ -1,4 +1,0 @@
-global type appearing from noting
-    title = "Appearing"
-    windowtype = windowmain
-end type

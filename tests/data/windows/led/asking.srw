@@ -1,4 +1,0 @@
-global type asking from noting
-    title = "Asking"
-    windowtype = windowresponse
-end type
