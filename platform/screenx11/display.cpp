@@ -222,7 +222,8 @@ void display::handle(event next) {
     if (toplevel* const window = find(about)) window->handle(*next);
 }
 
-// By this the window manager knows which program somebody works in, and leaves him there.
+// Tells the window manager when the user has last worked in this program, so that it gives the focus to no
+// other one meanwhile.
 void display::note_user(xcb_timestamp_t time) {
     constexpr xcb_timestamp_t moment = 100;
     note_work();

@@ -127,7 +127,7 @@ key_meaning keyboard::pressed(std::uint8_t code, std::uint16_t state) {
                 result.text = win::from_utf8(text);
                 return result;
             case XKB_COMPOSE_CANCELLED:
-                // An accent that he doesn't want is all that these take back.
+                // Backspace and Escape behind an accent take back the accent alone.
                 if (result.key == VK_BACK || result.key == VK_ESCAPE) return {};
                 break;
             default: break;  // the key gives its own text

@@ -61,7 +61,8 @@ class conversation : public service {
     bool is_busy() override;
     // Also before the session has been told.
     bool is_lost() const { return is_lost_; }
-    // Right before a call begins: he would never hear that it has run, and may have called somebody else.
+    // Asked right before a call runs: a caller that has gone would never get the answer, and may have called
+    // another server since.
     bool has_lost_caller() const { return is_lost_ || link_.has_lost_other_end(); }
 
   protected:

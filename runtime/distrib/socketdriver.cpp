@@ -1,8 +1,8 @@
 // Links over sockets: "Winsock" for ports of TCP, "NamedPipes" for pipes of this machine. Both carry the same
 // bytes, which records.h tells.
 //
-// Whoever ends a link says farewell behind all that he has sent, and reads on until the answer comes, since
-// the system would drop what is still on its way if he left earlier.
+// The end that closes a link sends a farewell behind all its messages, and reads on until the answer comes:
+// if it closed the socket earlier, the system would drop what is still on its way.
 //
 // Each link has a thread that reads, while nobody does who waits for what arrives. Senders write themselves
 // as long as the other end keeps reading; a second thread comes for the rest, and goes when all has been
@@ -232,7 +232,7 @@ bool socket_end::wait_until_taken(std::size_t rest) {
     return !is_broken_;
 }
 
-// For the one writer, who leaves the lock to others while he waits for the other end.
+// Called by the one thread that writes. It gives up the lock while it waits for the other end.
 void socket_end::write_while_taken(std::unique_lock<std::mutex>& guard, std::uint32_t patience) {
     while (!is_broken_ && !waiting_.empty()) {
         guard.unlock();

@@ -468,7 +468,7 @@ void control::take_news() {
     tell_news();
     // A link that would follow its file. The user may lead it to another one.
     if (std::exchange(lacks_source_, false) && settings_.link_update == 0 && IsWindow(site_->window()))
-        (void)check_link();  // he has been told
+        (void)check_link();  // which has told the user
 }
 
 void control::take_saved() {
