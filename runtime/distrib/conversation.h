@@ -43,7 +43,7 @@ class conversation : public service {
     [[nodiscard]] failure send(message_pointer sent);
     // The session gets a received_reply in any case.
     void ask(message_pointer sent);
-    // Whoever still waits for a reply learns that there will be none.
+    // All calls that still wait for a reply fail.
     void close();
     void answer(message reply);
     void answer_error(const failure& why, std::uint32_t sequence);

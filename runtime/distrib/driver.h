@@ -18,7 +18,7 @@
 
 namespace distrib {
 
-// Who has a link.
+// What a link tells its owner.
 class link_owner {
   public:
     virtual ~link_owner() = default;

@@ -131,8 +131,8 @@ class socket_end final : public win::waiting_reader, public std::enable_shared_f
 
     void receive();
     bool read_on();
-    // Somebody has waited for so long again. Who wants an answer looks up several times a second; a long wait
-    // is that of an idle session for whatever comes.
+    // A thread has waited for so many milliseconds more. One that waits for an answer calls this several
+    // times a second; a longer wait is that of an idle session.
     void watch(std::uint32_t waited) {
         constexpr std::uint32_t longest = 1000;
         const signs_of_life::finding found = other_end_.look(std::min(waited, longest));
@@ -180,7 +180,7 @@ class socket_end final : public win::waiting_reader, public std::enable_shared_f
 
 bool socket_end::put(outgoing added) {
     if (is_broken_) return false;
-    // Who asks and never reads the answers does not get them all kept.
+    // A client that sends requests and never reads the answers is cut off before they fill the memory.
     if (unread_ > allowed().unread) {
         stream_->stop();
         SetLastError(ERROR_NOT_ENOUGH_QUOTA);
