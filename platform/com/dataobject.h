@@ -31,7 +31,7 @@ struct FORMATETC {
 };
 static_assert(sizeof(FORMATETC) == 32);
 
-// Whoever gets one releases the stream.
+// The receiver releases the stream.
 struct STGMEDIUM {
     std::uint32_t tymed;
     ISequentialStream* pstm;

@@ -39,7 +39,7 @@ xkb_compose_table* compose_table(xkb_context* context) {
 keyboard::keyboard(const connection& display) : connection_(display) {
     context_.reset(xkb_context_new(XKB_CONTEXT_NO_FLAGS));
     if (!context_) throw std::bad_alloc();
-    // Whoever reads a terminal can do nothing about oddities in a layout.
+    // Messages about oddities in a keyboard layout don't belong on the user's terminal.
     xkb_context_set_log_level(context_.get(), XKB_LOG_LEVEL_CRITICAL);
 
     if (xkb_x11_setup_xkb_extension(display, XKB_X11_MIN_MAJOR_XKB_VERSION, XKB_X11_MIN_MINOR_XKB_VERSION,

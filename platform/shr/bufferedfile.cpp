@@ -67,7 +67,7 @@ std::int64_t buffered_file::seek(std::int64_t distance, file_origin origin, std:
     if (file_.seek(target, FILE_BEGIN) < 0) return -1;
     start_ = end_ = run_ = 0;
     may_be_at_start_ = true;
-    // Else what is written next would go elsewhere.
+    // After a seek a file that appends is written at the new place; a seek to its end lets it append again.
     return !appends_ || file_.set_appending(origin == FILE_END && distance == 0) ? target : -1;
 }
 

@@ -374,7 +374,7 @@ outcome control::save_as(const object_place& at) {
     return outcome::ok;
 }
 
-// Nothing is touched before the document is there.
+// The file is replaced when the document has been written whole.
 outcome control::save_document(std::u16string_view path) {
     if (!settle()) return outcome::no_object;
     outcome done = outcome::no_document;
