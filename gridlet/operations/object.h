@@ -109,8 +109,8 @@ class object final : public contents {
     static bool is_his_command();
     // By such a command the user goes on in the current row.
     void lead_on();
-    std::uint32_t typed_row() const;  // by its id; 0 for none
-    void go_on_typing();              // in rows that have been retrieved
+    std::uint32_t his_row() const;  // the one that the user is in, by its id; 0 for none
+    void go_on_typing();            // in rows that have been retrieved
     void take_saved_documents();
     std::int32_t notify_of_database(event happened, std::initializer_list<value> arguments);
     // The names that its columns offer come from there: its own database, or that of others who show the same

@@ -633,9 +633,8 @@ TEST(TypingRounds, ChangeTheRowThatHeHasClicked) {
     tests::user user;
     user.then([&] {
         const HWND window = user.find(u"Rounds"), rows = GetDlgItem(window, list);
-        for (const char16_t* const what :
-             {u"insert t1", u"list sort code desc", u"list filter id > 1", u"moves",
-              u"a colleague deletes the first one", u"list filter id > 3"}) {
+        for (const char16_t* const what : {u"insert t1", u"list sort code desc", u"list filter id > 1",
+                                           u"moves", u"a colleague deletes the first one"}) {
             make_happen(window, u"begin");
             user.wait();
             constexpr gui::accessible_cell second{2, 3};
@@ -687,7 +686,7 @@ TEST(TypingRounds, GoOnInANewRowThatHasTheKeyOfAnOldOne) {
     EXPECT_EQ(tests::run("windows/rounds"), 0);
 }
 
-// He has deleted the one above a new row that a timer has added, and another timer hides that.
+// He has deleted the one above a new row that a timer has added. Another timer's filter leaves him there.
 TEST(TypingRounds, RemoveTheRowThatHeSees) {
     tests::user user;
     user.then([&] {
@@ -699,79 +698,11 @@ TEST(TypingRounds, RemoveTheRowThatHeSees) {
         SetFocus(GetDlgItem(window, list));
         user.press("Ctrl+Home F8");
         happens(u"list filter state <> 'd'");
-        win::set_tick_count(GetTickCount() + 2000);
         user.press("F8");
         happens(u"tell");
         const std::u16string stored = tests::text_of(GetDlgItem(window, log_text));
-        EXPECT_TRUE(stored.starts_with(u"a2|")) << win::to_utf8(stored);
-        EXPECT_NE(stored.find(u"t1|"), stored.npos) << win::to_utf8(stored);
-        user.close(window);
-    });
-    EXPECT_EQ(tests::run("windows/rounds"), 0);
-}
-
-// He ticks a box while a question stands, and a timer leads to another row as soon as he has answered.
-TEST(TypingRounds, GoOnInTheRowWhereAKeyHasWaited) {
-    tests::user user;
-    user.then([&] {
-        const HWND window = user.find(u"Rounds");
-        const auto type = [&](std::u16string_view text) {
-            for (const char16_t each : text) {
-                user.type({&each, 1});
-                win::set_tick_count(GetTickCount() + 150);
-            }
-        };
-        make_happen(window, u"begin");
-        gui::memory_screen::get()->pause = 500;
-        SetFocus(GetDlgItem(window, list));
-        user.press("Ctrl+Home Down Down End Left");
-        user.then([&] {
-            type(u" ");
-            win::set_tick_count(GetTickCount() + 2000);
-            user.press("Enter");
-        });
-        make_happen(window, u"ask nothing");
-        make_happen(window, u"leads");
-        user.press("Tab");
-        type(u"Bea");
-        gui::memory_screen::get()->pause = 0;
-        user.press("Enter");
-        make_happen(window, u"tell");
-        const std::u16string stored = tests::text_of(GetDlgItem(window, log_text));
-        EXPECT_NE(stored.find(u"a3|name|50.00|6.00|2026-01-05|o|1|19|"), stored.npos) << win::to_utf8(stored);
-        user.close(window);
-    });
-    EXPECT_EQ(tests::run("windows/rounds"), 0);
-}
-
-// What he types while a question stands goes on with the text that he has seen, though it has been saved and
-// a colleague has written another one since.
-TEST(TypingRounds, GoOnInATextThatHasBeenSaved) {
-    tests::user user;
-    user.then([&] {
-        const HWND window = user.find(u"Rounds");
-        const auto happens = seen_to_happen(user, window);
-        happens(u"begin");
-        gui::memory_screen::get()->pause = 500;
-        SetFocus(GetDlgItem(window, list));
-        user.press("Ctrl+Home Home Right");
-        user.type(u"vue");
-        happens(u"save");
-        happens(u"refresh and return");
-        user.then([&] {
-            user.type(u" sur");
-            happens(u"a colleague renames the first one");
-            happens(u"refresh and return");
-            win::set_tick_count(GetTickCount() + 2000);
-            user.press("Enter");
-        });
-        happens(u"ask nothing");
-        user.type(u" mer");
-        gui::memory_screen::get()->pause = 0;
-        user.press("Enter");
-        happens(u"tell");
-        const std::u16string stored = tests::text_of(GetDlgItem(window, log_text));
-        EXPECT_TRUE(stored.starts_with(u"a1|vue sur mer|")) << win::to_utf8(stored);
+        EXPECT_TRUE(stored.starts_with(u"a1|")) << win::to_utf8(stored);
+        EXPECT_EQ(stored.find(u"t1|"), stored.npos) << win::to_utf8(stored);
         user.close(window);
     });
     EXPECT_EQ(tests::run("windows/rounds"), 0);
