@@ -127,7 +127,6 @@ class object final : public contents {
     summed_graphs graphs_for_state();
     std::u16string get_property(column_place column, property which);
     std::int32_t set_property(column_place column, property which, std::u16string_view text);
-    bool take_copy(const std::shared_ptr<object>& from, buffer in);
     // After each change of the rows, or of their order: the same row stays the current one, in all Gridlets
     // that show them. There always is one when there are rows.
     void keep_current_row();
