@@ -209,7 +209,7 @@ void rt_report_unhandled_exception(COB_THIS* session) {
     if (session->native_caller) {
         constexpr std::uint32_t mode_of_tools = 9;
         if (session->run_mode == mode_design || session->run_mode == mode_of_tools) return;
-        sql::end_all(session, sql::ending::error);
+        sql::end_all(session, sql::ending::rollback);
         tell(session, *error, origin);
         shut_down(session);
         return;

@@ -234,7 +234,7 @@ class instance_call final : public orb::incoming_call {
         } catch (...) {
             COB_THIS* const session = called_->object_->session();
             server_host::of_hosted(session).is_aborted = transaction_ != nullptr;
-            sql::end_all(session, sql::ending::error);
+            sql::end_all(session, sql::ending::rollback);
             answer_fault();
             return {orb::failure::internal};
         }
