@@ -85,7 +85,7 @@ LRESULT take_new_size(const kept_control& window, WPARAM how, LPARAM size) {
     const bool is_usual = how != iconic && how != maximised;
     if (window->object && !(is_usual && !window->as_window->opened))
         visible_fields(*window).set(attribute::windowstate, is_usual ? 0 : static_cast<std::int32_t>(how));
-    store_size(*window);
+    controls::store_size(*window);
     if (how != iconic) controls::tell_new_size(*window);
     if (window && !window->as_window->sets_menu) app::fire(handle, how, size, ovm_size);
     if (!window) return 0;
@@ -197,7 +197,7 @@ LRESULT FN_WindowWnd(HWND window, std::uint32_t message, WPARAM wparam, LPARAM l
             windows::restore_focus(*record);
             break;
 
-        case WM_MOVE: store_place(*record); break;
+        case WM_MOVE: controls::store_place(*record); break;
         case WM_SIZE: return take_new_size(record, wparam, lparam);
         case WM_SHOWWINDOW:
             store_visible(*record, wparam);
