@@ -241,7 +241,6 @@ void list_box_control::take_rows(list_box_control& from) {
     std::swap(rows_, from.rows_);
     std::swap(pictures_, from.pictures_);
     sorted_ = from.sorted_;
-    born_ = from.born_;
     caret_ = anchor_ = from.caret_;
     rows_changed(0, true);
 }
