@@ -1,7 +1,6 @@
 // Showing, activating and closing windows.
 #include "controls/controls.h"
 #include "controls/taborder.h"
-#include "gui/controls/edit/edit.h"
 #include "gui/frames.h"
 #include "gui/window.h"
 #include "objmgr/rtdata.h"
@@ -30,8 +29,12 @@ int show_command(const FN_CTLDATA& window) {
     return state > 0 && state < static_cast<std::int32_t>(std::size(commands)) ? commands[state] : SW_SHOW;
 }
 
+// The window itself may be about to show.
 bool can_take_focus(HWND window, HWND control) {
-    return IsChild(window, control) && IsWindowVisible(control) && IsWindowEnabled(control);
+    if (!IsChild(window, control)) return false;
+    constexpr std::uint32_t seen = WS_VISIBLE, used = WS_VISIBLE | WS_DISABLED;
+    while (control != window && (gui::style_of(control).style & used) == seen) control = GetParent(control);
+    return control == window;
 }
 
 // The control that had it last, else the next one. In a frame it may be one of the sheet that is active by
@@ -99,17 +102,10 @@ void windows::note_activation(FN_CTLDATA& window) {
     if (window.as_window->is_frame()) windows::update_frame(window);
 }
 
-// Who comes back finds the field as it was. In a new window the first one is there to be written anew, unless
-// its script has selected something.
 void windows::restore_focus(FN_CTLDATA& window) {
     const HWND wanted = wanted_focus(window), focus = GetFocus();
     if (focus == wanted || can_take_focus(window.window, focus)) return;
-    std::uint32_t begin = 0, end = 0;
-    SendMessageW(wanted, EM_GETSEL, reinterpret_cast<WPARAM>(&begin), reinterpret_cast<LPARAM>(&end));
-    if (window.as_window->opened || end)
-        SetFocus(wanted);
-    else
-        controls::focus_by_key(wanted);
+    controls::lead_to(wanted);
 }
 
 void windows::note_focus(HWND control) {

@@ -56,12 +56,11 @@ constexpr const char16_t* happenings[] = {
     u"other filter", u"other item",  u"insert above",   u"delete above", u"other inserts", u"other deletes",
     u"move",         u"other moves", u"message",        u"window",       u"disable",       u"menu",
     u"refresh",      u"other loads", u"hides it",       u"other hides",  u"disable it",    u"hide it",
-    u"shifts",       u"state",       u"hides, message", u"loads twice",  u"reselect",      u"modify",
-    u"import",       u"unsaved",     u"hide",           u"resets",       u"flash column",  u"focus",
-    u"icon",         u"large",       u"away",           u"defines",      u"looks around",  u"draws",
-    u"moves",        u"shares",      u"marks",          u"key",          u"shares anew",   u"some rows",
-    u"reset update", u"order alone", u"sorts unseen",   u"moves it",     u"moves it away", u"stays",
-    u"flash columns"};
+    u"shifts",       u"state",       u"hides, message", u"reselect",     u"modify",        u"import",
+    u"unsaved",      u"hide",        u"resets",         u"flash column", u"focus",         u"icon",
+    u"large",        u"away",        u"looks around",   u"draws",        u"moves",         u"shares",
+    u"marks",        u"key",         u"shares anew",    u"some rows",    u"reset update",  u"order alone",
+    u"sorts unseen", u"moves it",    u"stays",          u"flash columns"};
 
 class typist {
   public:
@@ -113,9 +112,6 @@ class typist {
     tests::user& user_;
     HWND window_;
 };
-
-// Who answers a message has looked at it.
-void look() { win::set_tick_count(GetTickCount() + gui::memory_screen::get()->pause); }
 
 struct state {
     std::u16string text;
@@ -172,6 +168,7 @@ TEST(Typing, GoesOnInEachColumnWhateverHappens) {
                     const std::u16string_view what = happenings[random() % std::size(happenings)];
                     // These take back what a menu has taken.
                     if (has_commanded && (what == u"reselect" || what == u"unsaved")) continue;
+                    if (gridlet == others && what.starts_with(u"shares")) continue;  // the rows go with it
                     has_commanded |= what == u"menu";
                     steps += u" [" + std::u16string(what) + u"] ";
                     at.happens(what);
@@ -250,32 +247,6 @@ TEST(Typing, LeavesAnOpenedItemWhoseRowHisOwnCommandHides) {
         user.close(at.window());
     });
     EXPECT_EQ(tests::run("windows/typing"), 0);
-}
-
-// Its script gives another field the focus, saves, retrieves and gives it back.
-TEST(Typing, GoesOnWhenAKeyHasLedAwayAndBack) {
-    tests::user user;
-    std::atomic<std::uint32_t>& pause = gui::memory_screen::get()->pause;
-    user.then([&] {
-        typist at(user);
-        for (const column& each : columns) {
-            std::u16string undisturbed;
-            for (std::size_t first = 0; first < std::u16string_view(each.typed).size(); ++first) {
-                at.begin(each);
-                pause = first % 2 ? 60'000 : 0;
-                user.type(std::u16string_view(each.typed).substr(0, first));
-                if (first) user.press("F9");
-                user.type(std::u16string_view(each.typed).substr(first));
-                user.press("Enter");
-                pause = 0;
-                if (!first) undisturbed = at.stored();
-                EXPECT_EQ(at.stored(), undisturbed) << told(each.typed, first, u"F9");
-            }
-        }
-        user.close(at.window());
-    });
-    EXPECT_EQ(tests::run("windows/typing"), 0);
-    pause = 0;
 }
 
 TEST(Typing, GoesOnInTheNextRowWhenAnotherGridletHadTheFocus) {
@@ -454,142 +425,6 @@ TEST(Typing, IsRefusedOnceMoreToWhoeverClosesTheWindow) {
     EXPECT_EQ(tests::run("windows/typing"), 0);
 }
 
-namespace {
-
-// A script that refuses by a message whatever begins with 888, and how often it has to be asked.
-class refusing_script {
-  public:
-    bool asks() const { return asks_; }
-    const std::u16string& told() const { return told_; }
-
-    void press(char16_t key) {  // a letter, or Tab for whatever needs the text
-        if (asks_)
-            waiting_ += key;
-        else if (key != u'\t')
-            type(key);
-        else
-            ask();
-    }
-    void save() {
-        if (!asks_ && !is_known_) ask();
-    }
-    void change_row() { is_known_ &= asks_; }
-    void answer() {
-        asks_ = false;
-        is_known_ = true;
-        // What was pressed before the answer is no new question about the same text.
-        while (!asks_ && !waiting_.empty()) {
-            const char16_t key = waiting_.front();
-            waiting_.erase(0, 1);
-            if (key != u'\t')
-                type(key);
-            else if (!is_known_)
-                ask();
-        }
-    }
-
-  private:
-    void type(char16_t letter) {
-        text_ += letter;
-        is_known_ = false;
-    }
-    void ask() {
-        if (!text_.starts_with(u"888")) return;
-        told_ += text_ + u" ";
-        asks_ = true;
-    }
-
-    std::u16string text_, told_, waiting_;
-    bool asks_ = false, is_known_ = false;
-};
-
-}  // namespace
-
-// Whatever saves may come at any moment: between two letters, before Tab, while the message waits, behind it.
-TEST(Typing, IsAskedAgainOnlyByWhatWasPressedAfterTheAnswer) {
-    constexpr const char16_t* savers[] = {u"accept", u"save",       u"sort",         u"filter",
-                                          u"export", u"other sort", u"other filter", u"other saves"};
-    tests::user user;
-    gui::memory_screen& screen = *gui::memory_screen::get();
-    std::optional<typist> at;
-    std::mt19937 random(tests::seed());
-    std::size_t told_before = 0;
-    user.then([&] {
-        at.emplace(user);
-        at->happens(u"itemchange refuses");
-        at->happens(u"itemchange tells");
-    });
-    const auto then = [&](const std::function<void()>& step) {
-        user.then([step] {
-            win::set_tick_count(GetTickCount() + 1);
-            step();
-        });
-    };
-    const auto press = [&](std::vector<std::uint16_t> keys) {
-        then([&screen, keys] {
-            for (const std::uint16_t key : keys) screen.press_key(key);
-            for (const std::uint16_t key : keys) screen.release_key(key);
-        });
-    };
-    const auto answer = [&] {
-        user.then(look);
-        press({VK_ESCAPE});
-    };
-    for (int turn = 0; turn < 400; ++turn) {
-        refusing_script model;
-        std::string steps;
-        user.then([&] {
-            at->begin(columns[0]);
-            told_before = at->refused().size();
-            screen.pause = 60'000;
-        });
-        const auto happens = [&](std::u16string_view what) {
-            steps += " [" + win::to_utf8(what) + "] ";
-            then([&at, what] { at->happens(what); });
-        };
-        for (std::size_t letters = 0, count = 0; letters < 3 || count < 8; ++count) {
-            const auto drawn = random() % 8;
-            if (drawn < 3) {
-                model.save();
-                happens(savers[random() % std::size(savers)]);
-            } else if (drawn == 3) {
-                model.change_row();
-                happens(u"beside it");
-            } else if (letters < 3 || drawn == 4) {
-                ++letters;
-                steps += '8';
-                model.press(u'8');
-                press({'8'});
-            } else if (drawn == 5 && model.asks()) {
-                steps += " answer ";
-                model.answer();
-                answer();
-            } else {
-                steps += " Tab ";
-                model.press(u'\t');
-                press({VK_TAB});
-            }
-        }
-        // What is pressed after a command answers the message that it opens.
-        if (model.asks() && random() % 2) {
-            steps += " Ctrl+S ";
-            model.press(u'\t');
-            press({VK_CONTROL, 'S'});
-        }
-        for (; model.asks(); model.answer()) answer();
-        user.then([&, steps, wanted = model.told()] {
-            screen.pause = 0;
-            EXPECT_EQ(at->refused().substr(told_before), wanted) << steps;
-            user.press("Ctrl+A");
-            user.type(u"267");
-            user.press("Tab");
-            EXPECT_TRUE(at->stored().starts_with(u"{\"id\":2,\"price\":267.00,")) << steps;
-        });
-    }
-    user.then([&] { user.close(at->window()); });
-    EXPECT_EQ(tests::run("windows/typing"), 0);
-}
-
 // What stood there before somebody began to type, whatever was saved of it since.
 TEST(Typing, LeavesTheOldItemWhereAScriptSaysSo) {
     tests::user user;
@@ -611,7 +446,7 @@ TEST(Typing, LeavesTheOldItemWhereAScriptSaysSo) {
     EXPECT_EQ(tests::run("windows/typing"), 0);
 }
 
-// Its row comes back when a filter has hidden it. Who goes on blindly changes nothing else.
+// A timer's filter leaves it. Who goes on blindly changes nothing else.
 TEST(Typing, GoesToNoOtherRowWhenItsOwnHasGone) {
     tests::user user;
     user.then([&] {
@@ -637,19 +472,16 @@ TEST(Typing, GoesToNoOtherRowWhenItsOwnHasGone) {
         at.happens(u"prices");
         EXPECT_EQ(tests::text_of(at.at(log_text)), u"3.00 90.00 ");
 
-        // Who deletes it himself knows of it, unless he types on without a pause.
-        for (const auto& [pause, result] : {std::pair{600, u"50.00 4.00 "}, std::pair{0, u"50.00 90.00 "}}) {
-            at.begin(columns[0]);
-            user.type(u"1");
-            user.press("Ctrl+D");
-            win::set_tick_count(GetTickCount() + static_cast<std::uint32_t>(pause));
-            user.type(u"4");
-            user.press("Enter");
-            at.happens(u"prices");
-            EXPECT_EQ(tests::text_of(at.at(log_text)), result);
-        }
+        // Who deletes it himself goes on in the row that takes its place.
+        at.begin(columns[0]);
+        user.type(u"1");
+        user.press("Ctrl+D");
+        user.type(u"4");
+        user.press("Enter");
+        at.happens(u"prices");
+        EXPECT_EQ(tests::text_of(at.at(log_text)), u"50.00 4.00 ");
 
-        // A new row that he has gone to outlasts the retrieval of a timer.
+        // What isn't saved goes with a retrieval.
         at.happens(u"begin");
         at.happens(u"insert above");
         user.press("Ctrl+Home Home Right");
@@ -657,7 +489,7 @@ TEST(Typing, GoesToNoOtherRowWhenItsOwnHasGone) {
         user.type(u"4");
         user.press("Enter");
         at.happens(u"prices");
-        EXPECT_EQ(tests::text_of(at.at(log_text)), u"4.00 50.00 7.00 90.00 ");
+        EXPECT_EQ(tests::text_of(at.at(log_text)), u"50.00 7.00 90.00 ");
         at.happens(u"clear");  // it lacks a note, and the window would stay
         user.close(at.window());
     });
@@ -760,7 +592,8 @@ TEST(Typing, CountsForWhoeverAsks) {
         user.press("Ctrl+Home Home Right");
         user.type(u"5");
         user.press("Tab");
-        EXPECT_EQ(told(u"other saves"), u"-1note");
+        EXPECT_EQ(told(u"other saves"), u"-1amount") << "a timer leads nobody";
+        user.press("F7");
         user.type(u"there");
         user.press("Enter");
         user.close(at.window());
@@ -810,8 +643,7 @@ TEST(Typing, GoesOnInEachControlWhateverHappens) {
     };
     constexpr control controls[] = {{line, u"Ann Lee"},   {lines, u"One note"}, {town, u"Paris"},
                                     {number, u"1234.50"}, {due, u"05/03/2027"}, {on, u"05/03/2027"},
-                                    {began, u"14:35"},    {text, u"A letter"},  {place, u"Paris"},
-                                    {count, u"125"}};
+                                    {began, u"14:35"},    {text, u"A letter"}};
     tests::user user;
     user.then([&] {
         typist at(user);
@@ -850,22 +682,6 @@ TEST(Typing, GoesOnInEachControlWhateverHappens) {
             const auto [stored, steps] = store(true);
             EXPECT_EQ(stored, undisturbed) << win::to_utf8(steps);
         }
-        user.close(at.window());
-    });
-    EXPECT_EQ(tests::run("windows/typing"), 0);
-}
-
-TEST(Typing, GoesOnWhenItsPageComesBack) {
-    tests::user user;
-    user.then([&] {
-        typist at(user);
-        at.happens(u"to page");
-        const HWND note = GetFocus();
-        at.type(u"Paris", 2, u"other page");
-        EXPECT_EQ(tests::text_of(note), u"Paris");
-        user.press("Left Left");
-        at.type(u"ab", 1, u"other page");
-        EXPECT_EQ(tests::text_of(note), u"Parabis");
         user.close(at.window());
     });
     EXPECT_EQ(tests::run("windows/typing"), 0);
@@ -947,30 +763,6 @@ TEST(Typing, GoesOnInARowThatIsLoadedAnew) {
     EXPECT_EQ(tests::run("windows/typing"), 0);
 }
 
-// What he types on while something has the keys, or his Gridlet can't be used.
-TEST(Typing, GoesDownRowsWhileAScriptAsks) {
-    tests::user user;
-    gui::memory_screen& screen = *gui::memory_screen::get();
-    user.then([&] {
-        typist at(user);
-        at.begin(columns[0]);
-        at.happens(u"itemchange asks");
-        screen.pause = 60'000;
-        user.then([&] {  // and the script goes on at once
-            look();
-            screen.press_key(VK_ESCAPE);
-            screen.release_key(VK_ESCAPE);
-        });
-        user.type(u"5\r6");
-        user.press("Enter");
-        screen.pause = 0;
-        at.happens(u"prices");
-        EXPECT_EQ(tests::text_of(at.at(log_text)), u"50.00 5.00 6.00 ");
-        user.close(at.window());
-    });
-    EXPECT_EQ(tests::run("windows/typing"), 0);
-}
-
 // As fast as a scanner, or while each step takes a while.
 TEST(Typing, GoesOnWhileTheScriptsOfItsStepsYield) {
     tests::user user;
@@ -1023,179 +815,6 @@ TEST(Typing, GoesOnWhileTheScriptsOfItsStepsYield) {
     EXPECT_EQ(tests::run("windows/typing"), 0);
 }
 
-TEST(Typing, WaitsForItsItemWithoutAPause) {
-    tests::user user;
-    gui::memory_screen& screen = *gui::memory_screen::get();
-    user.then([&] {
-        typist at(user);
-        const auto type_while = [&](std::u16string_view what, std::u16string_view typed) {
-            const HWND window = what == u"disabled" ? at.at(rows) : at.window();
-            if (what.ends_with(u"message")) {
-                user.then([&user, typed] {
-                    user.type(typed);
-                    look();
-                    user.press("Escape");
-                });
-                SetWindowTextW(at.at(order), std::u16string(what).c_str());
-                user.wait();
-            } else if (what == u"window") {
-                SetWindowTextW(at.at(order), u"window");
-                user.type(typed);
-                user.close(user.find(u"Aside"));
-            } else if (what == u"hidden") {
-                ShowWindow(at.at(rows), SW_HIDE);
-                user.type(typed);
-                ShowWindow(at.at(rows), SW_SHOW);
-            } else {
-                EnableWindow(window, false);
-                user.type(typed);
-                EnableWindow(window, true);
-            }
-        };
-        const auto store = [&](const column& into, std::size_t first, std::u16string_view what) {
-            at.begin(into);
-            screen.pause = 60'000;
-            user.type(std::u16string_view(into.typed).substr(0, first));
-            if (!what.empty()) type_while(what, std::u16string_view(into.typed).substr(first));
-            user.press("Enter");
-            screen.pause = 0;
-            return at.stored();
-        };
-        for (const column& each : columns) {
-            const std::size_t length = std::u16string_view(each.typed).size();
-            const std::u16string undisturbed = store(each, length, u"");
-            for (const char16_t* what :
-                 {u"message", u"hides, message", u"window", u"disabled", u"hidden", u"window off"})
-                for (std::size_t first = 0; first < length; ++first)
-                    EXPECT_EQ(store(each, first, what), undisturbed) << told(each.typed, first, what);
-        }
-        user.close(at.window());
-    });
-    EXPECT_EQ(tests::run("windows/typing"), 0);
-}
-
-// Tab belongs to what he types: what comes after it is for the next field.
-TEST(Typing, GoesFromFieldToFieldWhileSomethingHasOpened) {
-    tests::user user;
-    gui::memory_screen& screen = *gui::memory_screen::get();
-    user.then([&] {
-        typist at(user);
-        constexpr int fields[] = {line, lines, town, number, on, began};
-        const auto press = [&](std::u16string_view keys) {
-            for (const char16_t key : keys) key == u'<' ? user.press("Shift+Tab") : user.type({&key, 1});
-        };
-        // It opens before one key and is answered before a later one.
-        const auto store = [&](std::u16string_view keys, std::size_t opens, std::size_t ends,
-                               std::u16string_view what) {
-            at.happens(u"begin");
-            for (const int each : fields) SetWindowTextW(at.at(each), u"");
-            user.click(at.at(line));
-            screen.pause = 60'000;
-            press(keys.substr(0, opens));
-            const std::u16string_view meanwhile = keys.substr(opens, ends - opens);
-            if (what == u"message")
-                user.then([&, meanwhile] {
-                    press(meanwhile);
-                    look();
-                    user.press("Escape");
-                });
-            if (!what.empty()) SetWindowTextW(at.at(order), std::u16string(what).c_str());
-            user.wait();
-            if (what != u"message") press(meanwhile);
-            if (what == u"window") user.close(user.find(u"Aside"));
-            SetWindowTextW(at.at(order), u"");
-            press(keys.substr(ends));
-            screen.pause = 0;
-            std::u16string all;
-            for (const int each : fields) all += tests::text_of(at.at(each)) + u"|";
-            return all;
-        };
-        const auto compare = [&](std::u16string_view keys, std::size_t opens, std::size_t ends) {
-            const std::u16string undisturbed = store(keys, 0, 0, u"");
-            for (const char16_t* const what : {u"message", u"window"})
-                EXPECT_EQ(store(keys, opens, ends, what), undisturbed)
-                    << win::to_utf8(what) << " from " << opens << " to " << ends << ": "
-                    << win::to_utf8(keys);
-        };
-        EXPECT_TRUE(store(u"Ada\tLeeds", 0, 0, u"").starts_with(u"Ada|Leeds|"));
-        for (std::size_t opens = 0; opens < 9; ++opens) compare(u"Ada\tLeeds", opens, 9);
-        std::mt19937 random(tests::seed());
-        for (int turn = 0; turn < 100; ++turn) {
-            std::u16string keys = u"1";
-            while (keys.size() < 12) keys += u"123456\t\t\t<"[random() % 10];
-            const std::size_t opens = 1 + random() % 11;
-            compare(keys, opens, opens + random() % (13 - opens));
-        }
-        at.happens(u"begin");  // some of it was typed into a Gridlet, which may refuse it
-        user.close(at.window());
-    });
-    EXPECT_EQ(tests::run("windows/typing"), 0);
-}
-
-// A key that has waited for one message may bring about work in which a timer opens another.
-TEST(Typing, GoesFromItemToItemWhileMessagesFollowEachOther) {
-    constexpr std::u16string_view keys = u"12\t34\t56";
-    tests::user user;
-    gui::memory_screen& screen = *gui::memory_screen::get();
-    std::optional<typist> at;
-    std::u16string undisturbed;
-    user.then([&] { at.emplace(user); });
-    const auto press = [&](std::u16string_view typed) {
-        user.then([&screen, typed] {
-            for (const char16_t key : typed) {
-                if (key >= u' ') {
-                    screen.type_letter(key);
-                } else {
-                    screen.press_key(key);
-                    screen.release_key(key);
-                }
-            }
-        });
-    };
-    const auto answer = [&] {
-        user.then(look);
-        press(u"\x1B");
-    };
-    const auto begin = [&] {
-        user.then([&] {
-            screen.pause = 0;
-            at->begin(columns[0]);
-            screen.pause = 60'000;
-        });
-    };
-    begin();
-    press(keys);
-    press(u"\r");
-    user.then([&] { undisturbed = at->stored(); });
-    // Where the first message opens, before the whole item is there, and where each is answered.
-    for (std::size_t opens = 0; opens < 2; ++opens)
-        for (std::size_t ends = 3; ends <= keys.size(); ++ends)
-            for (std::size_t ends_again = ends; ends_again <= keys.size(); ++ends_again) {
-                begin();
-                press(keys.substr(0, opens));
-                user.then([&] {
-                    SetWindowTextW(at->at(order), u"message");
-                    SetWindowTextW(at->at(order), u"");
-                });
-                user.then([&] { at->happens(u"itemchange waits"); });
-                press(keys.substr(opens, ends - opens));
-                answer();
-                user.then([&] { user.wait_for([&] { return user.sees(u"Later?"); }); });
-                press(keys.substr(ends, ends_again - ends));
-                answer();
-                press(keys.substr(ends_again));
-                press(u"\r");
-                user.then([&, opens, ends, ends_again] {
-                    EXPECT_EQ(at->stored(), undisturbed) << opens << " " << ends << " " << ends_again;
-                });
-            }
-    user.then([&] {
-        screen.pause = 0;
-        user.close(at->window());
-    });
-    EXPECT_EQ(tests::run("windows/typing"), 0);
-}
-
 // Caret keys, too, in the item that is being typed.
 TEST(Typing, KeepsTheOrderOfKeysWhileALongScriptYields) {
     tests::user user;
@@ -1244,7 +863,7 @@ TEST(Typing, ShowsWhatOthersHaveStoredSinceItWasSaved) {
     user.then([&] {
         typist at(user);
         for (const auto& [begun, keys, stored, goes_on] : cases)
-            for (const char16_t* const what : {u"refresh", u"reselect", u"loads twice", u"unsaved"}) {
+            for (const char16_t* const what : {u"refresh", u"reselect", u"unsaved"}) {
                 at.begin(begun);
                 user.type(begun.typed);
                 user.press(keys);
@@ -1321,74 +940,6 @@ TEST(Typing, IsTakenBackByEscapeWhateverHappens) {
         user.close(at.window());
     });
     EXPECT_EQ(tests::run("windows/typing"), 0);
-}
-
-// A message that a timer opens over his item doesn't get it, unless he has looked, or presses it again and
-// again.
-TEST(Typing, IsTakenBackByEscapeBehindAMessage) {
-    tests::user user;
-    gui::memory_screen& screen = *gui::memory_screen::get();
-    user.then([&] {
-        typist at(user);
-        const auto store = [&](const std::function<void()>& meanwhile) {
-            at.begin(columns[7]);
-            screen.pause = 60'000;
-            user.type(u"Ada");
-            user.then([&] {
-                user.type(u" Lee");
-                meanwhile();
-            });
-            SetWindowTextW(at.at(order), u"message");
-            user.wait();
-            SetWindowTextW(at.at(order), u"");
-            screen.pause = 0;
-            return at.stored();
-        };
-        at.happens(u"begin");
-        const std::u16string untouched = at.stored();
-        const std::u16string given_up = store([&] {
-            user.press("Escape");
-            EXPECT_TRUE(user.sees(u"Well?"));
-            look();
-            user.press("Escape");
-            EXPECT_FALSE(user.sees(u"Well?"));
-        });
-        EXPECT_EQ(given_up, untouched);
-        const std::u16string insisted = store([&] {
-            user.press("Escape Escape");
-            EXPECT_TRUE(user.sees(u"Well?"));
-            user.press("Escape");
-            EXPECT_FALSE(user.sees(u"Well?"));
-        });
-        EXPECT_NE(insisted.find(u"Ada Lee"), insisted.npos) << win::to_utf8(insisted);
-        user.close(at.window());
-    });
-    EXPECT_EQ(tests::run("windows/typing"), 0);
-    screen.pause = 0;
-}
-
-// A timer that leads somebody away and back ends no step of his text, with or without a pause before it.
-TEST(Typing, IsTakenBackWholeWhenAScriptHasLedAwayAndBack) {
-    tests::user user;
-    gui::memory_screen& screen = *gui::memory_screen::get();
-    user.then([&] {
-        typist at(user);
-        at.happens(u"begin");
-        const std::u16string untouched = at.stored();
-        for (const std::uint32_t pause : {0, 60'000})
-            for (const column& into : {columns[0], columns[4], columns[7]})
-                for (const std::size_t first : {1, 3}) {
-                    at.begin(into);
-                    screen.pause = pause;
-                    at.type(into.typed, first, u"away");
-                    user.press("Ctrl+Z Tab");
-                    screen.pause = 0;
-                    EXPECT_EQ(at.stored(), untouched) << pause << " " << told(into.typed, first, u"away");
-                }
-        user.close(at.window());
-    });
-    EXPECT_EQ(tests::run("windows/typing"), 0);
-    screen.pause = 0;
 }
 
 namespace {

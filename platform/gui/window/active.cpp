@@ -35,9 +35,9 @@ void pass_focus(HWND window) {
     thread_state& state = mine();
     const HWND old = std::exchange(state.focus, window);
     state.told_reader = false;
-    let_search_rest(old, window);
+    end_left_search();
     hide_caret(old);
-    hide_dropped(old);
+    close_dropped(old);
     if (old && state.focus != old) SendMessageW(old, WM_KILLFOCUS, as_first(window), 0);
     follow_left_texts();
 }
@@ -48,7 +48,6 @@ void set_focus(HWND window) {
     if (old == window) return;
     pass_focus(window);
     if (window && state.focus == window) SendMessageW(window, WM_SETFOCUS, as_first(old), 0);
-    if (window && state.focus == window) show_dropped(window);
 }
 
 // The sheet that has the focus is the active one. One that is still being made is shown as such later.
@@ -138,22 +137,6 @@ void take_default_focus(HWND window) {
     set_focus(lies_in(window, last) ? last : window);
 }
 
-void note_choice(HWND control, bool by_hand) {
-    if (part* const own = part_of(control)) own->chosen_by_hand = by_hand;
-}
-
-bool keeps_choice(HWND control) {
-    const part* const own = part_of(control);
-    return is_worked_in(control) || (own && own->chosen_by_hand && !win::is_by_hand());
-}
-
-bool is_worked_in(HWND control) {
-    const HWND around = top_of(control);
-    const top_part* const top = top_part_of(around);
-    return top && !win::is_by_hand() &&
-           lies_in(control, mine().active == around ? mine().focus : top->last_focus);
-}
-
 void let_go(HWND window) {
     if (lies_in(window, mine().focus)) leave_dropped(mine().focus);
     SendMessageW(window, WM_CANCELMODE, 0, 0);
@@ -175,8 +158,6 @@ bool can_have_focus(HWND window) {
         if ((facts_of(around).style & shown_states) != WS_VISIBLE) return false;
     return !is_barred(top_of(window));
 }
-
-bool is_held(HWND window) { return is_pressed() && lies_in(window, mine().capture); }
 
 bool forget_foreground(HWND window) { return foreground.compare_exchange_strong(window, nullptr); }
 bool is_in_other_program() { return !foreground && IsWindow(left); }
