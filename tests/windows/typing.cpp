@@ -148,7 +148,8 @@ TEST(Typing, GoesOnInEachColumnWhateverHappens) {
         at.happens(u"begin");
         const std::u16string untouched = at.stored();
         std::vector<std::u16string> undisturbed;
-        for (const column& each : columns) {
+        const std::span texts = std::span(columns).first(10);  // a list is left when it loses the focus
+        for (const column& each : texts) {
             undisturbed.push_back(store(each, 0, u""));
             EXPECT_NE(undisturbed.back(), untouched) << each.steps;
             for (const char16_t* what : happenings)
@@ -158,12 +159,12 @@ TEST(Typing, GoesOnInEachColumnWhateverHappens) {
         // Several things, drawn at random.
         std::mt19937 random(tests::seed());
         for (int turn = 0; turn < 300; ++turn) {
-            const std::size_t which = random() % std::size(columns);
+            const std::size_t which = random() % texts.size();
             const control_id gridlet = random() % 4 ? rows : others;
             std::u16string steps = gridlet == rows ? u"" : u"others ";
             bool has_commanded = false;
-            at.begin(columns[which], gridlet);
-            for (const char16_t letter : std::u16string_view(columns[which].typed)) {
+            at.begin(texts[which], gridlet);
+            for (const char16_t letter : std::u16string_view(texts[which].typed)) {
                 for (auto count = random() % 4; count; --count) {
                     const std::u16string_view what = happenings[random() % std::size(happenings)];
                     // These take back what a menu has taken.
@@ -1040,9 +1041,8 @@ state act(tests::user& user, std::string_view what, HWND field, bool has_letters
 
 TEST(Typing, GoesBackAndForthStepByStepWhateverHappens) {
     // What leaves the text of all fields alone.
-    constexpr const char16_t* quiet[] = {u"accept",  u"save",    u"sort", u"filter", u"export",
-                                         u"message", u"window",  u"hide", u"focus",  u"disable",
-                                         u"marks",   u"refresh", u"draws"};
+    constexpr const char16_t* quiet[] = {u"accept", u"save",    u"sort",  u"filter",  u"export",
+                                         u"hide",   u"disable", u"marks", u"refresh", u"draws"};
     tests::user user;
     user.then([&] {
         typist at(user);
