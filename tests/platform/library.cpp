@@ -373,13 +373,17 @@ TEST_F(Library, RefusedFilesGetTheTrueReason) {
     };
     change("newer", "PRAGMA user_version = 2");
     change("other", "PRAGMA application_id = 5");
+    change("computing",
+           "ALTER TABLE entries DROP COLUMN checksum; ALTER TABLE entries ADD COLUMN checksum INTEGER AS "
+           "(length(hex(zeroblob(length))))");
+    change("indexed", "CREATE INDEX another ON entries (hex(data))");
     std::ofstream(folder / "text") << std::string(10'000, 'x');
     std::filesystem::create_directory(folder / "folder");
-    const std::pair<const char*, shr_lib_refusal> cases[] = {{"absent", shr_lib_refusal::missing},
-                                                             {"newer", shr_lib_refusal::newer},
-                                                             {"other", shr_lib_refusal::no_library},
-                                                             {"text", shr_lib_refusal::no_library},
-                                                             {"folder", shr_lib_refusal::no_library}};
+    const std::pair<const char*, shr_lib_refusal> cases[] = {
+        {"absent", shr_lib_refusal::missing},     {"newer", shr_lib_refusal::newer},
+        {"other", shr_lib_refusal::no_library},   {"computing", shr_lib_refusal::no_library},
+        {"indexed", shr_lib_refusal::no_library}, {"text", shr_lib_refusal::no_library},
+        {"folder", shr_lib_refusal::no_library}};
     for (const auto& [name, expected] : cases)
         for (const int mode : {SHR_LIB_READ, SHR_LIB_WRITE}) {
             shr_lib_refusal reason{};
