@@ -264,10 +264,12 @@ TEST_F(Library, FullDiskKeepsOldEntries) {
 TEST_F(Library, ToolsListEntries) {
     put(open(path), u"w_main.win", "abc", u"hello");
     std::string command =
-        "sqlite3 first.ovl \"SELECT name, comment, length(data) FROM entries WHERE name = 'W_MAIN.win'\"";
+        "sqlite3 first.ovl \"ANALYZE; SELECT name, comment, length(data) FROM entries WHERE name = "
+        "'W_MAIN.win'\"";
     auto before = std::filesystem::current_path();
     std::filesystem::current_path(folder);
     EXPECT_EQ(output_of(command), "w_main.win|hello|3\n");
+    EXPECT_EQ(get(open(path), u"w_main.win"), "abc");
     std::filesystem::current_path(before);
 }
 

@@ -50,7 +50,8 @@ SELECT (SELECT count(*) FROM entries INDEXED BY listing) = (SELECT count(*) FROM
                   WHERE position = each.position AND name = each.name))))";
 
 // Columns and indexes may be expressions, which run when entries are read. So a library has the table and the
-// index of `schema` and no others. Version 0 has no checksums; `add_checksums` puts them behind the data.
+// index of `schema`, maybe what ANALYZE has counted, and nothing else. Version 0 has no checksums, and
+// `add_checksums` puts them behind the data.
 constexpr const char* texts_are_ours = R"(
 WITH ours (columns) AS (VALUES (
     'CREATETABLEentries(positionINTEGERPRIMARYKEY,nameTEXTNOTNULLCOLLATENOCASE,keyTEXTNOTNULLUNIQUE,' ||
@@ -60,7 +61,8 @@ SELECT NOT EXISTS (SELECT 1 FROM sqlite_master, ours
         columns || 'checksumINTEGER,dataBLOBNOTNULL)',
         columns || 'dataBLOBNOTNULL)',
         columns || 'dataBLOBNOTNULL,checksumINTEGER)',
-        'CREATEINDEXlistingONentries(position,name,comment,time,length)')))";
+        'CREATEINDEXlistingONentries(position,name,comment,time,length)',
+        'CREATETABLEsqlite_stat1(tbl,idx,stat)')))";
 
 constexpr int application_id = 0x4f564c42, format_version = 1;
 
