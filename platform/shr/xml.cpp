@@ -309,15 +309,25 @@ class checker {
                   error->line, error->int2);
     }
 
-    // Other files than schemas are none of its mistakes.
+    // A schema is read once more before the library makes anything of it, with all that its entities hold.
+    // Other files are none of its mistakes.
     bool may_use(std::string_view file) {
         if (has_too_many_attributes(file)) return note(too_many_attributes), false;
         if (has_too_long_choice(file)) return note(too_long_grammar), false;
-        is_silent_ = true;
-        const std::int64_t types = work_of_schema(file),
-                           keys = work_of_keys(file, XML(xmlDocGetRootElement)(document_.get()),
-                                               win::work_left(), !knows_schema_);
+        if (std::exchange(is_silent_, true)) return true;
+        const owner<xmlParserCtxt> parser(XML(xmlNewParserCtxt)(), XML(xmlFreeParserCtxt));
+        limit(*parser);
+        const owner<xmlDoc> read(
+            XML(xmlCtxtReadMemory)(parser.get(), file.data(), static_cast<int>(file.size()), nullptr, nullptr,
+                                   XML_PARSE_NONET | XML_PARSE_NOENT),
+            XML(xmlFreeDoc));
         is_silent_ = false;
+        const xmlNode* const schema = XML(xmlDocGetRootElement)(read.get());
+        if (!schema || std::string_view("schema") != reinterpret_cast<const char*>(schema->name))
+            return !is_refused_;
+        const std::int64_t types = work_of_schema(schema),
+                           keys = work_of_keys(schema, XML(xmlDocGetRootElement)(document_.get()),
+                                               win::work_left(), !knows_schema_);
         if (!win::allow_work(types)) return note(too_long_grammar), false;
         has_many_keys_ = !win::allow_work(keys);
         return !has_many_keys_ || (note(u"The document has too many keys to compare."), false);
@@ -339,6 +349,7 @@ class checker {
         if (!current_) return other_loader_(address, public_id, parser);
         const std::optional<std::string> bytes = current_->fetch(address ? address : "");
         if (!bytes || !parser) return nullptr;
+        limit(*parser);  // also that of a schema
         // Files say for themselves how they are encoded; the text's own declaration lies behind.
         parser->options &= ~XML_PARSE_IGNORE_ENC;
         xmlParserInputBuffer* buffer = XML(xmlParserInputBufferCreateMem)(

@@ -90,11 +90,12 @@ std::string flat_photograph(std::uint16_t side, const std::string& head, int sca
 void check(const std::string& xml) { (void)shr::xml::check_text(win::from_utf8(xml), {}); }
 
 // A document that names this schema.
-shr::xml::verdict check_with(const std::string& schema, const std::string& content) {
+shr::xml::verdict check_with(const std::string& schema, const std::string& content,
+                             const std::string& type = "") {
     const temporary_folder folder;
     const auto path = folder.path() / "document.xml";
     write_file(folder.path() / "schema.xsd",
-               "<xs:schema xmlns:xs='http://www.w3.org/2001/XMLSchema'>" + schema + "</xs:schema>");
+               type + "<xs:schema xmlns:xs='http://www.w3.org/2001/XMLSchema'>" + schema + "</xs:schema>");
     write_file(path,
                "<a xmlns:i='http://www.w3.org/2001/XMLSchema-instance' "
                "i:noNamespaceSchemaLocation='schema.xsd'>" +
@@ -312,8 +313,11 @@ const costly cases[]{
                  type(times(30, "<xs:element ref='h' minOccurs='0'/>")),
              "<xs:element name='a'><xs:simpleType><xs:restriction base='xs:string'><xs:pattern value='" +
                  times(3 * thousand, "a?") + "'/></xs:restriction></xs:simpleType></xs:element>"};
-         for (const std::string& each : schemas)
-             EXPECT_EQ(check_with(each, "").message, u"The grammar of an element is too long.");
+         constexpr std::u16string_view refused = u"The grammar of an element is too long.";
+         for (const std::string& each : schemas) {
+             EXPECT_EQ(check_with(each, "").message, refused);
+             EXPECT_EQ(check_with("&e;", "", "<!DOCTYPE x [<!ENTITY e \"" + each + "\">]>").message, refused);
+         }
      }},
     {"namespaces",
      [] {
