@@ -4,7 +4,6 @@
 #include "gui/menu.h"
 #include "gui/user.h"
 #include "run.h"
-#include "win/sync.h"
 #include "windows/shortcuts.h"
 
 namespace {
@@ -33,16 +32,14 @@ TEST(Docking, ALayoutComesBackWithTheProgram) {
         EXPECT_EQ(gui::sheets_in(area).size(), 6u);
         user.click(user.find(u"Go"));
         EXPECT_TRUE(user.sees(u"Went 2")) << "a panel";
+        user.drag(title(area, u"Output"), title(area, u"Document"));
+        user.press("Ctrl+K");
         layout = gui::docking::save(area);
         user.hold(title(area, u"Output"));
         user.point_at(draw::point{900, 600});
         user.press("Escape");
         user.let_go();
         EXPECT_EQ(gui::docking::save(area), layout) << "it was given up";
-        win::set_tick_count(GetTickCount() + 1000);  // no double click
-        user.drag(title(area, u"Output"), title(area, u"Document"));
-        user.press("Ctrl+K");
-        layout = gui::docking::save(area);
         user.close(frame);
         EXPECT_FALSE(IsWindow(frame));
     });
