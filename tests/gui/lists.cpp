@@ -412,12 +412,16 @@ TEST(ComboBoxes, WithAnEdit) {
     EXPECT_EQ(text_of(box), u"Pear");
     send(box, CB_SETCURSEL, -1);
     EXPECT_EQ(text_of(box), u"");
-    // Another kind keeps its rows.
+    // Another kind keeps its rows and its text.
     send(box, CB_SETCURSEL, 3);
-    set_style(box, {(style_of(box).style & ~3U) | CBS_DROPDOWNLIST, 0});
-    EXPECT_FALSE(combo_box::edit_of(box));
-    EXPECT_EQ(text_of(box), u"Banana");
-    EXPECT_EQ(send(box, CB_GETCOUNT), 6);
+    for (const std::uint32_t kind :
+         {CBS_DROPDOWNLIST, CBS_DROPDOWN, CBS_SIMPLE, CBS_DROPDOWNLIST, CBS_SIMPLE, CBS_DROPDOWN}) {
+        set_style(box, {(style_of(box).style & ~3U) | kind, 0});
+        EXPECT_EQ(combo_box::edit_of(box) == nullptr, kind == CBS_DROPDOWNLIST);
+        EXPECT_EQ(text_of(box), u"Banana") << kind;
+        EXPECT_EQ(send(box, CB_GETCURSEL), 3);
+        EXPECT_EQ(send(box, CB_GETCOUNT), 6);
+    }
 }
 
 TEST(Lists, AreFilledAnewBetweenTwoLetters) {

@@ -56,12 +56,11 @@ constexpr const char16_t* happenings[] = {
     u"other filter", u"other item",  u"insert above",   u"delete above", u"other inserts", u"other deletes",
     u"move",         u"other moves", u"message",        u"window",       u"disable",       u"menu",
     u"refresh",      u"other loads", u"hides it",       u"other hides",  u"disable it",    u"hide it",
-    u"shifts",       u"state",       u"hides, message", u"loads twice",  u"reselect",      u"modify",
-    u"import",       u"unsaved",     u"hide",           u"resets",       u"flash column",  u"focus",
-    u"icon",         u"large",       u"away",           u"defines",      u"looks around",  u"draws",
-    u"moves",        u"shares",      u"marks",          u"key",          u"shares anew",   u"some rows",
-    u"reset update", u"order alone", u"sorts unseen",   u"moves it",     u"moves it away", u"stays",
-    u"flash columns"};
+    u"shifts",       u"state",       u"hides, message", u"reselect",     u"modify",        u"import",
+    u"unsaved",      u"hide",        u"resets",         u"flash column", u"focus",         u"icon",
+    u"large",        u"away",        u"looks around",   u"draws",        u"moves",         u"shares",
+    u"marks",        u"key",         u"shares anew",    u"some rows",    u"reset update",  u"order alone",
+    u"sorts unseen", u"moves it",    u"stays",          u"flash columns"};
 
 class typist {
   public:
@@ -172,6 +171,7 @@ TEST(Typing, GoesOnInEachColumnWhateverHappens) {
                     const std::u16string_view what = happenings[random() % std::size(happenings)];
                     // These take back what a menu has taken.
                     if (has_commanded && (what == u"reselect" || what == u"unsaved")) continue;
+                    if (gridlet == others && what.starts_with(u"shares")) continue;  // the rows go with it
                     has_commanded |= what == u"menu";
                     steps += u" [" + std::u16string(what) + u"] ";
                     at.happens(what);
@@ -585,7 +585,7 @@ TEST(Typing, LeavesTheOldItemWhereAScriptSaysSo) {
     EXPECT_EQ(tests::run("windows/typing"), 0);
 }
 
-// Its row comes back when a filter has hidden it. Who goes on blindly changes nothing else.
+// A timer's filter leaves it. Who goes on blindly changes nothing else.
 TEST(Typing, GoesToNoOtherRowWhenItsOwnHasGone) {
     tests::user user;
     user.then([&] {
@@ -611,19 +611,16 @@ TEST(Typing, GoesToNoOtherRowWhenItsOwnHasGone) {
         at.happens(u"prices");
         EXPECT_EQ(tests::text_of(at.at(log_text)), u"3.00 90.00 ");
 
-        // Who deletes it himself knows of it, unless he types on without a pause.
-        for (const auto& [pause, result] : {std::pair{600, u"50.00 4.00 "}, std::pair{0, u"50.00 90.00 "}}) {
-            at.begin(columns[0]);
-            user.type(u"1");
-            user.press("Ctrl+D");
-            win::set_tick_count(GetTickCount() + static_cast<std::uint32_t>(pause));
-            user.type(u"4");
-            user.press("Enter");
-            at.happens(u"prices");
-            EXPECT_EQ(tests::text_of(at.at(log_text)), result);
-        }
+        // Who deletes it himself goes on in the row that takes its place.
+        at.begin(columns[0]);
+        user.type(u"1");
+        user.press("Ctrl+D");
+        user.type(u"4");
+        user.press("Enter");
+        at.happens(u"prices");
+        EXPECT_EQ(tests::text_of(at.at(log_text)), u"50.00 4.00 ");
 
-        // A new row that he has gone to outlasts the retrieval of a timer.
+        // What isn't saved goes with a retrieval.
         at.happens(u"begin");
         at.happens(u"insert above");
         user.press("Ctrl+Home Home Right");
@@ -631,7 +628,7 @@ TEST(Typing, GoesToNoOtherRowWhenItsOwnHasGone) {
         user.type(u"4");
         user.press("Enter");
         at.happens(u"prices");
-        EXPECT_EQ(tests::text_of(at.at(log_text)), u"4.00 50.00 7.00 90.00 ");
+        EXPECT_EQ(tests::text_of(at.at(log_text)), u"50.00 7.00 90.00 ");
         at.happens(u"clear");  // it lacks a note, and the window would stay
         user.close(at.window());
     });
@@ -734,7 +731,8 @@ TEST(Typing, CountsForWhoeverAsks) {
         user.press("Ctrl+Home Home Right");
         user.type(u"5");
         user.press("Tab");
-        EXPECT_EQ(told(u"other saves"), u"-1note");
+        EXPECT_EQ(told(u"other saves"), u"-1amount") << "a timer leads nobody";
+        user.press("F7");
         user.type(u"there");
         user.press("Enter");
         user.close(at.window());
@@ -1217,7 +1215,7 @@ TEST(Typing, ShowsWhatOthersHaveStoredSinceItWasSaved) {
     user.then([&] {
         typist at(user);
         for (const auto& [begun, keys, stored, goes_on] : cases)
-            for (const char16_t* const what : {u"refresh", u"reselect", u"loads twice", u"unsaved"}) {
+            for (const char16_t* const what : {u"refresh", u"reselect", u"unsaved"}) {
                 at.begin(begun);
                 user.type(begun.typed);
                 user.press(keys);

@@ -131,7 +131,7 @@ std::intptr_t combo_control::assign_text(std::intptr_t text) {
     const int old = chosen();
     const std::intptr_t result = SendMessageW(edit_, WM_SETTEXT, 0, text);
     if (gone() || !rows()) return result;
-    const std::u16string now = edit_text();
+    const std::u16string now = this->text();
     if (!open_) {
         if (old != none && rows()->text(static_cast<std::size_t>(old)) == now) rows()->look_at(old);
         return result;
@@ -146,9 +146,7 @@ std::intptr_t combo_control::assign_text(std::intptr_t text) {
 std::intptr_t combo_control::answer_text(std::uint32_t number, std::uintptr_t first, std::intptr_t second) {
     if (edit_ && number == WM_SETTEXT) return assign_text(second);
     if (edit_) return SendMessageW(edit_, number, first, second);
-    const int row = chosen();
-    const std::u16string_view shown =
-        row == none || !rows() ? std::u16string_view() : rows()->text(static_cast<std::size_t>(row));
+    const std::u16string shown = text();
     if (number == WM_GETTEXTLENGTH) return static_cast<std::intptr_t>(shown.size());
     if (number == WM_SETTEXT) return choose_text(reinterpret_cast<const char16_t*>(second));
     if (number != WM_GETTEXT) return 0;
@@ -158,10 +156,7 @@ std::intptr_t combo_control::answer_text(std::uint32_t number, std::uintptr_t fi
 void combo_control::describe(accessible& what) {
     if (what.role == accessible_role::unknown)
         what.role = edit_ ? accessible_role::combo_box : accessible_role::drop_list;
-    std::u16string text(static_cast<std::size_t>(answer_text(WM_GETTEXTLENGTH, 0, 0)) + 1, 0);
-    text.resize(static_cast<std::size_t>(
-        answer_text(WM_GETTEXT, text.size(), reinterpret_cast<LPARAM>(text.data()))));
-    what.text = text;
+    what.text = text();
     what.read_only = !edit_;
     what.expandable = kind() != CBS_SIMPLE;
     what.expanded = open_;

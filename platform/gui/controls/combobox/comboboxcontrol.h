@@ -83,7 +83,7 @@ class combo_control final : public control, public letter_taker, public dropping
     void open();
     void end_list(bool take, std::uint16_t told);
     void show_chosen();  // in the edit
-    std::u16string edit_text() const;
+    std::u16string text() const;
     void set_edit_text(std::u16string_view text);
     void text_typed();
     int typed_row();  // that has the text of the edit, or begins so

@@ -237,6 +237,14 @@ void list_box_control::show_pictures(const row_pictures& its_pictures) {
     rows_changed(0, true);
 }
 
+void list_box_control::take_rows(list_box_control& from) {
+    std::swap(rows_, from.rows_);
+    std::swap(pictures_, from.pictures_);
+    sorted_ = from.sorted_;
+    caret_ = anchor_ = from.caret_;
+    rows_changed(0, true);
+}
+
 std::unique_ptr<control> make_list_box(HWND window) { return std::make_unique<list_box_control>(window); }
 
 namespace list_box {

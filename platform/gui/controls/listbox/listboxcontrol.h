@@ -30,6 +30,7 @@ class list_box_control : public control {
     std::u16string_view text(std::size_t row) const { return rows_[row].text; }
     std::size_t count() const { return rows_.size(); }
     void show_pictures(const row_pictures& its_pictures);
+    void take_rows(list_box_control& from);  // with their pictures, and what is chosen
     int row_height() const;
     int widest() const;  // what its rows want
     // One of them, wherever it is shown. It may be drawn by the parent.
