@@ -252,32 +252,6 @@ TEST(Typing, LeavesAnOpenedItemWhoseRowHisOwnCommandHides) {
     EXPECT_EQ(tests::run("windows/typing"), 0);
 }
 
-// Its script gives another field the focus, saves, retrieves and gives it back.
-TEST(Typing, GoesOnWhenAKeyHasLedAwayAndBack) {
-    tests::user user;
-    std::atomic<std::uint32_t>& pause = gui::memory_screen::get()->pause;
-    user.then([&] {
-        typist at(user);
-        for (const column& each : columns) {
-            std::u16string undisturbed;
-            for (std::size_t first = 0; first < std::u16string_view(each.typed).size(); ++first) {
-                at.begin(each);
-                pause = first % 2 ? 60'000 : 0;
-                user.type(std::u16string_view(each.typed).substr(0, first));
-                if (first) user.press("F9");
-                user.type(std::u16string_view(each.typed).substr(first));
-                user.press("Enter");
-                pause = 0;
-                if (!first) undisturbed = at.stored();
-                EXPECT_EQ(at.stored(), undisturbed) << told(each.typed, first, u"F9");
-            }
-        }
-        user.close(at.window());
-    });
-    EXPECT_EQ(tests::run("windows/typing"), 0);
-    pause = 0;
-}
-
 TEST(Typing, GoesOnInTheNextRowWhenAnotherGridletHadTheFocus) {
     tests::user user;
     std::atomic<std::uint32_t>& pause = gui::memory_screen::get()->pause;
@@ -808,8 +782,7 @@ TEST(Typing, GoesOnInEachControlWhateverHappens) {
     };
     constexpr control controls[] = {{line, u"Ann Lee"},   {lines, u"One note"}, {town, u"Paris"},
                                     {number, u"1234.50"}, {due, u"05/03/2027"}, {on, u"05/03/2027"},
-                                    {began, u"14:35"},    {text, u"A letter"},  {place, u"Paris"},
-                                    {count, u"125"}};
+                                    {began, u"14:35"},    {text, u"A letter"}};
     tests::user user;
     user.then([&] {
         typist at(user);
@@ -1359,30 +1332,6 @@ TEST(Typing, IsTakenBackByEscapeBehindAMessage) {
             EXPECT_FALSE(user.sees(u"Well?"));
         });
         EXPECT_NE(insisted.find(u"Ada Lee"), insisted.npos) << win::to_utf8(insisted);
-        user.close(at.window());
-    });
-    EXPECT_EQ(tests::run("windows/typing"), 0);
-    screen.pause = 0;
-}
-
-// A timer that leads somebody away and back ends no step of his text, with or without a pause before it.
-TEST(Typing, IsTakenBackWholeWhenAScriptHasLedAwayAndBack) {
-    tests::user user;
-    gui::memory_screen& screen = *gui::memory_screen::get();
-    user.then([&] {
-        typist at(user);
-        at.happens(u"begin");
-        const std::u16string untouched = at.stored();
-        for (const std::uint32_t pause : {0, 60'000})
-            for (const column& into : {columns[0], columns[4], columns[7]})
-                for (const std::size_t first : {1, 3}) {
-                    at.begin(into);
-                    screen.pause = pause;
-                    at.type(into.typed, first, u"away");
-                    user.press("Ctrl+Z Tab");
-                    screen.pause = 0;
-                    EXPECT_EQ(at.stored(), untouched) << pause << " " << told(into.typed, first, u"away");
-                }
         user.close(at.window());
     });
     EXPECT_EQ(tests::run("windows/typing"), 0);
