@@ -155,10 +155,12 @@ bool edited_text::means(std::u16string_view typed) {
            read_item(stored_text(*its_column, typed), its_column->type.type, meant) && is_equal(meant, now);
 }
 
-// A script may let the old value stand, or say something else.
+// A script may let the old value stand, or say something else. What a column tells is about its `check`, or
+// else about whatever it refuses.
 std::int32_t edited_text::refuse(const element& column, std::u16string message) {
     const std::u16string name = column.name, text = edited_->text;
-    message_ = std::move(message);
+    const bool tells = !column[property::tell].empty() && !column.set.contains(property::check);
+    message_ = tells ? column[property::tell] : std::move(message);
     if (is_formatted(column) && is_too_long(column, text))
         of_.notify(event::richtextlimiterror,
                    {number_value(row_of(*edited_)), text_value(name), text_value(text)});
