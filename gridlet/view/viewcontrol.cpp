@@ -363,7 +363,6 @@ void view_control::take_typed() {
     stay_in_item();
     if (is_lost()) return;
     (void)of_->edited().accept();  // what is refused stays there, with the reason
-    of_->edited().command_follows();
     if (!is_lost()) look_again();
 }
 
