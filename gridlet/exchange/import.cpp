@@ -130,7 +130,7 @@ bool importer::take(const text_row& shown, const text_row& held) {
         if (shown[i] && by_people_.as_plain) {
             typed[i] = by_people_.as_plain(*columns_[column], *shown[i]);
             if (!typed[i])
-                return refuse(columns_[column]->name + u" offers " + *shown[i] + u" more than once");
+                return refuse(columns_[column]->name + u" takes what it offers once alone, not " + *shown[i]);
         }
         const bool has_more = i < held.size() && held[i];
         const bool takes_more =

@@ -403,7 +403,7 @@ TEST(GridletExchange, TakesNoNameThatSeveralRowsHave) {
     const import_range typed{.are_typed = true};
     EXPECT_EQ(orders->import_text(u"Ben\t5\nCleo\t6\n", 1, typed), 2);
     EXPECT_EQ(orders->import_text(u"Ben\t5\nAda\t6\n", 1, typed), -1);
-    EXPECT_EQ(narrow(orders->get_message_text()), "Row 2: client offers Ada more than once");
+    EXPECT_EQ(narrow(orders->get_message_text()), "Row 2: client takes what it offers once alone, not Ada");
     EXPECT_EQ(orders->import_text(u"3\t6\n", 1, typed), 1) << "the number is its own";
     EXPECT_EQ(narrow(orders->export_json({})),
               "[{\"client\":2,\"pieces\":5},{\"client\":4,\"pieces\":6},{\"client\":3,\"pieces\":6}]");
