@@ -133,6 +133,7 @@ TEST(TypedTexts, AreNoneWhenNobodyMeansThem) {
         {"en_US", type::date, u"5.3", u""},
         {"en_GB", type::date, u"12/2026", u""},
         {"en_GB", type::date, u"1/3/20266", u""},
+        {"en_GB", type::date, u"250269991234567", u""},
         {"en_GB", type::date, u"2.251/3/2026", u""},
         {"de_DE", type::date, u"12 Stueck Mai 40", u""},
         {"de_DE", type::date, u"Bestellung 5 Mai 26", u""},

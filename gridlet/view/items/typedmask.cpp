@@ -73,6 +73,25 @@ std::u16string date_behind(const typed_form& form, std::u16string_view written) 
     return read_typed(text, form.its_type, *form.there, item) ? text_of(item) : std::u16string(written);
 }
 
+// Without the signs that the format puts between them: 123-456.
+std::optional<std::u16string> letters_behind(const typed_form& form, std::u16string_view written) {
+    item_format format({kinds::column, {}, {}, {{property::format, form.format}, {property::edit, u"mask"}}},
+                       *form.there);
+    const auto shown = [&](std::u16string_view letters) {
+        value item{type::text};
+        item.text = letters;
+        return format.text(item);
+    };
+    const std::size_t signs = shown(u"").size();
+    if (written.size() < signs) return {};
+    constexpr char16_t no_sign = 0xE000;
+    const std::u16string places = shown(std::u16string(written.size() - signs, no_sign));
+    std::u16string letters;
+    for (std::size_t i = 0; i < std::min(places.size(), written.size()); ++i)
+        if (places[i] == no_sign) letters += written[i];
+    return shown(letters) == written ? std::optional(letters) : std::nullopt;
+}
+
 }  // namespace
 
 gui::mask_kind mask_kind_of(type its_type) {
@@ -104,11 +123,9 @@ std::u16string typed_behind(const typed_form& form, std::u16string_view written)
 
 std::u16string text_behind(const typed_form& form, std::u16string_view written) {
     if (form.its_type == type::text) {
-        const auto mask = form.format.empty()
-                              ? nullptr
-                              : gui::make_text_mask(gui::mask_kind::text, form.format, *form.there);
-        std::u16string plain = mask ? mask->value(std::u16string(written)) : std::u16string();
-        return !plain.empty() && mask->shown(plain) == written ? plain : std::u16string(written);
+        if (!form.format.empty())
+            if (const auto letters = letters_behind(form, written)) return *letters;
+        return std::u16string(written);
     }
     if (shr::trimmed(written).empty()) return std::u16string(written);
     return form.its_type >= type::date && form.its_type <= type::datetime ? date_behind(form, written)
