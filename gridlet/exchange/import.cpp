@@ -102,6 +102,7 @@ static bool read_held(const std::u16string& text, value& item) {
 }
 
 constexpr std::u16string_view points = u".,";
+constexpr std::size_t most_told = 100;  // of a text that does not fit
 
 // The sign in front of a number's places, as far as it tells: in 1.250 and 1,250 it may be either.
 static char16_t point_in(std::u16string_view text, type of, const shr::country& there) {
@@ -136,7 +137,9 @@ bool importer::read_typed(std::size_t column, const std::u16string& text, std::u
             open_.push_back({row_, count_, column, text});
             return item.is_null = true;
         }
-        if (point && point != known) return false;
+        if (point && point != known)
+            return refuse(of.name + u" takes a number with \"" + known +
+                          u"\" before its places, as in other rows, not " + text.substr(0, most_told));
         if (known == u'.') by = &shr::plain_country;
     }
     // Most numbers are plain.
@@ -199,8 +202,6 @@ void importer::take_names(const text_row& names) {
     has_begun_ = true;
 }
 
-constexpr std::size_t most_told = 100;  // of a text that does not fit
-
 bool importer::take(const text_row& shown, const text_row& held) {
     const bool is_first = !std::exchange(has_begun_, true);
     if (is_first) {
@@ -233,11 +234,11 @@ bool importer::take(const text_row& shown, const text_row& held) {
         const bool takes_more =
             item.type >= type::date || item.type == type::real || item.type == type::double_;
         const bool is_copied = i < held.size() && by_people_.is_shown_as;
-        const bool fits = (is_copied && read_copied(column, shown[i], held[i], item)) || !shown[i] ||
-                          (by_people_.as_plain
-                               ? read_typed(column, *shown[i], plain[i], item)
-                               : (has_more && takes_more && read_held(*held[i], item)) ||
-                                     read(*shown[i], item) || (has_more && read_held(*held[i], item)));
+        const bool fits =
+            (is_copied && read_copied(column, shown[i], held[i], item)) || !shown[i] ||
+            (by_people_.as_plain ? read_typed(column, *shown[i], plain[i], item)
+                                 : (has_more && takes_more && read_held(*held[i], item)) ||
+                                       read(*shown[i], item) || (has_more && read_held(*held[i], item)));
         if (!fits) return !mistake_.empty() ? false : refuse(column, *shown[i]);
         items.emplace_back(column, item);
     }

@@ -31,12 +31,15 @@ bool is_written_as(std::u16string_view shown, std::u16string_view written) {
     return groups.find(u' ') == groups.npos || groups == groups_of(shown);
 }
 
-bool is_in_hundredths(const typed_form& form) {
-    if (!is_number(form.its_type) || is_whole(form.its_type) || form.format.find(u'%') == form.format.npos)
-        return false;
+// What a typed 1% is: 0.01 where the format shows hundredths, 1 where its sign is one of the letters beside
+// the number. Nothing without such a sign, and for whole numbers in hundredths.
+std::u16string percent_in(const typed_form& form) {
+    if (!is_number(form.its_type) || form.format.find(u'%') == form.format.npos) return {};
     const auto mask = gui::make_text_mask(gui::mask_kind::number, form.format, *form.there);
-    return mask && mask->value(u"1") == u"0.01";
+    const std::u16string one = mask ? mask->value(u"1") : u"";
+    return one == u"1" || !is_whole(form.its_type) ? one : u"";
 }
+bool is_in_hundredths(const typed_form& form) { return percent_in(form) == u"0.01"; }
 
 // None where that is no number.
 std::optional<std::u16string> times(std::u16string_view plain, const char16_t* factor) {
@@ -51,9 +54,10 @@ std::optional<std::u16string> times(std::u16string_view plain, const char16_t* f
 // A number among the signs of its format: 12,5 €.
 std::u16string number_behind(const typed_form& form, std::u16string_view written) {
     const std::u16string text = without_blanks(written);
-    if (const std::size_t sign = text.find(u'%'); sign != text.npos && is_in_hundredths(form)) {
+    const std::size_t sign = text.find(u'%');
+    if (const std::u16string one = sign == text.npos ? u"" : percent_in(form); !one.empty()) {
         const std::u16string number = std::u16string(text).erase(sign, 1);
-        return times(shr::amount_as_plain(number, *form.there, form.format), u"0.01")
+        return times(shr::amount_as_plain(number, *form.there, form.format), one.c_str())
             .value_or(std::u16string(written));
     }
     if (const auto mask = gui::make_text_mask(gui::mask_kind::number, form.format, *form.there)) {
