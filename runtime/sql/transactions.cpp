@@ -432,15 +432,15 @@ void sql::halt(COB_THIS* session) {
     });
 }
 
-void sql::end_call(COB_THIS* session, bool has_failed) {
-    has_failed = has_failed || has_error(session) || session->run->is_given_up;
-    if (session->call_stack_list) return;
-    server_host::record* const host = server_host::nearest<server_host::record>(session);
+void sql::served_call::end(bool has_failed) {
+    has_failed = has_failed || has_error(session_) || session_->run->is_given_up;
+    server_host::record* const host = server_host::nearest<server_host::record>(session_);
+    if (host && session_->call_stack_list) return;  // the component's first call decides
     if (host) host->end_call(has_failed);
-    if (has_failed && rt_in_server_component(session) && !host->is_in_transaction)
-        end_all(session, ending::rollback);
+    if (has_failed && rt_in_server_component(session_) && !host->is_in_transaction)
+        end_all(session_, ending::rollback);
     else if (has_failed)
-        give_up_event(session);
+        give_up_event(session_);
 }
 
 sql::common_end sql::end_together(std::span<COB_THIS* const> sessions, bool keeps) {
