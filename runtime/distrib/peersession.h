@@ -28,7 +28,7 @@ class OV_INTERFACE peer_session final : public distant_session {
     // meanwhile. Null with a failure.
     message_pointer ask(message_pointer request, failure& error);
 
-    // Whoever has waited for a reply, and read it, says so.
+    // Called when a reply has been awaited and read.
     void end_wait();
     // Says that this end leaves; later, when it waits for replies. All proxies go.
     failure leave();

@@ -162,7 +162,7 @@ void finish(OB_OBJECT_LOCAL* object, bool keep) {
     if (!keep && !object->on_stack.frames) object->deleteObject(1);
 }
 
-// Somebody took hold of it while it waited.
+// Whether a script has taken hold of the object again while it waited for its end.
 bool lives_on(COB_THIS* session, OB_OBJECT_LOCAL* object) {
     if (object->is_unused() && !ob_is_instance_held(session, object)) return false;
     object->phase = life::alive;
