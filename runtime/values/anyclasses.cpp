@@ -19,10 +19,13 @@ bool values::is_enumerated(const value_record& value) {
            !value.is_packet();
 }
 
+bool values::tells_class(const value_record& value) {
+    return is_enumerated(value) && value.bits >> handle_shift && !is_system_class(value.type);
+}
+
 ob_class_hndl values::class_in_any(COB_THIS* session, const value_record& value, std::uint16_t group_id) {
     if (!is_class_type(value.type)) return class_handle(no_index, value.type);
-    if (is_enumerated(value) && value.bits >> handle_shift && !is_system_class(value.type))
-        return static_cast<ob_class_hndl>(value.bits >> handle_shift);
+    if (tells_class(value)) return static_cast<ob_class_hndl>(value.bits >> handle_shift);
     ob_group* group = nullptr;
     ob_class_id class_id = value.type;
     if (holds_object(value) && value.bits) {

@@ -118,6 +118,18 @@ std::string for_each_type(const std::string& text) {
 constexpr const char* told_types[] = {"byte",   "int",     "uint",    "long", "ulong",  "longlong",
                                       "double", "decimal", "boolean", "char", "string", "date"};
 
+// What another class gives goes on as it comes. Each entry has numbers of its own for the types that it
+// names, and these structures make them differ.
+std::string mirror() {
+    return "type padding from structure\n    inet one\nend type\ntype more_padding from padding\nend type\n\n"
+           "global type mirror from nonvisualobject\nend type\n" +
+           for_each_type(R"(
+public function TYPE[] echo_NAME (TYPE given[])
+    return given
+end function
+)");
+}
+
 std::string worker() {
     std::string fields = "global type worker from nonvisualobject\n    long runs\n";
     std::string tellers =
@@ -138,8 +150,9 @@ end function
                             {{"TYPE", declared}});
     return fields + for_each_type("    TYPE f_NAME[]\n") + "end type\n" + tellers + for_each_type(R"(
 public function TYPE[] echo_NAME (TYPE given[])
+    mirror other = create mirror
     runs += 1
-    return given
+    return other.echo_NAME(given)
 end function
 public function TYPE[] give_NAME ()
     TYPE given[]
@@ -204,11 +217,12 @@ constexpr char asks[] = R"(
 private function string ask_NAME (long way, TYPE given[])
     TYPE got[]
     any answer
+    mirror other = create mirror
     far.runs = 0
     try
         case way
             when 1
-                got = far.echo_NAME(given)
+                got = far.echo_NAME(other.echo_NAME(given))
             when 2
                 far.set_NAME(got, given)
             when 3
@@ -283,6 +297,7 @@ void write_program(const std::filesystem::path& folder, way by, const std::strin
     write_file(folder / "shop.sra",
                "global type shop from application\nend type\n\nevent connectionbegin\n    return "
                "connectprivilege\nend event\n");
+    write_file(folder / "mirror.sru", mirror());
     write_file(folder / "worker.sru", worker());
     write_file(
         folder / "calls.sru",

@@ -25,6 +25,14 @@ void use(const draw::rectangle& window) {
 
 }  // namespace
 
+TEST(ProgramThreads, PaintWhileTheyWait) {
+    const script_program program("windows/paintwaits");
+    ASSERT_TRUE(program);
+    const tests::user opens_the_screen;
+    for (const char* const way : {"event", "formula"})
+        EXPECT_EQ(FN_RunProgram(program.library().c_str(), 1, &way), 7) << way;
+}
+
 TEST(ProgramThreads, UseMenusAndToolbarsAtOnce) {
     const script_program program("windows/twins");
     ASSERT_TRUE(program);

@@ -18,6 +18,8 @@ inline bool takes_any(const value_record& variable) {
     return variable.flags & value_flag::takes_any || variable.is_any();
 }
 bool is_enumerated(const value_record& value);
+// An item of the program's own enumerations that names its own, as in an any.
+bool tells_class(const value_record& value);
 // The simple type, or the class in the group that declares it. Where the value itself does not tell its
 // class, its type is read in the given group, else in the current one.
 ob_class_hndl class_in_any(COB_THIS* session, const value_record& value, std::uint16_t group_id = no_index);

@@ -186,15 +186,14 @@ static bool fits_array(COB_THIS* session, const declared_place& place, const ob_
                           find_group(session, array.group_of_items(place.group->id)), array.item_type);
 }
 
-// The value tells its class, or has the number of that in the running script's group.
+// A value from another program, or out of an any, tells its class. Of all others the compiler has seen to
+// that, and the number of their type may be that of any entry whose function has given them.
 static bool is_item(COB_THIS* session, const declared_place& place, const value_record& value) {
-    if (value.type == place.type || value.is_null()) return true;
-    if (is_system_class(value.type) || is_system_class(place.type)) return false;
-    const std::uint16_t own_group = place.group->id;
+    if (value.is_null()) return true;
+    if (is_system_class(value.type) || is_system_class(place.type)) return value.type == place.type;
     const value_record any_item{0, value_word::inline16 | value_flag::enumerated, place.type};
-    return values::class_in_any(session, any_item, own_group) ==
-           values::class_in_any(session, value,
-                                session->current_group ? session->current_group->id : own_group);
+    return !values::tells_class(value) ||
+           values::class_in_any(session, value) == values::class_in_any(session, any_item, place.group->id);
 }
 
 static bool fits_class(COB_THIS* session, const declared_place& place, const value_record& value) {

@@ -2,6 +2,7 @@
 
 #include <mutex>
 #include <unordered_map>
+#include <unordered_set>
 
 #include "objmgr/requestqueue.h"
 #include "objmgr/session.h"
@@ -9,7 +10,8 @@
 
 namespace objmgr {
 
-// The innermost wait of each session. While one stands here, its session exists.
+// The innermost wait of each session, which leads to the outer ones: a paint event may wait while the script
+// does. While one stands here, its session exists.
 struct session_waits {
     std::mutex lock;
     std::unordered_map<const OB_ILOCAL_SESSION*, session_wait*> all;
@@ -18,16 +20,22 @@ struct session_waits {
         const auto found = all.find(session);
         return found == all.end() ? nullptr : found->second;
     }
+    using sessions = std::unordered_set<const OB_ILOCAL_SESSION*>;
+    // Whether the wait ends only when the other session is free, itself or by those that it leads to.
+    bool needs(const session_wait& wait, const OB_ILOCAL_SESSION* other, sessions& seen) const {
+        if (!wait.session_->request_queue->awaits(wait.sequence_)) return false;
+        if (wait.target_ == other) return true;
+        if (!seen.insert(wait.target_).second) return false;
+        for (const session_wait* next = of(wait.target_); next; next = next->outer_)
+            if (needs(*next, other, seen)) return true;
+        return false;
+    }
+    // The target serves the call in the first wait, from the innermost one, that the call comes out of.
     bool would_close_circle(const session_wait& made) const {
-        const session_wait* next = of(made.target_);
-        if (next && next->call_id_ == made.call_id_)
-            return false;  // it waits for what comes out of this call
-        // Others may go round without this one.
-        for (std::size_t steps = all.size(); next && steps; --steps) {
-            if (!next->session_->request_queue->awaits(next->sequence_)) return false;
-            if (next->target_ == made.waiting_) return true;
-            next = of(next->target_);
-        }
+        sessions seen;
+        for (const session_wait* next = of(made.target_); next && next->call_id_ != made.call_id_;
+             next = next->outer_)
+            if (needs(*next, made.waiting_, seen)) return true;
         return false;
     }
 };

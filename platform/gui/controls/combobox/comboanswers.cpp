@@ -5,9 +5,7 @@
 #include "gui/controls/common.h"
 #include "gui/controls/edit/edit.h"
 #include "gui/keys.h"
-#include "gui/typing.h"
 #include "gui/window/parts.h"
-#include "win/cause.h"
 
 namespace gui {
 
@@ -19,19 +17,10 @@ std::intptr_t combo_control::set_height(std::int32_t which, std::intptr_t height
     return 0;
 }
 
-// What is chosen, and what was found by key, are rows that others push on. The row that was marked in the
-// open list may have come again.
+// What is chosen, and what was found by key, are rows that others push on.
 void combo_control::row_added(std::intptr_t row) {
     for (int* const each : {&before_, &found_})
         if (row >= 0 && *each >= row) ++*each;
-    if (lost_choice_ && row >= 0 && *lost_choice_ == rows()->text(static_cast<std::size_t>(row))) {
-        before_ = static_cast<int>(row);
-        lost_choice_.reset();
-    }
-    if (!lost_mark_ || row < 0 || lost_mark_->text != rows()->text(static_cast<std::size_t>(row))) return;
-    if (rows()->chosen() != row) rows()->look_at(static_cast<int>(row));
-    if (lost_mark_->is_found) found_ = static_cast<int>(row);
-    lost_mark_.reset();
 }
 
 void combo_control::row_removed(std::intptr_t row) {
@@ -42,41 +31,24 @@ void combo_control::row_removed(std::intptr_t row) {
             --*each;
 }
 
-void combo_control::note_lost_mark(std::optional<std::intptr_t> removed) {
-    if (open_ && rows() && before_ != none && removed.value_or(before_) == before_ && keeps_choice(window()))
-        lost_choice_ = rows()->text(static_cast<std::size_t>(before_));
-    const int marked = open_ && rows() ? rows()->chosen() : none;
-    if (marked == none || removed.value_or(marked) != marked) return;
-    lost_mark_ = {std::u16string(rows()->text(static_cast<std::size_t>(marked))), marked == found_};
-}
-
 std::optional<std::intptr_t> combo_control::answer_rows(std::uint32_t number, std::uintptr_t first,
                                                         std::intptr_t second) {
     const auto ask = [&](std::uint32_t message) { return SendMessageW(list_, message, first, second); };
     // The row that is chosen may be another one then, or none.
     const auto change = [&](std::uint32_t message) {
         const int old = chosen();
-        if (number == CB_RESETCONTENT) note_lost_mark({});
-        if (number == CB_DELETESTRING) note_lost_mark(static_cast<std::intptr_t>(first));
         const std::intptr_t result = ask(message);
         if (gone() || !rows()) return result;
         const bool is_choice = number == CB_SETCURSEL || number == CB_SELECTSTRING;
-        if (is_choice) lost_choice_.reset();
         if (is_choice || number == CB_RESETCONTENT) before_ = rows()->chosen();
         if (number == CB_RESETCONTENT) found_ = none;
         if (is_choice && open_ && found_ != none) rows()->look_at(found_);  // there people go on
         if (number == CB_ADDSTRING || number == CB_INSERTSTRING) row_added(result);
         if (number == CB_DELETESTRING && result >= 0) row_removed(static_cast<std::intptr_t>(first));
         const int now = chosen();
-        if (now != old && is_choice) note_choice(window(), false);
-        if (now != old || is_choice) {
-            // A row that only moved keeps its text, and so does an edit whose rows are read anew, or removed
-            // by no command of his.
-            const bool keeps_text =
-                now != none || (edit_ && (number == CB_RESETCONTENT || !win::is_by_hand()));
-            if (is_choice || !keeps_text) show_chosen();
-            if (!gone()) invalidate();
-        }
+        // A row that only moved keeps its text, and so does an edit whose rows are read anew.
+        if (is_choice || (now == none && now != old && number != CB_RESETCONTENT)) show_chosen();
+        if (!gone() && now != old) invalidate();
         return result;
     };
     switch (number) {
@@ -155,7 +127,7 @@ std::intptr_t combo_control::choose_text(const char16_t* text) {
 
 // Nobody has typed it: who has found a row in the open list goes on there.
 std::intptr_t combo_control::assign_text(std::intptr_t text) {
-    const auto marks = std::pair(found_, lost_mark_);
+    const int found = found_;
     const int old = chosen();
     const std::intptr_t result = SendMessageW(edit_, WM_SETTEXT, 0, text);
     if (gone() || !rows()) return result;
@@ -166,7 +138,7 @@ std::intptr_t combo_control::assign_text(std::intptr_t text) {
     }
     if (const int row = row_of(now); row != none && rows()->text(static_cast<std::size_t>(row)) == now)
         before_ = row;
-    std::tie(found_, lost_mark_) = marks;
+    found_ = found;
     if (found_ != none) rows()->look_at(found_);
     return result;
 }

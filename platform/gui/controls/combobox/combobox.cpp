@@ -7,9 +7,7 @@
 #include "gui/controls/edit/edit.h"
 #include "gui/keys.h"
 #include "gui/screen.h"
-#include "gui/typing.h"
 #include "gui/window/parts.h"
-#include "win/cause.h"
 
 namespace gui {
 
@@ -180,14 +178,11 @@ void combo_control::close(bool take) {
 
 void combo_control::end_list(bool take, std::uint16_t told) {
     if (!std::exchange(open_, false)) return;
-    lost_mark_.reset();
-    lost_choice_.reset();
     if (GetCapture() == list_) ReleaseCapture();
     ShowWindow(list_, SW_HIDE);
     if (gone() || !rows()) return;
     const int old = before_, now = rows()->chosen();
     const bool changes = take && now != none && now != old;
-    if (take && now != none) note_choice(window(), true);
     if (!changes) rows()->look_at(old);
     invalidate();
     tell_parent(told);
@@ -206,7 +201,6 @@ void combo_control::leave() {
 }
 
 void combo_control::row_taken() {
-    note_choice(window(), true);
     tell_parent(CBN_SELENDOK);
     if (!gone()) show_chosen();
     if (!gone()) tell_parent(CBN_SELCHANGE);
@@ -225,7 +219,7 @@ std::u16string combo_control::text() const {
 void combo_control::set_edit_text(std::u16string_view text) {
     own_text_ = true;
     SendMessageW(edit_, WM_SETTEXT, 0, reinterpret_cast<LPARAM>(std::u16string(text).c_str()));
-    if (!gone() && win::is_by_hand()) SendMessageW(edit_, EM_SETSEL, 0, -1);
+    if (!gone() && GetFocus() == edit_) SendMessageW(edit_, EM_SETSEL, 0, -1);
     if (!gone()) SendMessageW(edit_, EM_SETMODIFY, 0, 0);
     own_text_ = false;
 }
@@ -243,9 +237,7 @@ int combo_control::typed_row() { return edit_ && rows() ? row_of(text()) : none;
 // What is typed is no row any more. An open list completes it, and in a closed one an arrow leads there.
 void combo_control::text_typed() {
     before_ = none;
-    lost_choice_.reset();
     found_ = open_ ? typed_row() : none;
-    lost_mark_.reset();
     if (rows()) rows()->look_at(found_);
 }
 
@@ -255,9 +247,7 @@ void combo_control::move_to(int row) {
     const bool is_other = row != own->chosen();
     own->look_at(row);
     found_ = row;
-    lost_mark_.reset();
     if (open_) return;
-    note_choice(window(), true);
     if (is_other) row_taken();
 }
 
