@@ -463,7 +463,7 @@ bool is_safe(const value_type& type) {
     return !type.is_array && (is_text(type.code) || type.code == type_boolean || type.code == type_double ||
                               (is_number(type.code) && type.code != type_decimal && type.code != type_real));
 }
-// Nor does reading and comparing these.
+// Reading and comparing these changes nothing, either.
 bool is_simple(const value_type& type) {
     return is_safe(type) || type.is(type_decimal) || type.is(type_date) || type.is(type_time) ||
            type.is(type_datetime);
@@ -500,7 +500,7 @@ bool script_compiler::is_harmless(const expression& value, const expression* bef
                    is_harmless(*use.left, before) && is_harmless(*use.right, before);
         }
         case expression_kind::call: {
-            // They take every text and number.
+            // These functions take every text and number.
             static constexpr std::u16string_view functions[] = {u"asc", u"left",  u"len",  u"lower", u"mid",
                                                                 u"pos", u"right", u"trim", u"upper"};
             const auto& use = as<call_use>(value);

@@ -93,7 +93,7 @@ std::uint16_t promote(unit& unit, ob_group* group, std::uint16_t type) {
     if (ob_class_indirect(session, &group, &type) != 1) return no_class;
     if (is_system_class(type)) return type;
     const std::u16string word = ob_class_name(session, class_handle(group->id, type)), entry(entry_of(group));
-    // It may come from an earlier compilation of this entry.
+    // The class may come from an earlier compilation of this entry.
     if (entry == entry_of(unit.group)) return ob_type_reference(session, unit.group, word.c_str());
     std::uint32_t status;
     if (objmgr::name_equal()(word, group->name())) {

@@ -165,7 +165,7 @@ OV_EXPORT std::uint32_t OVROI_ControlSaveSameStorage(ole::control* control, std:
 OV_EXPORT std::uint32_t OVROI_ControlSaveAs(ole::control* control, const ole_save_request* where);
 // The document alone.
 OV_EXPORT std::uint32_t OVROI_ControlSaveAsDirect(ole::control* control, const ole_save_request* where);
-// 0 when the user has chosen something, 1 when he has cancelled the dialog.
+// 0 when the user has chosen something, 1 after Cancel.
 OV_EXPORT std::uint32_t OVROI_ControlDialog(ole_dialog_request* request);
 OV_EXPORT std::uint32_t OVROI_ControlInsertFromDialogResult(ole::control* control,
                                                             const ole_chosen_object* chosen);
@@ -185,7 +185,7 @@ OV_EXPORT std::uint32_t OVROI_ControlClipboardPaste(ole::control* control);
 OV_EXPORT std::uint32_t OVROI_ControlClipboardPasteLink(ole::control* control);
 // 1 when the user has cancelled the dialog; nothing is read of the record.
 OV_EXPORT std::uint32_t OVROI_ControlClipboardPasteSpecial(ole::control* control, const void* unused);
-// Until the user lets go. 1 when he has cancelled it, 2 when another control has the object now.
+// Runs until the user lets go. 1 when the drag was cancelled, 2 when another control has the object now.
 OV_EXPORT std::uint32_t OVROI_ControlDoDragDrop(ole::control* control);
 
 // What its class has for scripts.
@@ -234,7 +234,7 @@ OV_EXPORT std::uint32_t OVROI_ControlGetDispatchObInst(ole::control* control, CO
                                                        OB_OBJECT** object);
 // The object's data. The caller releases it.
 OV_EXPORT std::uint32_t OVROI_ControlsysGetOleIDataObject(ole::control* control, IDataObject** data);
-// Always 0, and the control is to be there. The caller releases what he gets.
+// Always 0, and the control is to be there. The caller releases what it gets.
 OV_EXPORT std::uint32_t OVROI_ControlSetIROIClientSite(ole::control* control, IROIControlSite* site);
 OV_EXPORT std::uint32_t OVROI_ControlGetIROIControlSite(ole::control* control, IROIControlSite** site);
 

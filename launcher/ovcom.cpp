@@ -162,7 +162,7 @@ int serve(const char* name) {
         const auto unused = offer->unused_for();
         if (!unused) continue;
         if (!offer->has_name()) break;
-        // Whoever has called meanwhile is served before the end.
+        // Calls that have come meanwhile are served before the end.
         if (*unused > longest_rest || its.have_changed()) offer->give_up_name();
     }
     offer.reset();

@@ -29,12 +29,12 @@ std::int32_t object::apply_sort() {
     return arrange([](gridlet::calculator& by) { return by.sort(); });
 }
 
-// A filter of a timer leaves the row in which the user types.
+// A filter of a timer leaves the row in which the user is.
 std::int32_t object::apply_filter() {
     return arrange([this](gridlet::calculator& by) {
         const bool is_done = by.filter();
         for (const auto& each : users())
-            if (!is_his_command()) rows().show_again(rows().find(each->typed_row()));
+            if (!is_his_command()) rows().show_again(rows().find(each->his_row()));
         return is_done;
     });
 }

@@ -109,8 +109,8 @@ class object final : public contents {
     static bool is_his_command();
     // By such a command the user goes on in the current row.
     void lead_on();
-    std::uint32_t typed_row() const;  // by its id; 0 for none
-    void go_on_typing();              // in rows that have been retrieved
+    std::uint32_t his_row() const;  // the one that the user is in, by its id; 0 for none
+    void go_on_typing();            // in rows that have been retrieved
     void take_saved_documents();
     std::int32_t notify_of_database(event happened, std::initializer_list<value> arguments);
     // The names that its columns offer come from there: its own database, or that of others who show the same
@@ -127,7 +127,6 @@ class object final : public contents {
     summed_graphs graphs_for_state();
     std::u16string get_property(column_place column, property which);
     std::int32_t set_property(column_place column, property which, std::u16string_view text);
-    bool take_copy(const std::shared_ptr<object>& from, buffer in);
     // After each change of the rows, or of their order: the same row stays the current one, in all Gridlets
     // that show them. There always is one when there are rows.
     void keep_current_row();

@@ -172,27 +172,18 @@ std::int32_t object::rows_move(std::int32_t first, std::int32_t last, buffer in,
     return tell_row(answer::done);
 }
 
-// Rows count as new then.
-bool object::take_copy(const std::shared_ptr<object>& from, buffer in) {
-    definition columns;
-    std::u16string mistakes;
-    if (!from) return false;
-    for (std::size_t i = 0; i < from->stored_; ++i) {
-        const element& each = from->definition_.elements[from->columns_[i]];
-        columns.elements.push_back({kinds::column, each.name, each.type});
-    }
-    if (!define(write(columns), mistakes, {})) return false;
-    std::vector<rows::row> copied;
-    for (std::size_t i = 0; i < from->rows().count(in); ++i) copied.push_back(from->rows().at(in, i));
-    const bool is_done = copy_rows(from->rows(), copied, rows(), buffer::main, 0);
-    keep_current_row();
-    return is_done;
-}
-
+// With all the places that the database has given, since its table compares them.
 number object::copy(buffer in) {
     if (!take_texts()) return 0;
     const gridlet::number made = make_gridlet(host_);
-    if (find_gridlet(made)->take_copy(find_gridlet(number_), in)) return made;
+    std::size_t row = 0;
+    const auto next = [&](std::span<value> items) {
+        if (row == rows().count(in)) return false;
+        const rows::row copied = rows().at(in, row++);
+        for (std::size_t i = 0; i < items.size(); ++i) items[i] = rows().columns()[i].get_whole(copied);
+        return true;
+    };
+    if (find_gridlet(made)->take_result(columns(), next)) return made;
     end_gridlet(made);
     return 0;
 }

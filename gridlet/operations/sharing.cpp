@@ -73,14 +73,17 @@ void object::rows_leave(std::size_t first, std::size_t count) {
     for (const auto& each : users()) leave(*each);
 }
 
-std::uint32_t object::typed_row() const {
+std::uint32_t object::his_row() const {
     std::uint32_t id = 0;
-    with_view([&](view_control& view) { id = view.typed_row(); });
+    with_view([&](view_control& view) { id = view.his_row(); });
     return id;
 }
 
 void object::go_on_typing() {
-    for (const auto& each : users()) each->edited_.go_on(each->typed_row());
+    for (const auto& each : users())
+        each->with_view([&](view_control& view) {
+            if (view.editor()) each->edited_.go_on(view.his_row());
+        });
 }
 
 std::shared_ptr<object> object::who_refuses_text() {

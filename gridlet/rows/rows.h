@@ -10,6 +10,7 @@
 #include <array>
 #include <unordered_map>
 #include <unordered_set>
+#include <utility>
 
 #include "column.h"
 #include "order.h"

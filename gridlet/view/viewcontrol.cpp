@@ -289,7 +289,7 @@ void view_control::look_again() {
     if (is_lost()) return;
     if (const std::u16string now = notice(); std::exchange(notice_, now) != now) invalidate();
     if (!editor_ || has_lost_row() || of_->edited().is_accepting()) return;
-    if (!edits_current_item()) return end_edit();
+    if (!is_in_his_item()) return end_edit();
     // What somebody types stays as it is written, also when it has been accepted.
     if (const std::u16string text = of_->get_text(); std::exchange(text_, text) != text) {
         if (!of_->edited().means(editor_.text())) editor_.replace_text(text);
@@ -318,24 +318,27 @@ bool view_control::has_lost_row() {
 }
 
 void view_control::choose_row() {
-    if (editor_ && edits_current_item()) return;
+    if (editor_ && is_in_his_item()) return;
     end_edit();
-    his_row_ = current_record();
+    std::tie(his_row_, his_column_) = current_item();
     misses_row_ = false;
+}
+
+void view_control::forget_rows() {
+    shown_.clear();
+    end_edit();
+    if (his_row_) his_row_ = UINT32_MAX;  // no row has this
 }
 
 // A command of the user has chosen another row already. Where the event `rowchange` always leads elsewhere,
 // that row is the user's from then on.
 void view_control::stay_in_item() {
-    if (!his_row_ || !is_here_ || is_lost() || has_lost_row()) return;
-    const bool edits = static_cast<bool>(editor_);
-    if (edits ? edits_current_item() : current_record() == his_row_) return;
+    if (!his_row_ || !is_here_ || is_lost() || has_lost_row() || is_in_his_item()) return;
     const std::shared_ptr<object> held = of_;
     const win::brought_about by_itself(0);
-    const std::int32_t column = edits ? edited_column_ : held->get_column();
-    if (held->set_row(held->get_row_from_id(static_cast<std::int32_t>(his_row_), 0)) >= 0 && !is_lost())
-        (void)held->set_column({column});
-    if (!is_lost() && !edits && current_record() != his_row_) choose_row();
+    const std::int32_t row = held->get_row_from_id(static_cast<std::int32_t>(his_row_), 0);
+    if (held->set_row(row) >= 0 && !is_lost()) (void)held->set_column({his_column_});
+    if (!is_lost() && !editor_ && !is_in_his_item()) choose_row();
 }
 
 // Tells a script of a key or a text. Timers may run meanwhile; what follows happens in the user's row again.
@@ -350,8 +353,6 @@ std::u16string view_control::notice() {
                ? u"The row that you mean has gone. Choose another one to go on."
                : of_->edited().refusal();
 }
-
-bool view_control::edits_current_item() { return current_item() == std::pair(his_row_, edited_column_); }
 
 void view_control::close_list() {
     if (editor_ && editor_.is_list()) gui::leave_dropped(editor_.window());
@@ -388,8 +389,7 @@ bool view_control::begin_edit() {
     if (!item) return false;
     const element its_column = *item->of;
     item->of = &its_column;
-    his_row_ = record;
-    edited_column_ = column;
+    std::tie(his_row_, his_column_) = std::pair(record, column);
     of_->edited().begin();
     text_ = of_->get_text();
     if (!editor_.open(window(), placed(*item), text_)) return false;
@@ -406,9 +406,9 @@ void view_control::end_edit() {
 // Where its row or column is out of sight it still takes what is typed.
 void view_control::place_editor() {
     if (!editor_ || is_lost()) return;
-    const auto item = item_of(edited_column_);
+    const auto item = item_of(his_column_);
     const std::int32_t row = of_->get_row_from_id(static_cast<std::int32_t>(his_row_), 0);
-    const bool is_hidden = !item && of_->find_column({edited_column_}) && !gui::has_gone_on(window());
+    const bool is_hidden = !item && of_->find_column({his_column_}) && !gui::has_gone_on(window());
     if (!item && !is_hidden) return end_edit();
     if (!row) return;  // it has gone, but the text stays in sight
     draw::rectangle place = item ? place_of_item(row, *item) : draw::rectangle{};
@@ -422,7 +422,7 @@ void view_control::place_editor() {
 void view_control::typed() {
     stay_in_item();
     if (is_lost() || has_lost_row()) return;
-    if (!edits_current_item()) return look_again();
+    if (!is_in_his_item()) return look_again();
     const std::u16string text = editor_.text(), name = of_->get_column_name();
     const std::int32_t row = of_->current_row();
     // An editor that is left writes in full what may have been accepted already.
@@ -467,7 +467,7 @@ void view_control::focus_left() {
 }
 
 void view_control::tell_formatted(event happened) {
-    const element* const column = of_->find_column({edited_column_});
+    const element* const column = of_->find_column({his_column_});
     if (column && (*column)[property::edit] == u"rich")
         notify(happened, {number_value(of_->current_row()), text_value(std::u16string(column->name))});
 }

@@ -45,11 +45,11 @@ class view_control : public gui::control,
     bool takes_letters() override { return !is_lost() && can_type(); }
     bool is_asking() const { return of_ && of_->edited().is_accepting(); }
     void close_list();  // which gives what was found in it
-    // The id of the one that somebody is typing in; 0 for none.
-    std::uint32_t typed_row() const { return editor_ && is_here_ ? his_row_ : 0; }
-    void note_chosen_item();                                          // by a script
-    void choose_row();                                                // the user goes on in the current one
-    void forget_rows() { shown_.clear(), end_edit(), his_row_ = 0; }  // there are others now
+    // The id of the one that the user is in; 0 for none.
+    std::uint32_t his_row() const { return is_here_ ? his_row_ : 0; }
+    void note_chosen_item();  // by a script
+    void choose_row();        // the user goes on in the current one
+    void forget_rows();       // there are others now, with any ids
 
     struct spot {
         band_place band = {};
@@ -139,7 +139,7 @@ class view_control : public gui::control,
     bool accept();
     bool begin_edit();
     void end_edit();
-    bool edits_current_item();
+    bool is_in_his_item() { return current_item() == std::pair(his_row_, his_column_); }
     bool has_lost_row();      // the user's row has gone, and typed text goes nowhere until another is chosen
     void stay_in_item();      // back to the user's row, when a timer has led elsewhere
     bool can_type();          // into the current item
@@ -217,9 +217,10 @@ class view_control : public gui::control,
 
     letter_window letter_;
     item_editor editor_;
-    std::uint32_t his_row_ = 0;  // the id of the row in which the user works, and to which the editor belongs
-    bool misses_row_ = false;    // a notice says that it has gone
-    std::int32_t edited_column_ = 0;
+    // The item in which the user works, and to which the editor belongs: the id of its row, or 0.
+    std::uint32_t his_row_ = 0;
+    std::int32_t his_column_ = 0;
+    bool misses_row_ = false;                              // a notice says that it has gone
     std::pair<std::uint32_t, std::int32_t> entered_ = {};  // the item in which Enter was pressed
     std::u16string text_;                                  // of the editor, as the object has it
 

@@ -140,7 +140,7 @@ void view_control::press_item(const spot& where, draw::point place) {
         return column && of_->get_row_id(of_->current_row(), 0) == id && column == of_->get_column();
     };
     const bool is_other_row = row != of_->current_row();
-    if (editor_ && is_there()) return;
+    if (editor_ && is_there() && is_in_his_item()) return;
     // Scripts may hide it once more, lead elsewhere, or change the definition.
     (void)go_to(row, column);
     if (is_lost() || !is_there()) return;
@@ -251,7 +251,7 @@ void view_control::release(draw::point place) {
 
 // An editor may be larger than its item: all of it stands for that.
 draw::point view_control::behind_editor(draw::point place) {
-    const auto item = editor_ ? item_of(edited_column_) : std::nullopt;
+    const auto item = editor_ ? item_of(his_column_) : std::nullopt;
     const std::int32_t row = of_->get_row_from_id(static_cast<std::int32_t>(his_row_), 0);
     if (!item || !row) return place;
     if (!editor_.area().contains(place)) return place;

@@ -21,7 +21,7 @@ namespace {
 
 using json = nlohmann::json;
 constexpr char own_name[] = "orvant-pages-", lock_name[] = "/lock";
-// So that the engine's sockets can lie there, whose names it makes as long as this.
+// The engine puts sockets with such long names into the folder, and a socket's path has a limit.
 constexpr std::size_t longest_path =
     sizeof(sockaddr_un::sun_path) - sizeof "/org.chromium.Chromium.XXXXXX/SingletonSocket";
 
@@ -80,7 +80,8 @@ data_folder::~data_folder() {
         if (each >= 0) close(each);
 }
 
-// Else windows open that nobody sees and that take the clicks.
+// Turns off what would open windows of the engine itself, such as offers to keep a password: they would take
+// the user's clicks without being seen.
 bool data_folder::write_settings(const engine_settings& settings) const {
     const std::string folder = text_of(settings, u"downloadfolder"),
                       language = text_of(settings, u"language");

@@ -23,7 +23,7 @@ class news {
     void paint(std::uint32_t window, draw::size area, const draw::rectangle& part,
                std::span<const std::uint32_t> pixels);
     void forget(std::uint32_t window);
-    // Nobody wants them any more.
+    // The receiver has gone: later events are dropped.
     void close();
 
     std::vector<event> take();

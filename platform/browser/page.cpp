@@ -241,7 +241,7 @@ void remote_page::forget_document(std::set<int> questions) {
     for (const int each : questions) tell_answer({each, outcome::failed, {}, {}});
 }
 
-// Nobody gets to see the page that a window begins with.
+// Asks the document once it is there. The empty page that a window begins with answers nothing.
 void remote_page::ask_document(int question, std::function<void()> ask) {
     questions_.insert(question);
     const auto fail = [this, question] { tell_answer({question, outcome::failed, {}, {}}); };

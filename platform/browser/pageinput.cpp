@@ -88,7 +88,7 @@ void remote_page::answer_key(const std::string& place, bool is_used) {
 }
 
 void remote_page::send_key(const char* type, const gui::input& what, std::uint16_t number) {
-    // Who releases a key may no longer hold what gave it its meaning.
+    // A released key means what it meant when it was pressed, though Shift may have been released before it.
     const page_key& key = keys_.try_emplace(number, page_key_of(what)).first->second;
     const bool is_in_pad = key.side == 3;  // the engine knows only left and right as sides
     json told{{"type", type},

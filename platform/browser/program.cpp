@@ -104,7 +104,7 @@ std::vector<std::string> program::command(const remote_page& page) const {
                                    "--disable-auto-reload",     // of pages that have failed
                                    "--password-store=basic",
                                    "--keep-alive-for-test"};  // or it ends with its last window
-    // Else it asks servers of its maker for the time, updates, accounts and models.
+    // Without these the engine asks servers of its maker for the time, updates, accounts and models.
     words.insert(
         words.end(),
         {"--disable-background-networking",
@@ -386,7 +386,7 @@ void program::titled(std::uint32_t window, const std::string& title) {
             return each->take_title(title);
         else if (!each->window() && each->first_title() == title)
             return each->got_window(window);
-    // Nobody would see those for developers, which the menu opens, and they would take the clicks.
+    // The menu can open a window for developers. It would not be seen, and would take the clicks.
     if (title.starts_with("DevTools")) screen_->end(window);
 }
 

@@ -1,4 +1,4 @@
-// What an object has as data, for whoever wants a copy of it in a format that he knows.
+// An object's data in several formats, so that a receiver can ask for a copy in one that it knows.
 #pragma once
 
 #include <string>
@@ -31,7 +31,7 @@ struct FORMATETC {
 };
 static_assert(sizeof(FORMATETC) == 32);
 
-// Whoever gets one releases the stream.
+// The receiver releases the stream.
 struct STGMEDIUM {
     std::uint32_t tymed;
     ISequentialStream* pstm;

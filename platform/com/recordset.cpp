@@ -170,7 +170,7 @@ class record_set : public named_members<record_set> {
         return call.give(table_->place > table_->records.size() || table_->records.empty());
     }
 
-    // So many records on, from the first or the last one if that is wanted.
+    // Goes on by a number of records, from the current, the first or the last one.
     HRESULT move(member_call& call) {
         enum start { from_current, from_first, from_last };
         const auto steps = number_in(call.argument(0));

@@ -2,7 +2,7 @@
 // desktop's bus, tests have one in memory.
 //
 // What it hands out are proxies: objects with IDispatch, and IPersistFile where the other one opens files.
-// They may be called from any thread. Their calls wait as calls.h tells, so other calls may come in
+// Proxies may be called from any thread. Their calls wait as calls.h tells, so other calls may come in
 // meanwhile.
 #pragma once
 
@@ -38,7 +38,8 @@ class offer {
   public:
     virtual ~offer() = default;
 
-    // Whoever calls the name from now on starts another server. Those who have objects here keep them.
+    // A program that calls the name from now on starts another server. Callers keep the objects that they
+    // have here.
     virtual void give_up_name() = 0;
     // False also when another server has taken it over.
     virtual bool has_name() = 0;

@@ -162,7 +162,7 @@ reference<ITypeLib> type_library(library_description library) {
 
 HRESULT LoadTypeLib(const char16_t* file, ITypeLib** library) { return com::load(file, {}, library); }
 
-// Whoever looks a library up does not know where its help lies, which is beside it.
+// The registry doesn't tell where a library's help lies, so it is looked for beside the library.
 HRESULT LoadRegTypeLib(const GUID& library_id, std::uint16_t major, std::uint16_t minor, LCID locale,
                        ITypeLib** library) {
     *library = nullptr;

@@ -108,7 +108,7 @@ class object : public Interfaces... {
     std::uint32_t Release() override {
         const std::uint32_t left = count_.fetch_sub(1, std::memory_order_acq_rel) - 1;
         if (left == 0) {
-            // Whoever is told of the end may hold the object for a moment.
+            // The destructor may hand the object to functions that count it up and down once more.
             count_.store(ending, std::memory_order_relaxed);
             delete this;
         }

@@ -46,7 +46,7 @@ bool connection::process() {
         if (done < 0) return false;
         work.swap(work_);
     }
-    // Whoever is woken up wants the bus at once.
+    // This runs without the lock, since a thread that wakes up uses the bus at once.
     for (const auto& each : work) each();
     return true;
 }

@@ -256,7 +256,7 @@ void received_call::run(served_object& object) {
     const com::reference<IDispatch> called(object.called());
     const served_object::description type = object.type();
     if (!called || !type) return object.refuse(*message);
-    // He would never hear that it has run, and may have called somebody else.
+    // A caller that has left the bus would never get the answer, and may have called another server since.
     if (message->wants_answer() && !message->receiver().has_caller(message->sender())) return;
     failure why;
     const bool is_about_properties = interface == properties_interface;

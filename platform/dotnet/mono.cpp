@@ -38,7 +38,7 @@ struct mono_interface : runtime_library {
     void* (*invoke)(void* method, void* object, void** arguments, void** exception);
 };
 
-// They are packages of their own, and Mono ends the process when it can't find them.
+// Mono ends the process when it can't find the class libraries, which are packages of their own.
 bool has_class_libraries(const mono_interface& mono) {
     mono.find_root();
     const char *const root = mono.root(), *const more = std::getenv("MONO_PATH");

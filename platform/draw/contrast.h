@@ -6,8 +6,8 @@
 namespace draw {
 
 colour readable(colour ink, colour ground, colour usual);
-// For what somebody has drawn or written in colours of his own: black and grey become the usual one, others
-// keep some of what they are.
+// For drawings and texts that have their own colours: black and grey become the usual colour, others keep
+// some of their hue.
 colour readable_ink(colour ink, colour ground, colour usual);
 
 }  // namespace draw

@@ -36,7 +36,7 @@ const char* usual_family(const font_request& request) {
     return (request.pitch_and_family & 0xF0) == roman ? "serif" : "sans-serif";
 }
 
-// Nothing is kept for somebody who tries out other settings.
+// The answers are kept in a file, but not while the environment names other settings for fonts.
 font_answers& known_answers() {
     static font_answers& answers = *new font_answers(
         std::getenv("FONTCONFIG_FILE") || std::getenv("FONTCONFIG_PATH") || std::getenv("FONTCONFIG_SYSROOT")

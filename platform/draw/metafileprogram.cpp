@@ -82,7 +82,7 @@ std::shared_ptr<picture> draw_elsewhere(drawing_task task, std::int64_t most_wor
     const std::int64_t time =
         std::min(std::min(win::work_left(), most_work) / work_in_a_millisecond, longest);
     task.milliseconds = static_cast<std::uint32_t>(time);
-    // They stay, since other threads may draw while the process ends.
+    // Never destroyed, since other threads may draw while the process ends.
     static waiting_programs& waiting = *new waiting_programs;
     while (time > 0) {
         program drawing = waiting.take();

@@ -43,7 +43,7 @@ bool write_fraction(const com::variant& value, std::u16string& text) {
     return last != digits;
 }
 
-// And back. Other texts become values as they do everywhere.
+// The value of such a text. Texts of other types become values as they do everywhere.
 HRESULT read_value(std::u16string_view text, VARTYPE type, com::variant& value) {
     const std::string digits = win::to_utf8(text);
     const char* const end = digits.data() + digits.size();

@@ -1,5 +1,5 @@
-// Tells when somebody has saved a file, whether he rewrites it, also without closing it, or puts another in
-// its place.
+// Tells when another program has saved a file: by writing into it, also without closing it, or by putting a
+// new file in its place.
 #pragma once
 
 #include <atomic>
@@ -24,7 +24,7 @@ class file_watch {
     [[nodiscard]] bool settle() const;
 
   private:
-    // What somebody has done with the file: what he still has open may be written on.
+    // What another program has done with the file. After `written` it still has the file open and may go on.
     enum class change { none, written, closed };
     void run();
     change take_events() const;

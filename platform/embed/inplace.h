@@ -62,10 +62,10 @@ class in_place_object : public IUnknown {
     using parent = IUnknown;
     static constexpr IID id{0x7E41D0A6, 0x2C95, 0x4B38, {0x8F, 0x60, 0xD3, 0x19, 0xA7, 0x5C, 0x42, 0xEB}};
 
-    // Else people can only set its properties.
+    // False when users can only set its properties.
     virtual bool works_in_place() = 0;
     virtual void work_begins(work_place& place) = 0;
-    // False refuses. Then everything stays as it is, also the window that somebody closes.
+    // False refuses. Then everything stays as it is, also a window that was about to close.
     virtual bool may_end_work() = 0;
     // The place is not there any more. Also without a question, when the window is gone.
     virtual void work_ends() = 0;

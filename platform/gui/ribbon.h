@@ -199,9 +199,6 @@ class items {
     // The chosen category: 0 when none can be seen.
     int active() const;
     void set_active(int category);
-    // The one whose page people see: the same, unless another one is kept there.
-    int shown() const;
-    void keep_shown(int category);  // 0: none
 
     // All that there is as a description, and back. Reading replaces everything, or nothing; all items then
     // have new handles.
@@ -246,7 +243,7 @@ class items {
     std::shared_ptr<handles> handles_;
     std::unordered_map<int, node> nodes_;
     std::vector<int> application_buttons_, tab_buttons_, categories_;
-    int active_ = 0, kept_ = 0;
+    int active_ = 0;
     unsigned version_ = 0;
     std::function<void()> changed_;
 };

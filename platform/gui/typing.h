@@ -37,17 +37,6 @@ void take_typed_in(HWND closing);
 // that is disabled or hidden for a moment lead back to the text.
 bool has_gone_on(HWND from);
 
-// Holds fields that give the focus back when the user has done with them, as a ribbon does.
-class passing_fields {
-  public:
-    virtual HWND leads_back_to() const = 0;
-
-  protected:
-    ~passing_fields() = default;
-};
-// Whether the focus is in such a field, and comes back to this text by itself.
-bool is_led_back_to(HWND text);
-
 // Runs `then` when the user has done with a text that has just lost the focus: now, or when another control
 // of the window gets it. If the text gets it back, the next loss counts.
 void when_left(HWND text, std::function<void()> then);
@@ -58,10 +47,5 @@ void wait_for_pause();
 // From when on keys answer a question that opens now: half a second later, for the user has to see it first.
 // 0: at once, since a key or a click has asked for it.
 std::uint32_t seen_from();
-
-// Whether the choice in a control stays when a program fills it anew now: the user works there, or has
-// chosen.
-bool keeps_choice(HWND control);
-void note_choice(HWND control, bool by_hand);  // another one than before, if it is a program's
 
 }  // namespace gui

@@ -64,7 +64,7 @@ struct outcome {
 
     explicit operator bool() const { return status == failure::none; }
 };
-// Nothing has been done.
+// A call that was refused before it did anything.
 inline outcome refused(failure why) { return {why, {}, false}; }
 
 // A reference to an object, counted: who gets one from a function or reads one from a stream releases it. 0

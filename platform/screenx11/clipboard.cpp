@@ -344,7 +344,7 @@ bool clipboard::provide(xcb_window_t to, xcb_atom_t wanted, xcb_atom_t property)
         connection_.set(to, property, type, view(*given));
         return true;
     }
-    // Whoever asks for the same shares one copy.
+    // Programs that ask for the same data share one copy.
     std::shared_ptr<const bytes> data = std::move(given);
     for (const sending& other : sendings_)
         if (*other.data == *data) data = other.data;

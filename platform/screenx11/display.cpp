@@ -222,7 +222,8 @@ void display::handle(event next) {
     if (toplevel* const window = find(about)) window->handle(*next);
 }
 
-// By this the window manager knows which program somebody works in, and leaves him there.
+// Tells the window manager when the user has last worked in this program, so that it gives the focus to no
+// other one meanwhile.
 void display::note_user(xcb_timestamp_t time) {
     constexpr xcb_timestamp_t moment = 100;
     note_work();
@@ -511,7 +512,7 @@ void display::grab_again() {
         xcb_grab_pointer(*connection_, 1, grabs_.back()->number(), pointer_events, XCB_GRAB_MODE_ASYNC,
                          XCB_GRAB_MODE_ASYNC, XCB_WINDOW_NONE, XCB_CURSOR_NONE, XCB_CURRENT_TIME),
         nullptr));
-    // Somebody else has it, such as the window manager while one of its keys is down.
+    // Another client has it, such as the window manager while one of its keys is down.
     if (answer && answer->status != XCB_GRAB_STATUS_SUCCESS)
         jobs.later(std::chrono::milliseconds(100), [this] { grab_again(); });
 }

@@ -88,7 +88,7 @@ input_method::input_method(const connection& display, answers to) : answers_(std
     methods().xim_set_use_compound_text(method_, true);
     methods().xim_set_use_utf8_string(method_, true);
     methods().xim_set_im_callback(method_, &callbacks, this);
-    // It may be started later than we, or again.
+    // The input method may be started later than this program, or again.
     methods().xim_open(
         method_,
         [](xcb_xim_t*, void* data) {

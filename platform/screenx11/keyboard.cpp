@@ -39,7 +39,7 @@ xkb_compose_table* compose_table(xkb_context* context) {
 keyboard::keyboard(const connection& display) : connection_(display) {
     context_.reset(xkb_context_new(XKB_CONTEXT_NO_FLAGS));
     if (!context_) throw std::bad_alloc();
-    // Whoever reads a terminal can do nothing about oddities in a layout.
+    // Messages about oddities in a keyboard layout don't belong on the user's terminal.
     xkb_context_set_log_level(context_.get(), XKB_LOG_LEVEL_CRITICAL);
 
     if (xkb_x11_setup_xkb_extension(display, XKB_X11_MIN_MAJOR_XKB_VERSION, XKB_X11_MIN_MINOR_XKB_VERSION,
@@ -127,7 +127,7 @@ key_meaning keyboard::pressed(std::uint8_t code, std::uint16_t state) {
                 result.text = win::from_utf8(text);
                 return result;
             case XKB_COMPOSE_CANCELLED:
-                // An accent that he doesn't want is all that these take back.
+                // Backspace and Escape behind an accent take back the accent alone.
                 if (result.key == VK_BACK || result.key == VK_ESCAPE) return {};
                 break;
             default: break;  // the key gives its own text

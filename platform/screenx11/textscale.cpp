@@ -86,7 +86,7 @@ double text_scale::read() const {
 bool text_scale::changes_by(const xcb_generic_event_t& event) {
     const int type = event.response_type & 0x7F;
     if (type == XCB_CLIENT_MESSAGE) {
-        // Whoever begins to manage something says so.
+        // A settings manager announces itself when it starts.
         const auto& told = reinterpret_cast<const xcb_client_message_event_t&>(event);
         if (told.type != connection_.atoms().manager || told.data.data32[1] != selection_) return false;
         find_manager();

@@ -67,7 +67,7 @@ std::int64_t buffered_file::seek(std::int64_t distance, file_origin origin, std:
     if (file_.seek(target, FILE_BEGIN) < 0) return -1;
     start_ = end_ = run_ = 0;
     may_be_at_start_ = true;
-    // Else what is written next would go elsewhere.
+    // After a seek a file that appends is written at the new place; a seek to its end lets it append again.
     return !appends_ || file_.set_appending(origin == FILE_END && distance == 0) ? target : -1;
 }
 
@@ -152,8 +152,9 @@ bool buffered_file::flush() {
     return is_written;
 }
 
-// A file grows while a long line is written, so half a line may be somebody's who is at work. To reserve room
-// waits for him, where the file system can do that. What a killed writer has left rests.
+// Whether the file ends in the middle of a line that no other process is still writing. A long line grows in
+// steps; where the file system can reserve room, doing so waits for that writer. Half a line of a writer that
+// was killed stays as it is.
 bool buffered_file::ends_within_line(encoding which) {
     constexpr std::uint32_t usual_write = 10;  // in milliseconds
     char last[2];

@@ -52,7 +52,7 @@ void clean_start::join_group(pid_t group) {
     flags_ |= POSIX_SPAWN_SETPGROUP;
 }
 
-// Whoever has started us may have had it ignored. Then nobody can learn how a program ends.
+// A parent process may have left SIGCHLD ignored. Then the system wouldn't tell how a started program ends.
 static void hear_of_ends() {
     struct sigaction now;
     if (sigaction(SIGCHLD, nullptr, &now) == 0 && now.sa_handler == SIG_IGN) signal(SIGCHLD, SIG_DFL);

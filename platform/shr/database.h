@@ -141,9 +141,12 @@ class connection {
     // Both close the results of all statements. What can't be committed is rolled back.
     outcome commit();
     outcome rollback();
-    // Whether a statement has begun a transaction that is still open. Where the layer can't know it, there
-    // always is one while autocommit is off.
+    // Whether a statement has changed something in a transaction that is still open.
     bool has_begun() const;
+    // What its user notes of who has begun that one. It is 0 for each new one.
+    std::uint32_t& begun_by();
+    // Whether the text surely changes nothing. A query may call a function that does.
+    bool only_reads(std::u16string_view sql) const;
     // Whether others have written in it over the same handle.
     bool has_others() const;
     // Whether only they have, and the handle is theirs.
@@ -288,9 +291,6 @@ class statement {
     outcome fetch_exactly(std::span<value> row);
     // Goes on to the next result that has columns; not_found when there is none.
     outcome next_result();
-    // Takes back what the last execution has written, when its transaction is still open: a query may call
-    // functions that write.
-    outcome undo();
     // Drops the results. The next execution and the destructor do so, too.
     void close();
 

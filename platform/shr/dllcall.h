@@ -9,7 +9,7 @@
 #include <memory>
 #include <span>
 
-// They travel in different registers.
+// Whole numbers and addresses travel in other registers than floating-point numbers.
 enum class shr_dllcall_type : std::uint8_t { integer, real, double_real };
 
 inline constexpr std::size_t shr_dllcall_most_arguments = 255;

@@ -104,7 +104,7 @@ class document {
         mutable std::uint16_t searches = 0;
     };
     // Members in the order of their keys: first without regard to case, then exactly, then as they were made.
-    // So many that have the same key cost no more than others.
+    // So an object may have many members with one key, and finding one of them costs no more.
     struct alike {
         std::string_view key;
     };

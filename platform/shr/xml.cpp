@@ -138,7 +138,7 @@ class checker {
 
   private:
     // The library can't be stopped while it compares attributes, or while it makes an automaton of a grammar.
-    // So what would take it long is refused before.
+    // So a document that would take it long is refused before.
     static void limit(xmlParserCtxt& parser) {
         parser.sax->startElementNs = begin_element;
         parser.sax->entityDecl = declare_entity;

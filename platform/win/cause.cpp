@@ -16,11 +16,6 @@ std::atomic<std::uint32_t>& acts() {
     return latest;
 }
 
-std::vector<std::function<void()>>& answered() {
-    static thread_local std::vector<std::function<void()>> all;
-    return all;
-}
-
 bool is_later(std::uint32_t time, std::uint32_t than) { return static_cast<std::int32_t>(time - than) > 0; }
 
 }  // namespace
@@ -78,11 +73,6 @@ waiting_for_people::waiting_for_people(bool (*is_over)(void*), void* of)
     : depth_(this_thread().works.size()) {
     this_thread().works.push_back({cause(), false, is_over, of});
 }
-waiting_for_people::~waiting_for_people() {
-    this_thread().works.resize(depth_);
-    for (const auto& each : std::exchange(answered(), {})) each();
-}
-
-void when_answered(std::function<void()> then) { answered().push_back(std::move(then)); }
+waiting_for_people::~waiting_for_people() { this_thread().works.resize(depth_); }
 
 }  // namespace win

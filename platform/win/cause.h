@@ -7,7 +7,6 @@
 
 #include <cstddef>
 #include <cstdint>
-#include <functional>
 
 struct MSG;
 
@@ -54,8 +53,5 @@ class waiting_for_people {
   private:
     const std::size_t depth_;
 };
-
-// Runs when the latest of these loops ends. It posts what is to follow, and runs no script.
-void when_answered(std::function<void()> then);
 
 }  // namespace win

@@ -19,7 +19,8 @@ struct page_setup {
     std::int32_t left = 5669, right = 5669, top = 5669, bottom = 5669;  // margins: 20 mm
     std::int32_t header = 3543, footer = 3543;  // from the edges of the paper to the bands: 12.5 mm
     bool first_differs = false;
-    // Somebody has chosen the size. Else it is that of the usual printer, as soon as pages count.
+    // Whether a script or the user has chosen the size. Otherwise it is that of the usual printer, as soon as
+    // pages count.
     bool has_size = false;
 
     friend bool operator==(const page_setup&, const page_setup&) = default;

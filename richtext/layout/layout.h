@@ -1,7 +1,7 @@
 // A document as people see it: its lines, its papers, and where each letter stands.
 //
 // All lengths are units of 7,200 to the inch, on every screen and on paper, so lines break alike everywhere.
-// Who paints scales the painter:
+// The caller scales the painter:
 //
 //     const auto units = painter.scale(96.0 / units_per_inch, 96.0 / units_per_inch);
 //     layout.paint(painter, part, look);

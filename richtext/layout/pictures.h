@@ -1,6 +1,6 @@
 // The pictures of a document as they were painted last. They are decoded when somebody first sees them, and
-// kept in the size in which the screen shows them. All together draw on one allowance, each once: who goes up
-// and down in a long document may see all of it as often as he likes.
+// kept in the size in which the screen shows them. All together draw on one allowance, each once, so
+// scrolling up and down in a long document costs nothing more.
 #pragma once
 
 #include <memory>

@@ -82,9 +82,9 @@ class letter_printing::work {
 letter_printing::letter_printing(const contents& of, std::shared_ptr<rows> from, page_event tell)
     : of_(of), rows_(std::move(from)), tell_(std::move(tell)), letter_(of) {}
 
-// 0 when it has gone. Mostly it is the row behind the last one, or some before that.
-std::int32_t letter_printing::place_of(std::uint32_t id, std::int32_t last) const {
-    const std::int32_t count = rows_->count(), likely = std::min(last + 1, count);
+// 0 when it has gone. Mostly it is where it was, or behind the last one.
+std::int32_t letter_printing::place_of(std::uint32_t id, std::int32_t near) const {
+    const std::int32_t count = rows_->count(), likely = std::min(near + 1, count);
     for (std::int32_t row = likely; row > 0; --row)
         if (rows_->id(row) == id) return row;
     for (std::int32_t row = likely + 1; row <= count; ++row)
@@ -92,54 +92,43 @@ std::int32_t letter_printing::place_of(std::uint32_t id, std::int32_t last) cons
     return 0;
 }
 
-std::vector<letter_printing::addressee> letter_printing::addressees() const {
-    std::vector<addressee> all;
-    if (!rows_) all.emplace_back();
-    for (std::int32_t row = 1; rows_ && row <= rows_->count(); ++row)
-        all.push_back({rows_->id(row), items_of(of_, *rows_, row)});
-    return all;
-}
-
-// As when they were retrieved again: then none of the rows is there that there were.
-bool letter_printing::are_others(std::span<const addressee> all) const {
-    std::unordered_set<std::uint32_t> ids;
-    for (const addressee& each : all) ids.insert(each.id);
-    for (std::int32_t row = 1; row <= rows_->count(); ++row)
-        if (ids.contains(rows_->id(row))) return false;
-    return true;
-}
-
-// The scripts between may add rows, move them and take them away, also that of the letter. When they fill the
-// list anew, the letters go to those who stood there.
+// A letter is for a record: scripts between may move its row, take it away, and retrieve all of them again.
 std::int32_t letter_printing::print(const print_choice& how) {
-    const std::vector<addressee> all = addressees();
+    std::vector<std::uint32_t> all(rows_ ? static_cast<std::size_t>(rows_->count()) : 1);
+    for (std::size_t i = 0; rows_ && i < all.size(); ++i)
+        all[i] = rows_->id(static_cast<std::int32_t>(i) + 1);
     if (all.empty()) return answer::nothing;
     work on(how, of_.page, static_cast<std::int32_t>(all.size()));
     if (!on.has_job()) return answer::failed;
-    bool are_gone = false;
-    std::int32_t last = 0;
-    for (const addressee& each : all) {
-        std::int32_t row = !rows_ ? 1 : are_gone ? 0 : place_of(each.id, last);
-        if (!row && !are_gone && !(are_gone = are_others(all))) continue;
-        if (are_gone) row = static_cast<std::int32_t>(&each - all.data()) + 1;
-        if (!print_letter(row, are_gone || !rows_ ? each.items : items_of(of_, *rows_, row), on))
-            return on.end(false);
-        last = row;
-    }
-    return on.end(true);
+    std::int32_t row = 0;
+    for (std::size_t i = 0; i < all.size(); ++i)
+        if (!print_letter(all[i], static_cast<std::int32_t>(i) + 1, row, on)) return on.end(false);
+    // Whoever has filled the list with others has not got the letters that were asked for.
+    const std::unordered_set<std::uint32_t> ids(all.begin(), all.end());
+    bool is_there = !rows_;
+    for (row = 1; !is_there && row <= rows_->count(); ++row) is_there = ids.contains(rows_->id(row));
+    return on.end(is_there);
 }
 
-bool letter_printing::print_letter(std::int32_t row, const field_items& items, work& on) {
+// None for a record that goes before its first page is printed. `row` is where the last one was found.
+bool letter_printing::print_letter(std::uint32_t id, std::int32_t letter, std::int32_t& row, work& on) {
+    bool has_begun = false;
+    const auto has_gone = [&] { return rows_ && !(row = place_of(id, row)) && !has_begun; };
+    if (has_gone()) return true;
     letter_ = of_;
-    fill_fields(letter_, items);
+    if (rows_) fill_fields(letter_, items_of(of_, *rows_, row));
     layout_.lay_out();
     const auto pages = static_cast<std::int32_t>(layout_.pages());
     for (std::int32_t page = 1; page <= pages; ++page) {
         if (!on.has(page)) continue;
-        const told_page told{page, pages, rows_ ? row : 0};
-        if (!on.goes_on(row, page, pages) || !tell_page(band::header, told) || !tell_page(band::footer, told))
-            return false;
+        if (!on.goes_on(letter, page, pages)) return false;
+        for (const band each : {band::header, band::footer}) {
+            if (has_gone()) return true;
+            if (!tell_page(each, {page, pages, row})) return false;
+        }
+        if (has_gone()) return true;
         on.paint(layout_, page);
+        has_begun = true;
     }
     return true;
 }

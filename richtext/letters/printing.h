@@ -48,14 +48,8 @@ class letter_printing {
 
   private:
     class work;
-    struct addressee {
-        std::uint32_t id = 0;  // of the row
-        field_items items;
-    };
-    std::vector<addressee> addressees() const;
-    bool are_others(std::span<const addressee> all) const;
-    std::int32_t place_of(std::uint32_t id, std::int32_t last) const;
-    bool print_letter(std::int32_t row, const field_items& items, work& on);
+    std::int32_t place_of(std::uint32_t id, std::int32_t near) const;
+    bool print_letter(std::uint32_t id, std::int32_t letter, std::int32_t& row, work& on);
     bool tell_page(band which, const told_page& page);
 
     const contents of_;

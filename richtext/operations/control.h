@@ -15,9 +15,7 @@ std::int32_t with(HWND window, Call call, std::int32_t missing = answer::failed)
     gui::keep_control(window, [&] {
         found->letters().follow_rows();
         if (found->gone()) return;
-        const bool outer = found->begin_visit();
         result = static_cast<std::int32_t>(call(*found));
-        found->end_visit(outer);
         found->tell_change();
     });
     return result;

@@ -82,7 +82,7 @@ std::optional<std::intptr_t> rich_control::answer_places(std::uint32_t number, s
 std::optional<std::intptr_t> rich_control::answer_message(std::uint32_t number, std::uintptr_t first,
                                                           std::intptr_t second) {
     const auto edit_now = [&](band wanted) {
-        second ? edit(wanted) : visit(wanted);
+        edit(wanted);
         return answer::done;
     };
     const auto scroll_now = [&](draw::point to) {

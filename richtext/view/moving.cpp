@@ -46,14 +46,28 @@ place rich_control::position_at(draw::point at, draw::nearest wanted) const {
     return shown_.place_at(edited_band(), in_units(at), page_, wanted);
 }
 
-void rich_control::select(place anchor, place caret, bool shows) {
-    leave_place();
-    mark(anchor, caret);
-    if (shows) show_caret();
-    update_caret();
+void rich_control::edit(band wanted) {
+    if (wanted == edited_band()) return;
+    document_.edit(wanted);
+    if (shows_papers())
+        page_ = page_with(wanted);
+    else
+        lay_out();
+    show_caret();
+    invalidate();
 }
 
-void rich_control::mark(place anchor, place caret) {
+void rich_control::work_in(band wanted, const std::function<void()>& call) {
+    const band here = edited_band();
+    const draw::point scrolled = scrolled_;
+    edit(wanted);
+    call();
+    if (here == wanted) return;
+    edit(here);
+    scroll_to(scrolled);
+}
+
+void rich_control::select(place anchor, place caret, bool shows) {
     const selection old = document_.selected();
     document_.select({old.in, anchor, caret});
     document_.end_typing();
@@ -66,6 +80,8 @@ void rich_control::mark(place anchor, place caret) {
         if (old.anchor != now.anchor) invalidate_between(old.anchor, now.anchor);
         invalidate_between(old.caret, now.caret);
     }
+    if (shows) show_caret();
+    update_caret();
 }
 
 void rich_control::choose(range wanted) { select(wanted.begin, wanted.end, true); }

@@ -6,10 +6,8 @@
 #include "gui/accessible.h"
 #include "gui/controls/writtentext.h"
 #include "gui/theme/theme.h"
-#include "gui/typing.h"
 #include "gui/windowclass.h"
 #include "letterformat.h"
-#include "win/cause.h"
 
 namespace rich_text {
 
@@ -95,8 +93,6 @@ void rich_control::changed() {
 
 void rich_control::document_changed(const change& made) {
     is_modified_ = true;
-    if (const story& in = document_.of(made.in); left_ && left_->in == made.in)
-        left_->place.follow(rich_text::text_of(in, all_of(in)));
     ended_paragraphs_.erase(edited_band());
     wished_x_ = -1;
     if (papers_) papers_->lay_out_again(made);
@@ -149,7 +145,7 @@ void rich_control::replace_all(contents wanted) {
     document_.assign(std::move(wanted));
     next_letters_ = {};
     is_modified_ = false;
-    was_typed_ = was_typed_ && left_;  // who writes on is still told of
+    was_typed_ = was_typed_ && focused();  // who writes on is still told of
     letters_.show_row();
     scroll_to({});
     update_caret();
@@ -157,12 +153,7 @@ void rich_control::replace_all(contents wanted) {
 }
 
 void rich_control::take_focus(bool is_here) {
-    if (is_here) {
-        if (left_ && left_->in == edited_band() && is_led_here()) left_.reset();
-        is_away_ = false;
-        return update_caret();
-    }
-    is_away_ = !gui::has_gone_on(window()) && !win::is_by_hand();
+    if (is_here) return update_caret();
     gui::hide_caret(window());
     composing({});
     forget_half_letter();

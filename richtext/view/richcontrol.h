@@ -8,7 +8,6 @@
 //     looking.cpp       what is in view, and how it looks
 //     copying.cpp       the clipboard
 //     messages.cpp      its own messages
-//     visiting.cpp      scripts at other places than whoever writes there
 //     finding.cpp       searching, and input fields
 //     counting.cpp      lines, characters and positions, as scripts count them
 //     fieldplaces.cpp   where input fields stand
@@ -25,7 +24,6 @@
 #include "bars.h"
 #include "commands.h"
 #include "gui/controls/textcontrol.h"
-#include "gui/controls/writtenplace.h"
 #include "letterformat.h"
 #include "richtext.h"
 #include "settings.h"
@@ -62,13 +60,8 @@ class rich_control : public gui::text_control<place> {
     const story& edited_story() const { return document_.of(edited_band()); }
     range selected() const { return document_.selected().range(); }
     void edit(band wanted);
-    // For what a script does there until it ends. People find themselves back where they were.
-    void visit(band wanted);
     // For what a single call does there: all that follows is here again.
     void work_in(band wanted, const std::function<void()>& call);
-    // While a script works there. What it selects is not for somebody who writes there and hasn't begun it.
-    bool begin_visit();  // answers what ends it
-    void end_visit(bool outer) { is_visited_ = outer; }
     place end_of_text() const override { return end_of(edited_story()); }
     void choose(range wanted);  // and shows it
     text_format format_for_next() const;
@@ -168,14 +161,6 @@ class rich_control : public gui::text_control<place> {
         return next_letters_[static_cast<std::size_t>(edited_band())];
     }
 
-    // Where somebody writes while a script is elsewhere.
-    struct left_place {
-        band in;
-        gui::written_place place;
-        letter_to_come next_letter;
-        draw::point scrolled;
-    };
-
     // richcontrol.cpp
     std::intptr_t take_message(std::uint32_t number, std::uintptr_t first, std::intptr_t second);
     void start(const creation_block* given);
@@ -188,12 +173,6 @@ class rich_control : public gui::text_control<place> {
     void tell_input(std::uint32_t number);
     void tell_key(std::uintptr_t key);
     std::u16string stored_text() const;  // of the window
-
-    // visiting.cpp
-    void show(band wanted);
-    void leave_place();
-    void note_place();
-    void come_back();
 
     // messages.cpp
     std::optional<std::intptr_t> answer_message(std::uint32_t number, std::uintptr_t first,
@@ -241,7 +220,6 @@ class rich_control : public gui::text_control<place> {
     span around(place at, gui::text_unit unit) const override;
     place position_at(draw::point at, draw::nearest wanted) const override;
     void select(place anchor, place caret, bool shows) override;
-    void mark(place anchor, place caret);
     void move_lines(std::int64_t lines, bool selects) override;
     void move_page(bool forth, bool selects) override;
     void press_band(draw::point at);
@@ -294,8 +272,6 @@ class rich_control : public gui::text_control<place> {
     draw::point scrolled_;                  // pixels that are out of view
     std::size_t page_ = 0;                  // whose header or footer is being edited
     std::array<letter_to_come, all_bands.size()> next_letters_;
-    std::optional<left_place> left_;
-    bool is_visited_ = false;
     std::optional<search> searched_;
     bool has_begun_ = false, is_composing_ = false, is_preview_ = false;
     bool is_modified_ = false,

@@ -104,7 +104,6 @@ void rich_control::break_line() {
 }
 
 bool rich_control::go_back(bool forth) {
-    leave_place();
     const band old = edited_band();
     if (!(forth ? document_.redo() : document_.undo())) return false;
     next_letter() = {};

@@ -6,11 +6,9 @@
 #include "draw/painter.h"
 #include "gui/controls/button/button.h"
 #include "gui/controls/common.h"
-#include "gui/docking.h"
 #include "gui/keys.h"
 #include "objmgr/sessionwindows.h"
 #include "procedures.h"
-#include "sysfunc/units.h"
 #include "systemtypes/events.h"
 #include "systemtypes/windows.h"
 #include "windows/windows.h"
@@ -19,32 +17,6 @@
 namespace app {
 
 namespace {
-
-void set_units(const visible_fields& fields, attribute name, std::int32_t pixels, unit_conversion kind) {
-    fields.set(name, FN_ConvertUnits(pixels, kind));
-}
-
-bool is_docked(const FN_CTLDATA& record) {
-    return record.as_window && record.as_window->kind == window_kind::docked_sheet;
-}
-
-// From whose inner corner its place counts; null: from that of the screen.
-HWND place_counts_from(const FN_CTLDATA& record) {
-    if (!(GetWindowLongPtrW(record.window, GWL_STYLE) & WS_CHILD)) return nullptr;
-    if (!is_docked(record)) return GetParent(record.window);
-    return gui::docking::state_of(record.window) == gui::docking::state::floating ? nullptr : record.opener;
-}
-
-RECT place_of(const FN_CTLDATA& record) {
-    RECT area{};
-    GetWindowRect(record.window, &area);
-    if (const HWND around = place_counts_from(record)) {
-        POINT corner{area.left, area.top};
-        ScreenToClient(around, &corner);
-        area = {corner.x, corner.y, corner.x + area.right - area.left, corner.y + area.bottom - area.top};
-    }
-    return area;
-}
 
 // The focus comes or goes; what the control does not tell itself is told in its place.
 void tell_focus(const kept_control& record, bool has_it) {
@@ -80,8 +52,8 @@ bool is_drawn_by_script(const kept_control& record) {
 // Steps that all controls take; true when the message goes no further.
 bool take_common_step(const kept_control& record, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
     switch (message) {
-        case WM_MOVE: store_place(*record); return false;
-        case WM_SIZE: store_size(*record); return false;
+        case WM_MOVE: controls::store_place(*record); return false;
+        case WM_SIZE: controls::store_size(*record); return false;
         case WM_SHOWWINDOW:
             store_visible(*record, wparam);
             // A window that scrolls as far as its controls reach does so to this one, too.
@@ -128,25 +100,6 @@ bool take_common_step(const kept_control& record, std::uint32_t message, WPARAM 
 }
 
 }  // namespace
-
-void store_place(FN_CTLDATA& record) {
-    if (!record.object || !record.window || IsIconic(record.window)) return;
-    const RECT area = place_of(record);
-    const draw::point origin = controls::origin_of(record.holder);
-    const visible_fields fields(record);
-    set_units(fields, attribute::x, area.left - origin.x, x_pixels_to_units);
-    set_units(fields, attribute::y, area.top - origin.y, y_pixels_to_units);
-    if (is_docked(record))
-        fields.set(attribute::dockingstate, static_cast<std::int32_t>(gui::docking::state_of(record.window)));
-}
-
-void store_size(FN_CTLDATA& record) {
-    if (!record.object || !record.window || IsIconic(record.window)) return;
-    const RECT area = place_of(record);
-    const visible_fields fields(record);
-    set_units(fields, attribute::width, area.right - area.left, x_pixels_to_units);
-    set_units(fields, attribute::height, area.bottom - area.top, y_pixels_to_units);
-}
 
 void store_visible(FN_CTLDATA& record, bool visible) {
     // A page is hidden while another one is shown, and still visible to its program.

@@ -5,9 +5,7 @@
 
 namespace app {
 
-// What the user or the layer has changed goes into the object's fields.
-void store_place(FN_CTLDATA& record);
-void store_size(FN_CTLDATA& record);
+// What the user or the layer has changed goes into the object's field.
 void store_visible(FN_CTLDATA& record, bool visible);
 
 // The event of a message that nobody has taken, else `other`; then the procedure behind ours.

@@ -94,8 +94,8 @@ std::optional<app::program_library> app::find_program(const char* program) {
     if (!found.kept) found.kept = shr_lib_keep(found.path.c_str());
     found.application =
         devtools::find_application(libraries::open_kept(found.kept).get(), found.path.c_str());
-    // Somebody writes to it, or has just put another one in its place: opened in the usual way it waits for
-    // him.
+    // Another process writes to it, or has just replaced it: opened in the usual way it waits until that is
+    // done.
     if (found.application.empty())
         found.application = devtools::find_application(
             libraries::open(found.path.c_str(), SHR_LIB_READ).get(), found.path.c_str());

@@ -49,7 +49,8 @@ LRESULT become_active(const kept_control& window, bool active) {
     }
     windows::note_activation(*window);
     app::fire(window->window, 0, 0, ovm_activate);
-    if (window) DefWindowProcW(window->window, WM_ACTIVATE, 1, 0);  // he goes on where he was
+    if (window)
+        DefWindowProcW(window->window, WM_ACTIVATE, 1, 0);  // gives the focus back to the last control
     if (window) windows::tell_saved_documents(*window);
     return 0;
 }
@@ -84,7 +85,7 @@ LRESULT take_new_size(const kept_control& window, WPARAM how, LPARAM size) {
     const bool is_usual = how != iconic && how != maximised;
     if (window->object && !(is_usual && !window->as_window->opened))
         visible_fields(*window).set(attribute::windowstate, is_usual ? 0 : static_cast<std::int32_t>(how));
-    store_size(*window);
+    controls::store_size(*window);
     if (how != iconic) controls::tell_new_size(*window);
     if (window && !window->as_window->sets_menu) app::fire(handle, how, size, ovm_size);
     if (!window) return 0;
@@ -187,7 +188,8 @@ LRESULT FN_WindowWnd(HWND window, std::uint32_t message, WPARAM wparam, LPARAM l
 
         case WM_ACTIVATE: return become_active(record, (wparam & 0xFFFF) != 0);
         case WM_NCACTIVATE: return show_activity(record, wparam, lparam);
-        // A script may give it to the window while somebody works in one of the controls: he stays there.
+        // A script may give the focus to the window while the user works in one of its controls: the control
+        // gets it back.
         case WM_SETFOCUS:
             if (const auto before = reinterpret_cast<HWND>(wparam);
                 IsWindowVisible(before) && IsWindowEnabled(before))
@@ -195,7 +197,7 @@ LRESULT FN_WindowWnd(HWND window, std::uint32_t message, WPARAM wparam, LPARAM l
             windows::restore_focus(*record);
             break;
 
-        case WM_MOVE: store_place(*record); break;
+        case WM_MOVE: controls::store_place(*record); break;
         case WM_SIZE: return take_new_size(record, wparam, lparam);
         case WM_SHOWWINDOW:
             store_visible(*record, wparam);

@@ -93,7 +93,7 @@ void dispatcher::let_go(IUnknown* held) {
     if (held) (void)call_outside(session_, [held] { held->Release(); });  // it is let go in any case
 }
 
-// Whoever is let go may call back, and finds no connection here.
+// Ends the connection before the component is released, since the component may call back.
 void dispatcher::disconnect() {
     ids_.clear();
     type_.reset();

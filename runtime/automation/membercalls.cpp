@@ -81,7 +81,7 @@ class sent_arguments {
                 declared ? misfit_for(declared->signature, is_script_, misfit::refused) : misfit::refused;
             if (is_failure(all_[i].take(convert, *given_[i], declared, otherwise)))
                 return outcome::argument_unfit;
-            // They take and give null, whatever type they declare.
+            // Classes written in Quillon take and give null, whatever type they declare.
             if (is_script_) all_[i].make_room_for_null();
         }
         return outcome::ok;

@@ -99,7 +99,7 @@ OV_EXPORT std::uint32_t OVROI_Create_Object(COB_THIS* session, std::uint32_t) {
     return give_nothing(session);
 }
 
-// Whoever is let go may run scripts.
+// The component is released while the object still has its part, since that may run scripts.
 OV_EXPORT std::uint32_t OVROI_Destroy_Object(COB_THIS* session, std::uint32_t) {
     const auto own = own_dispatcher(session);
     if (own) own->forget_object();

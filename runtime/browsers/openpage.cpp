@@ -209,7 +209,8 @@ browser::outcome open_page::save_pdf(std::u16string_view path, gui::printer_choi
     return win::save_file(path, made.bytes) ? browser::outcome::done : browser::outcome::failed;
 }
 
-// A page may ask without end. Who has said no is not asked again until he uses the page.
+// A page may ask to be printed without end. After a no the user isn't asked again until he or she has used
+// the page.
 void open_page::print_for_page() {
     if (!prints_ && !refuses_to_print_) refuses_to_print_ = print() != browser::outcome::done;
 }

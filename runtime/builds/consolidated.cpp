@@ -75,7 +75,7 @@ class consolidated_build {
         }
     }
 
-    // Who asked learns from the list of what was created that one is missing.
+    // A library that could not be made is missing in the list of what was created.
     bool deliver_alone(const std::u16string& library) {
         const std::u16string output = std::u16string(objmgr::name_part(library)) + u".ovd";
         OB_BUILD_REQUEST request{.output = output.c_str(), .source_library = library.c_str()};

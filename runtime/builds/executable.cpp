@@ -2,7 +2,8 @@
 // all that the application needs.
 //
 // The linker walks from the application to every group that it reaches, and finds out where the groups lead.
-// They are written with that, and the program entry gives each the same id again when the program starts.
+// The groups are written with these places, and the program entry gives each the same id again when the
+// program starts.
 #include <algorithm>
 
 #include "devtools/machinecode.h"

@@ -22,7 +22,7 @@ project::~project() {
     clear();
 }
 
-// Somebody may be working on groups that are locked.
+// Locked groups stay, since the development environment may be working on them.
 void project::clear() {
     ob_free_liblist_entry_lists(session_);
     ob_clear_unlocked_groups(session_);

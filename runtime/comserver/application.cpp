@@ -34,7 +34,7 @@ slots::counted<OVIString> interop_text(const std::u16string& text) {
 std::u16string text(const char16_t* given) { return given ? given : u""; }
 
 // What a function that is called by position gets when it is called by name. A variable behind a pointer goes
-// back to the caller; one that he has no argument for is the result.
+// back to the caller; the one for which the call has no argument is the result.
 template <class Value>
 struct passed {
     Value value{};

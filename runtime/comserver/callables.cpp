@@ -444,7 +444,6 @@ HRESULT callable::Invoke(DISPID id, const IID& reserved, LCID, std::uint16_t fla
     HRESULT done;
     {
         objmgr::nesting_scope nesting(session_);
-        sql::begin_call(session_);
         const objmgr::object_in_use in_use(session_, object_);
         if (const auto* const variable = type_->variable(told->id))
             done = writes ? write(*variable, asked) : read(*variable, *told, asked);

@@ -1,4 +1,4 @@
-// Who makes the objects of this server.
+// The factories that make the objects of this server.
 #include <map>
 #include <memory>
 
@@ -28,7 +28,7 @@ class factory : public com::object<IClassFactory, Others...> {
     const std::shared_ptr<IClassFactory*> known = std::make_shared<IClassFactory*>(this);
 };
 
-// Who asks for a class again gets the same factory, as long as somebody on the thread has it.
+// A class has one factory on a thread, as long as something there holds it.
 thread_local std::map<CLSID, std::weak_ptr<IClassFactory*>, com::id_order> known_here;
 
 template <auto Make>

@@ -25,8 +25,8 @@ class function_call {
     function_call(const function_call&) = delete;
     function_call& operator=(const function_call&) = delete;
 
-    // They stand in reverse order. Of several calls at most one is taken back: the failure has its place
-    // there.
+    // Reads the arguments, which stand in reverse order. After a failure `wrong_argument` has the place of
+    // the argument that doesn't fit.
     [[nodiscard]] automation::outcome take(const DISPPARAMS& given, std::uint32_t& wrong_argument);
     // Runs on a level of the caller's. The result belongs to the session's last call.
     [[nodiscard]] ob_status run(OB_OBJECT* object, value_record& result);

@@ -3,6 +3,7 @@
 #include "app/records/controldata.h"
 #include "draw/contrast.h"
 #include "elements.h"
+#include "gui/docking.h"
 #include "menus/menus.h"
 #include "objmgr/objects.h"
 #include "sysfunc/units.h"
@@ -19,11 +20,36 @@ namespace {
 using namespace system_type;
 
 std::int32_t to_pixels(const visible_fields& fields, attribute name, bool across) {
-    const std::int32_t units = fields.number(name);
-    const std::int32_t pixels = FN_ConvertUnits(units, across ? x_units_to_pixels : y_units_to_pixels);
-    const std::int32_t whole = FN_ConvertUnits(pixels, across ? x_pixels_to_units : y_pixels_to_units);
-    if (whole != units) fields.set(name, whole);
-    return pixels;
+    return FN_ConvertUnits(fields.number(name), across ? x_units_to_pixels : y_units_to_pixels);
+}
+
+// A window keeps the number that a script has given it while it means this pixel, so that one may count it up
+// by one. Controls have that of whole pixels.
+void set_pixels(const visible_fields& fields, attribute name, std::int32_t pixels, bool across) {
+    if (fields.its_class().id == window::id && to_pixels(fields, name, across) == pixels) return;
+    fields.set(name, FN_ConvertUnits(pixels, across ? x_pixels_to_units : y_pixels_to_units));
+}
+
+bool is_docked(const FN_CTLDATA& record) {
+    return record.as_window && record.as_window->kind == window_kind::docked_sheet;
+}
+
+// From whose inner corner its place counts; null: from that of the screen.
+HWND place_counts_from(const FN_CTLDATA& record) {
+    if (!(GetWindowLongPtrW(record.window, GWL_STYLE) & WS_CHILD)) return nullptr;
+    if (!is_docked(record)) return GetParent(record.window);
+    return gui::docking::state_of(record.window) == gui::docking::state::floating ? nullptr : record.opener;
+}
+
+RECT area_of(const FN_CTLDATA& record) {
+    RECT area{};
+    GetWindowRect(record.window, &area);
+    if (const HWND around = place_counts_from(record)) {
+        POINT corner{area.left, area.top};
+        ScreenToClient(around, &corner);
+        area = {corner.x, corner.y, corner.x + area.right - area.left, corner.y + area.bottom - area.top};
+    }
+    return area;
 }
 
 void add_border(const visible_fields& fields, control_styles& styles) {
@@ -91,9 +117,32 @@ draw::point controls::origin_of(FN_CTLDATA* holder) {
 }
 
 draw::rectangle controls::place_of(const visible_fields& fields) {
-    const draw::point corner{to_pixels(fields, attribute::x, true), to_pixels(fields, attribute::y, false)};
-    return draw::rectangle::at(
-        corner, {to_pixels(fields, attribute::width, true), to_pixels(fields, attribute::height, false)});
+    const auto pixels = [&](attribute name, bool across) {
+        const std::int32_t found = to_pixels(fields, name, across);
+        set_pixels(fields, name, found, across);
+        return found;
+    };
+    const draw::point corner{pixels(attribute::x, true), pixels(attribute::y, false)};
+    return draw::rectangle::at(corner, {pixels(attribute::width, true), pixels(attribute::height, false)});
+}
+
+void controls::store_place(FN_CTLDATA& record) {
+    if (!record.object || !record.window || IsIconic(record.window)) return;
+    const RECT area = area_of(record);
+    const draw::point origin = origin_of(record.holder);
+    const visible_fields fields(record);
+    set_pixels(fields, attribute::x, area.left - origin.x, true);
+    set_pixels(fields, attribute::y, area.top - origin.y, false);
+    if (is_docked(record))
+        fields.set(attribute::dockingstate, static_cast<std::int32_t>(gui::docking::state_of(record.window)));
+}
+
+void controls::store_size(FN_CTLDATA& record) {
+    if (!record.object || !record.window || IsIconic(record.window)) return;
+    const RECT area = area_of(record);
+    const visible_fields fields(record);
+    set_pixels(fields, attribute::width, area.right - area.left, true);
+    set_pixels(fields, attribute::height, area.bottom - area.top, false);
 }
 
 control_styles controls::styles_of(const visible_fields& fields, const control_family& family) {

@@ -108,6 +108,15 @@ void controls::focus_by_key(HWND control) {
     if (!end) select();
 }
 
+void controls::lead_to(HWND control) {
+    const HWND in_list = gui::combo_box::edit_of(control), text = in_list ? in_list : control;
+    const bool is_new = gui::control_of<gui::written_text>(text) && !gui::edit::selected(text).end;
+    if (is_new && GetFocus() != text)
+        controls::focus_by_key(control);
+    else
+        SetFocus(control);
+}
+
 // What he has typed there may open another one to him, which then is the next.
 void controls::go_on_from(const kept_control& control, bool backwards) {
     const HWND next = controls::next_in_tab_order(*control, backwards);

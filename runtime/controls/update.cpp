@@ -40,7 +40,13 @@ void enable(const kept_control& control, bool enabled) {
     change_tab_order(control, left);
 }
 
-void place(const kept_control& control) {
+// A window that fills the screen or its frame stays so, and an icon keeps its size.
+void place(const kept_control& control, attribute changed) {
+    const bool is_size = changed == attribute::width || changed == attribute::height;
+    if (control->as_window && (IsZoomed(control->window) || (is_size && IsIconic(control->window)))) {
+        controls::store_place(*control);
+        return controls::store_size(*control);
+    }
     const draw::rectangle area =
         controls::place_of(visible_fields(*control)).moved(controls::origin_of(control->holder));
     MoveWindow(control->window, area.left, area.top, area.width(), area.height(), true);
@@ -89,7 +95,7 @@ bool take_step(const kept_control& control, attribute changed, std::uint32_t fie
         case attribute::x:
         case attribute::y:
         case attribute::width:
-        case attribute::height: place(control); return true;
+        case attribute::height: place(control, changed); return true;
         case attribute::text:
         case attribute::title: SetWindowTextW(window, fields.text(changed).c_str()); return true;
         case attribute::taborder: controls::forget_tab_order(*control); return true;

@@ -1,8 +1,8 @@
 // What a session and its windows know of their conversations.
 //
-// Whoever asks a partner waits for the answer to his own question, while all other messages of the session
-// go their way: events may ask, too, or be asked. What an event of a conversation is told belongs to it
-// alone.
+// A script that asks a partner waits for the answer to its own question. The session's other messages are
+// handled meanwhile, so events may ask and be asked, too. The data that an event of a conversation gets
+// belongs to that event alone.
 #pragma once
 
 #include <optional>

@@ -45,7 +45,7 @@ std::int64_t select_text(HWND control, item_place start, std::int32_t length) {
     const HWND edit = find(control);
     if (!edit) return -1;
     const auto begin = static_cast<std::size_t>(std::max(start.place, 0));
-    gui::edit::visit(edit, {begin, begin + static_cast<std::size_t>(std::max(length, 0))});
+    gui::edit::select(edit, {begin, begin + static_cast<std::size_t>(std::max(length, 0))});
     return selected_length<itself>(edit);
 }
 

@@ -1,6 +1,7 @@
 // Methods on the place, order, visibility and focus of all that people see, and functions that ask for them.
 #include "controls/controls.h"
 #include "controls/pageholder.h"
+#include "controls/taborder.h"
 #include "gui/typing.h"
 #include "menus/menus.h"
 #include "method.h"
@@ -130,7 +131,7 @@ bool set_focus(FN_CTLDATA& record) {
     pages::show_with(window);
     if (!IsWindow(window)) return false;
     if (!record.as_window) windows::note_focus(window);
-    SetFocus(window);
+    controls::lead_to(window);
     return window == GetFocus() || IsChild(window, GetFocus());
 }
 

@@ -3,7 +3,6 @@
 // Pages are what a tab holds, in the order of their titles. All of them have a window that fills the tab;
 // that of the chosen one shows.
 #include "gui/controls/tabs/tabs.h"
-#include "gui/controls/shownlately.h"
 #include "gui/controls/typeahead.h"
 #include "gui/typing.h"
 
@@ -269,7 +268,7 @@ const struct : page_holder {
         const kept_control kept(&page);
         if (!ctlmethods::select_page(*page.holder, place_of(page) + 1) || !kept) return;
         const HWND focus = GetFocus();
-        SetFocus(IsChild(page.window, focus) ? focus : first_in(page));
+        if (!IsChild(page.window, focus)) controls::lead_to(first_in(page));
     }
     void show(FN_CTLDATA& page) const override { ctlmethods::select_page(*page.holder, place_of(page) + 1); }
     void begins(FN_CTLDATA& tab) const override {
@@ -346,7 +345,7 @@ void ctlmethods::page_chosen(FN_CTLDATA& tab) {
     const bool had_focus = IsChild(tab.window, GetFocus());
     show_page(tab, chosen(tab.window));
     if (!had_focus || !page || IsChild(page->window, GetFocus())) return;
-    SetFocus(first_in(*page));
+    controls::lead_to(first_in(*page));
 }
 
 std::int32_t ctlmethods::tab_at_cursor(FN_CTLDATA& tab) {

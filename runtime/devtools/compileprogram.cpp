@@ -220,7 +220,7 @@ bool store_contents(const char16_t* library, const std::vector<fs::path>& files)
            });
 }
 
-// But for Gridlets and the contents of controls, which are all stored anew.
+// Copies the entries of a library, but for Gridlets and the contents of controls, which are all stored anew.
 bool copy_entries(shr_lib* from, const char16_t* library) {
     open_library to = open(library, SHR_LIB_READ_WRITE);
     return to && std::ranges::all_of(entries_of(from, nullptr), [&](const std::u16string& each) {

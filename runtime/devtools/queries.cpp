@@ -13,7 +13,8 @@
 
 namespace {
 
-// Nobody watches an indirect attribute: it has its functions in place of an item's position.
+// An indirect attribute is never watched, so the names of its functions stand where others have an item's
+// position.
 void set_functions(OB_VARINFO& info, const char16_t* const (&names)[5]) {
     std::uint64_t words[5];
     for (std::size_t i = 0; i < std::size(words); ++i) words[i] = std::bit_cast<std::uint64_t>(names[i]);

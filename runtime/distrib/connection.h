@@ -26,7 +26,7 @@ class connection final : public link_owner, public std::enable_shared_from_this<
     [[nodiscard]] failure start(std::unique_ptr<link> opened);
     [[nodiscard]] failure send(message_pointer sent);
     [[nodiscard]] bool wait_until_taken(std::size_t rest) { return link_ && link_->wait_until_taken(rest); }
-    // Whoever is at the other end is served: it may send and be sent much.
+    // The other end has been admitted: from now on the larger limits hold for its messages.
     void trust() { link_->trust(); }
     // What was sent still arrives. The service is not told.
     void close();

@@ -22,7 +22,7 @@ void conversation::ask(message_pointer sent) {
         awaited_.insert(sequence);
     }
     link_.trace().message(trace_messages, error::reply_awaited, {link_.number(), sequence});
-    // Whoever takes the number out delivers a reply.
+    // Only the thread that takes the number out of the table delivers a reply for it.
     if (failure error = link_.send(std::move(sent)); error && forget(sequence))
         deliver(sequence, nullptr, is_lost_ ? fail(failures::connection_lost) : std::move(error));
 }

@@ -43,7 +43,7 @@ class conversation : public service {
     [[nodiscard]] failure send(message_pointer sent);
     // The session gets a received_reply in any case.
     void ask(message_pointer sent);
-    // Whoever still waits for a reply learns that there will be none.
+    // All calls that still wait for a reply fail.
     void close();
     void answer(message reply);
     void answer_error(const failure& why, std::uint32_t sequence);
@@ -61,7 +61,8 @@ class conversation : public service {
     bool is_busy() override;
     // Also before the session has been told.
     bool is_lost() const { return is_lost_; }
-    // Right before a call begins: he would never hear that it has run, and may have called somebody else.
+    // Asked right before a call runs: a caller that has gone would never get the answer, and may have called
+    // another server since.
     bool has_lost_caller() const { return is_lost_ || link_.has_lost_other_end(); }
 
   protected:

@@ -18,7 +18,7 @@
 
 namespace distrib {
 
-// Who has a link.
+// What a link tells its owner.
 class link_owner {
   public:
     virtual ~link_owner() = default;
@@ -32,7 +32,7 @@ class link_owner {
 class link {
   public:
     virtual ~link() = default;
-    // Nothing is received before. The driver keeps the owner alive only while it tells him something.
+    // Nothing is received before. The driver keeps the owner alive only while it calls it.
     [[nodiscard]] virtual failure start(std::weak_ptr<link_owner> owner) = 0;
     // Never waits for the other end to work on earlier messages. Nobody changes the message any more.
     [[nodiscard]] virtual failure send(message_pointer sent) = 0;

@@ -10,10 +10,10 @@ namespace distrib {
 
 namespace {
 
-// Who has not said by then who he is would keep others out. Milliseconds, as all times here.
+// A connection must have begun its session after so many milliseconds, or it would keep others out.
 constexpr std::uint32_t time_to_begin = 30000;
-// Of those who have not said it yet. The one who came first makes room for the next, and at most half of what
-// the process may open is theirs.
+// How many connections may be open that have not begun a session yet. The oldest makes room for the next one,
+// and they take at most half of the files that the process may open.
 std::ptrdiff_t most_strangers() {
     constexpr rlim_t most = 256;
     rlimit files{};

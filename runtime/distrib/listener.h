@@ -20,8 +20,8 @@ class listener final : public std::enable_shared_from_this<listener> {
     // Driver, location and application are properties. Connections may be idle for `idle_limit` milliseconds,
     // or for ever when it is 0; those that have not begun are ended after a while in any case.
     [[nodiscard]] failure start(const connect_properties& properties, std::uint32_t idle_limit);
-    // Nobody can connect any more. Connections stay. Whoever has started it stops it, before he lets go of
-    // it.
+    // Nobody can connect any more. Connections stay. The owner that has started it calls
+    // this before it releases it.
     void stop();
     void shut_connections_down();
     void ask_to_stop() {

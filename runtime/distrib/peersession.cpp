@@ -2,7 +2,6 @@
 
 #include "calldescription.h"
 #include "engine/engine.h"
-#include "engine/pendingexception.h"
 #include "replies.h"
 
 namespace distrib {
@@ -126,7 +125,6 @@ failure peer_session::leave() {
         leaves_later_ = true;
         return {};
     }
-    if (is_cut_off_) return drop(), failure();
     const slots::counted<peer_session> kept(this);
     failure error;
     const message_pointer reply = ask(std::make_shared<const message>(farewell()), error);
@@ -137,10 +135,9 @@ failure peer_session::leave() {
 
 void peer_session::leave_at_once() {
     if (!is_open_) return;
-    is_cut_off_ = sql::is_cut_off(session_, ended_by_errors_) || sql::has_failed(session_);
+    if (sql::is_cut_off(session_, errors_before_) || sql::has_failed(session_)) return drop();
     leaves_later_ = waits_ != 0;
     if (leaves_later_) return;
-    if (is_cut_off_) return drop();
     const slots::counted<peer_session> kept(this);
     static_cast<void>(talk_->send(std::make_shared<const message>(farewell())));
     close_talk();

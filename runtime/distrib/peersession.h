@@ -5,7 +5,7 @@
 #include "conversation.h"
 #include "distrib/distantsession.h"
 #include "distrib/servers.h"
-#include "engine/runstate.h"
+#include "engine/pendingexception.h"
 #include "objmgr/crossing.h"
 #include "sql/transactions.h"
 #include "values/value.h"
@@ -28,7 +28,7 @@ class OV_INTERFACE peer_session final : public distant_session {
     // meanwhile. Null with a failure.
     message_pointer ask(message_pointer request, failure& error);
 
-    // Whoever has waited for a reply, and read it, says so.
+    // Called when a reply has been awaited and read.
     void end_wait();
     // Says that this end leaves; later, when it waits for replies. All proxies go.
     failure leave();
@@ -63,8 +63,8 @@ class OV_INTERFACE peer_session final : public distant_session {
     std::weak_ptr<failure_handler> handler_;
     std::uint32_t id_ = 0;
     std::uint32_t waits_ = 0;
-    bool is_open_ = true, leaves_later_ = false, is_cut_off_ = false;
-    const std::uint32_t ended_by_errors_ = session_->run->ended_by_errors;
+    bool is_open_ = true, leaves_later_ = false;
+    const std::uint32_t errors_before_ = engine::errors_on_their_way(session_);
     objmgr::proxy_set proxies_;
 };
 

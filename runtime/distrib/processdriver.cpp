@@ -14,7 +14,7 @@ namespace {
 
 class message_queue {
   public:
-    // False when the receiver has closed his end.
+    // False when the receiver has closed its end.
     bool add(message_pointer added) {
         const std::scoped_lock guard(lock_);
         if (closed_ || finished_) return false;

@@ -1,8 +1,9 @@
-// Who reads from a link: its own thread, or one that waits for what arrives and gets it sooner so.
+// Decides which thread reads from a link: the link's own, or one that waits for an answer, which gets it
+// sooner by reading itself.
 //
-// The link's thread leaves the turn to those who want it, and comes back when none of them has read for a
-// while, since they may run scripts. While it only waits for bytes it has no turn yet, so that others never
-// find the link taken and nobody reading.
+// The link's thread leaves the turn to waiting threads, and takes it back when none of them has read for a
+// while, since they may be running scripts. While the link's thread only waits for bytes it doesn't have the
+// turn, so the link is never taken without being read.
 #pragma once
 
 #include <condition_variable>

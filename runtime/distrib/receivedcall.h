@@ -6,7 +6,8 @@
 
 namespace distrib {
 
-// Waits for the session's thread, and runs there. The caller gets an answer, unless he posted the call.
+// A call from another program. It waits for the session's thread and runs there. The caller gets an answer,
+// unless the call was posted.
 class OV_INTERFACE received_call final : public OB_REQUEST {
   public:
     // The body goes on behind the number of the target.

@@ -1,8 +1,8 @@
 // Links over sockets: "Winsock" for ports of TCP, "NamedPipes" for pipes of this machine. Both carry the same
 // bytes, which records.h tells.
 //
-// Whoever ends a link says farewell behind all that he has sent, and reads on until the answer comes, since
-// the system would drop what is still on its way if he left earlier.
+// The end that closes a link sends a farewell behind all its messages, and reads on until the answer comes:
+// if it closed the socket earlier, the system would drop what is still on its way.
 //
 // Each link has a thread that reads, while nobody does who waits for what arrives. Senders write themselves
 // as long as the other end keeps reading; a second thread comes for the rest, and goes when all has been
@@ -131,8 +131,8 @@ class socket_end final : public win::waiting_reader, public std::enable_shared_f
 
     void receive();
     bool read_on();
-    // Somebody has waited for so long again. Who wants an answer looks up several times a second; a long wait
-    // is that of an idle session for whatever comes.
+    // A thread has waited for so many milliseconds more. One that waits for an answer calls this several
+    // times a second; a longer wait is that of an idle session.
     void watch(std::uint32_t waited) {
         constexpr std::uint32_t longest = 1000;
         const signs_of_life::finding found = other_end_.look(std::min(waited, longest));
@@ -180,7 +180,7 @@ class socket_end final : public win::waiting_reader, public std::enable_shared_f
 
 bool socket_end::put(outgoing added) {
     if (is_broken_) return false;
-    // Who asks and never reads the answers does not get them all kept.
+    // A client that sends requests and never reads the answers is cut off before they fill the memory.
     if (unread_ > allowed().unread) {
         stream_->stop();
         SetLastError(ERROR_NOT_ENOUGH_QUOTA);
@@ -232,7 +232,7 @@ bool socket_end::wait_until_taken(std::size_t rest) {
     return !is_broken_;
 }
 
-// For the one writer, who leaves the lock to others while he waits for the other end.
+// Called by the one thread that writes. It gives up the lock while it waits for the other end.
 void socket_end::write_while_taken(std::unique_lock<std::mutex>& guard, std::uint32_t patience) {
     while (!is_broken_ && !waiting_.empty()) {
         guard.unlock();

@@ -10,8 +10,8 @@
 //     0x7D     object variable without an object
 //     0x7E     object of the sender: 0, session, its number there, class, declared class
 //
-// Who reads trusts nothing: types come from what was read, and each value is checked against the place that
-// it is for. What has no form (cursors, longlongs and bytes) is refused.
+// The reader trusts nothing: types come from the message, and each value is checked against the place that it
+// is for. What has no form (cursors, longlongs and bytes) is refused.
 #pragma once
 
 #include "connectiontrace.h"

@@ -195,7 +195,7 @@ bool web_request::run_once(COB_THIS* session, const value_record& holder, const 
     sql::end_call(session, ran != routine_ran);
     const failure error = take_script_error(session);
     if (!error && ran == routine_ran) return true;
-    sql::end_all(session, sql::ending::error);  // what has led to the parts before counts no more
+    sql::end_all(session, sql::ending::rollback);  // what has led to the parts before counts no more
     refuse(failed_call, error.text);
     return false;
 }
@@ -227,7 +227,7 @@ bool web_request::call(COB_THIS* session, const value_record& holder, const meth
         // has gone.
         if (!send(std::make_shared<const message>(std::move(reply)), error::web_blob_sent, u"TRUE") ||
             !from_.link().wait_until_taken(length / 4)) {
-            sql::end_all(session, sql::ending::error);
+            sql::end_all(session, sql::ending::rollback);
             return true;
         }
     }
@@ -240,7 +240,7 @@ bool web_request::run_posted(COB_THIS* session) {
     objmgr::run_waiting_requests(session, objmgr::whose_requests::own);
     if (!objmgr::is_interrupted(session)) return true;
     const failure error = take_script_error(session);
-    sql::end_all(session, sql::ending::error);
+    sql::end_all(session, sql::ending::rollback);
     refuse(failed_call, error.text);
     return false;
 }

@@ -1,8 +1,8 @@
 // What happens to an exception that no routine caught, when the outermost one has ended.
 //
 // The application's event "systemerror" gets it, with the details in the global variable "error", and the run
-// goes on. Without such an event, or when it fails itself, the host may deal with it; else the user is told.
-// Then the run ends.
+// goes on. Without such an event, or when it fails itself, the host may deal with it; else the user is told,
+// and the run ends.
 #include <cstdio>
 
 #include "engine/errornumbers.h"
@@ -213,7 +213,7 @@ void rt_report_unhandled_exception(COB_THIS* session) {
     if (session->native_caller) {
         constexpr std::uint32_t mode_of_tools = 9;
         if (session->run_mode == mode_design || session->run_mode == mode_of_tools) return;
-        sql::end_all(session, sql::ending::error);
+        sql::end_all(session, sql::ending::rollback);
         tell(session, *error, origin);
         shut_down(session);
         return;

@@ -2,6 +2,7 @@
 
 #include "engine/engine.h"
 #include "engine/errornumbers.h"
+#include "engine/pendingexception.h"
 #include "engine/runstate.h"
 #include "objmgr/objects.h"
 #include "objmgr/tracecategories.h"
@@ -56,6 +57,14 @@ void move_exception(COB_THIS* session, OB_OBJECT** from, OB_OBJECT** to) {
     if (*to) ob_clear_instance_ref(session, to);
     *to = exception;
     if (exception) ob_clear_instance_ref(session, from);
+}
+
+std::uint32_t errors_on_their_way(const COB_THIS* session) {
+    const rt_run_state& run = *session->run;
+    std::uint32_t count = run.waiting_errors + (session->pending_exception || run.current_error);
+    for (const rt_gosub_record* each = run.gosub_stack; each; each = each->below)
+        count += each->saved != nullptr;
+    return count;
 }
 
 }  // namespace engine

@@ -39,10 +39,14 @@ class caller_state {
           debugger_jump_(std::exchange(session->run->debugger_jump, nowhere)),
           debugger_line_(std::exchange(session->run->debug_last_line, no_index)),
           trace_line_(std::exchange(session->run->trace_last_line, no_index)) {
-        if (session->pending_exception) [[unlikely]]
-            engine::move_exception(session, &session->pending_exception, &exception_);
+        if (!session->pending_exception) [[likely]]
+            return;
+        engine::move_exception(session, &session->pending_exception, &exception_);
+        waits_ = 1;
+        ++session->run->waiting_errors;
     }
     ~caller_state() {
+        session_->run->waiting_errors -= waits_;
         if (exception_ && !session_->pending_exception)
             engine::move_exception(session_, &exception_, &session_->pending_exception);
         else if (exception_)
@@ -65,7 +69,8 @@ class caller_state {
     ob_class_hndl class_;
     std::uint32_t debugger_jump_;
     std::uint16_t debugger_line_, trace_line_;
-    OB_OBJECT* exception_ = nullptr;
+    OB_OBJECT* exception_ = nullptr;  // null again when a script has destroyed it
+    std::uint32_t waits_ = 0;
 };
 
 class activation {

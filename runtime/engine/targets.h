@@ -1,12 +1,12 @@
 // Where assignments go. The first operand word of an opcode that assigns says what the lvalue below the value
-// is: 0 the address of a record, 1 a reference packet of somebody else, 2 the operand's own packet.
+// is: 0 the address of a record, 1 a reference packet that is only lent, 2 the operand's own packet.
 #pragma once
 
 #include "arithmetic.h"
 
 namespace engine {
 
-// Neither record nor packet: the place could not be had.
+// The place that an assignment writes to. It has neither record nor packet when the place could not be found.
 struct target {
     value_record* record = nullptr;
     ot_refpak* packet = nullptr;

@@ -51,7 +51,8 @@ class OV_INTERFACE COV_Session final : public IOV_Session {
     // False for a value that is not kept.
     bool drop(const IOV_Value* value);
 
-    // Whoever has been given a group or class may use it until the session ends, whatever scripts still need.
+    // A library may use a group or class that it was given until the session ends, also when no script needs
+    // it any more.
     OVGroup give(OVGroup group);
     OVClass give(OVClass its_class);
 

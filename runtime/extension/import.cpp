@@ -180,7 +180,7 @@ std::int32_t ob_convert_ovx_to_native_groups(COB_THIS* session, const char16_t* 
         if (!shr_lib_same_file(list.get()[i], library)) searched.push_back(list.get()[i]);
     auto hand_on = [&](const compiler_message& message) { devtools::hand_on(message, session); };
     if (!import(described, extension, std::move(searched), true, hand_on)) return import_not_compiled;
-    // They are looked at anew.
+    // The libraries have changed, so their entries and groups are read anew.
     ob_free_liblist_entry_lists(session);
     ob_clear_unlocked_groups(session);
     return import_done;

@@ -1,7 +1,7 @@
 // Calls of extensions' code.
 //
-// It may crash, throw or use up the stack, also within a script that it has called. Then the call ends, and
-// the session's calls, frames and stacks are as they were before it.
+// Such code may crash, throw or use up the stack, also within a script that it has called. Then the call
+// ends, and the session's calls, frames and stacks are as they were before it.
 #pragma once
 
 #include "extensionsession.h"

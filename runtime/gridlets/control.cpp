@@ -32,8 +32,10 @@ LRESULT press_key(const kept_control& control, WPARAM key, LPARAM details) {
     if (answer == gridlet::key_of_editor || !control) return 0;
     // The Tab key alone may lead through a million rows, and with Ctrl to another sheet or page.
     const bool leaves = key == VK_F1 + 5 && GetKeyState(VK_CONTROL) >= 0;
+    if (leaves) tell_window(*control, key, details);
     if (!leaves && controls::press_key(control, key, details)) return gridlet::key_taken;
-    if (control && (key == VK_TAB || leaves)) {
+    const bool is_here = control && (GetFocus() == control->window || IsChild(control->window, GetFocus()));
+    if (is_here && (key == VK_TAB || leaves)) {
         controls::go_on_from(control, GetKeyState(VK_SHIFT) < 0);
         return gridlet::key_taken;
     }

@@ -39,7 +39,7 @@ void change_heading(COB_THIS* session, const rtmen& item) {
     item.below->set_look(std::move(look));
 }
 
-// They belong to a whole menu and count when it is made.
+// Attributes that belong to a whole menu. They count when the menu is made.
 bool is_of_menu(attribute changed) {
     switch (changed) {
         case attribute::menustyle:

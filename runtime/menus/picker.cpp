@@ -95,7 +95,8 @@ bool picker::open() {
                                        nullptr, nullptr, window());
     if (gone() || !sheet) return false;
     sheet_ = sheet;
-    SetFocus(window());  // which shows it
+    SetFocus(window());
+    if (!gone()) show_sheet();
     return !gone();
 }
 

@@ -56,8 +56,8 @@ class shown_menu {
 
 // Items of the menu that the window has, each before those below it; null without one.
 std::deque<rtmen>* items_of(const FN_CTLDATA& window);
-// Whoever shows an item as something else than a part of its menu asks this first: the menus above it are
-// told as if they opened, and their scripts say what holds for it. False when it has gone.
+// Called before an item is shown outside of its menu, as on a toolbar: the menus above it are told as if they
+// opened, and their scripts set its state. False when the item has gone.
 bool bring_up_to_date(HWND owner, std::uint16_t command);
 
 // An item of a window's bar is another one now.

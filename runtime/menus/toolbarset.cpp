@@ -174,7 +174,7 @@ draw::rectangle area_for(const ToolBarSet& set, const draw::rectangle& wanted, d
     AdjustWindowRectEx(&outer, WS_CHILD | WS_CAPTION | WS_SYSMENU, false, WS_EX_TOOLWINDOW);
     const draw::size size{outer.right - outer.left, outer.bottom - outer.top};
     const draw::rectangle inside = inside_of(set);
-    // Nobody has chosen a place yet.
+    // Without a chosen place the toolbar floats in the middle.
     draw::point corner = wanted.corner();
     if (corner == draw::point{})
         corner = {(inside.width() - size.width) / 2, inside.height() / 3 - size.height / 2};

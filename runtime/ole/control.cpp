@@ -374,7 +374,7 @@ outcome control::save_as(const object_place& at) {
     return outcome::ok;
 }
 
-// Nothing is touched before the document is there.
+// The file is replaced when the document has been written whole.
 outcome control::save_document(std::u16string_view path) {
     if (!settle()) return outcome::no_object;
     outcome done = outcome::no_document;
@@ -468,7 +468,7 @@ void control::take_news() {
     tell_news();
     // A link that would follow its file. The user may lead it to another one.
     if (std::exchange(lacks_source_, false) && settings_.link_update == 0 && IsWindow(site_->window()))
-        (void)check_link();  // he has been told
+        (void)check_link();  // which has told the user
 }
 
 void control::take_saved() {

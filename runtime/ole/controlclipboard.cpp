@@ -236,10 +236,16 @@ class control::drops final : public gui::drop_target {
   public:
     explicit drops(control& own) : own_(own.weak_from_this()) {}
 
-    gui::drop_effect enter(gui::drop_effect wanted) override { return ask(notice::drag_enter, wanted); }
-    gui::drop_effect within(gui::drop_effect wanted) override { return ask(notice::drag_within, wanted); }
+    // What was refused when it came stays so, and nothing more is told of it, until it comes again.
+    gui::drop_effect enter(gui::drop_effect wanted) override {
+        is_welcome_ = allows(notice::drag_enter);
+        return answer(is_welcome_, wanted);
+    }
+    gui::drop_effect within(gui::drop_effect wanted) override {
+        return answer(is_welcome_ && allows(notice::drag_within), wanted);
+    }
     void leave() override {
-        if (const auto own = own_.lock()) own->site_->tell(notice::drag_leave);
+        if (is_welcome_) allows(notice::drag_leave);
     }
     // The event follows when the other program has its answer.
     gui::drop_effect drop(gui::drop_effect wanted) override {
@@ -255,12 +261,17 @@ class control::drops final : public gui::drop_target {
     }
 
   private:
-    gui::drop_effect ask(notice what, gui::drop_effect wanted) const {
+    bool allows(notice what) const {
         const auto own = own_.lock();
-        return own && own->site_->tell(what) >= 0 ? own->looks_at(wanted) : gui::drop_effect::none;
+        return own && own->site_->tell(what) >= 0;
+    }
+    gui::drop_effect answer(bool allowed, gui::drop_effect wanted) const {
+        const auto own = own_.lock();
+        return own && allowed ? own->looks_at(wanted) : gui::drop_effect::none;
     }
 
     const std::weak_ptr<control> own_;
+    bool is_welcome_ = false;
 };
 
 void control::take_drops(bool does) {

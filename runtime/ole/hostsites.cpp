@@ -88,7 +88,7 @@ std::int32_t host_site::tell(notice what) {
         ask(row->tells, static_cast<std::uint32_t>(what) - first_notice).value_or(0));
 }
 
-// Nobody waits for the answers.
+// For these messages the answers mean nothing.
 void host_site::repaint() { (void)ask(&IROIControlSite::InvalidateControl); }
 void host_site::leaves_storage() { (void)ask(&IROIControlSite::OnStorageReleased); }
 
@@ -114,7 +114,7 @@ HWND host_site::window() const {
     return ask(&IROIControlSite::GetControlWindow, &found) ? found : nullptr;
 }
 
-// Who shows an ink picture in many places keeps what is drawn.
+// A site that shows one ink picture in many places, as a column does, stores what is drawn at once.
 void host_site::has_changed(std::u16string_view property) {
     const auto own = own_.lock();
     if (own && property == u"Ink") (void)OVROI_ControlSaveData_InkPic(own.get());  // others have no places

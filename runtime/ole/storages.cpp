@@ -117,7 +117,7 @@ int storage::save_as(std::u16string_view name, storage* within) {
     if (!is_open()) return closed;
     if (name.empty()) return bad_name;
     settle_lodgers();
-    // Nobody is left with what a whole file had in memory.
+    // A whole file goes on in its new place, so its contents aren't copied.
     std::shared_ptr<shr::compound_member> copy = parent_ || within ? embed::copy_of(*folder_) : folder_;
     std::shared_ptr<compound_file> in;
     if (within) {
@@ -236,7 +236,7 @@ void storage::leave() {
 bool storage::release() {
     if (--references_ > 0) return false;
     if (is_open()) {
-        // Nobody can close it any more.
+        // The last reference has gone, so no script can close the storage any more.
         references_ = 1;
         if (!parent_) static_cast<void>(document_->save());
         leave();

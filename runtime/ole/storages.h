@@ -15,8 +15,8 @@ namespace ole {
 
 using embed::access, embed::compound_file;
 
-// Who keeps an object in a folder of a storage, as a control does. It needs the storage as an open stream
-// does.
+// Something that keeps an object in a folder of a storage, as a control does. It needs the storage as an open
+// stream does.
 class lodger {
   public:
     // The storage is about to be saved.

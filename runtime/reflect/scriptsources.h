@@ -1,8 +1,8 @@
 // The texts of scripts, as they stand in the source entries of the library. The text of the entry that was
 // asked for last is kept, cut into its blocks.
 //
-// Somebody may have changed the source since the entry was compiled or read. So the first words tell whose
-// script a text is, and the line only decides between those of one name.
+// The source may have changed since the entry was compiled or read. So a script is found by its first words,
+// and the line only decides between scripts of one name.
 #pragma once
 
 #include <string>

@@ -118,7 +118,7 @@ bool takes_any(const sysfunc::variable& held) {
 OB_OBJECT* make_record(COB_THIS* session, const sysfunc::variable& to, const record_class& its) {
     ot_refpak* variable = to.packet();
     const std::uint16_t declared = takes_any(to) ? std::uint16_t{} : declared_class(session, to);
-    // It may be a class of the program that inherits from this one.
+    // The variable may be declared with a class of the program that inherits from the system class.
     if (declared == its.id) return ot_create_obinst_at_lval(session, &variable, 0, nullptr);
     const std::u16string name = u"ribbon" + std::u16string(gui::ribbon::name_of(its.which)) + u"item";
     OB_OBJECT* made = nullptr;

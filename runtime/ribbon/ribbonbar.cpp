@@ -86,7 +86,7 @@ class scripts final : public gr::program {
     void item_unselected() override { fire(ovm_rinitemunselected, {}); }
 
   private:
-    // Whoever writes the program learns why nothing happens; once for each event is enough.
+    // Tells the developer on the terminal why nothing happens, once for each event.
     void complain(const std::u16string& event, std::size_t arguments) {
         if (!object_ || event.empty() || !missing_.insert(event).second) return;
         std::fprintf(

@@ -1,9 +1,9 @@
 // A call of a compressor or extractor while it is at work, and the events that it raises.
 //
-// They run on the same thread, and a script may do anything in them: cancel the call, begin another one with
-// the same object, or destroy it. After an error that the script did not handle, a halt or the object's end
-// nothing more happens, and the work ends as if it were cancelled. So nothing that a script can change may be
-// used after the first event: whoever starts the work copies texts and blobs.
+// The events run on the same thread, and a script may do anything in them: cancel the call, begin another one
+// with the same object, or destroy it. After an error that the script did not handle, a halt or the object's
+// end nothing more happens, and the work ends as if it were cancelled. So nothing that a script can change
+// may be used after the first event: whoever starts the work copies texts and blobs.
 #pragma once
 
 #include <array>

@@ -25,7 +25,7 @@ using outcome = mail::status;
 using mail_session = system_type::mailsession;
 using code = system_type::mailreturncode::item;
 
-// Whoever waits for its server has a share.
+// Shared with a call that waits for the server, so that the session outlives the script's object there.
 struct mail_part {
     std::shared_ptr<mail::session> session;
 };

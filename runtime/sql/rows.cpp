@@ -124,11 +124,10 @@ void into_list::assign() {
 void rtdb_select_into(rtdb_transaction& over, const sql::command& query, sql::into_list& into) {
     if (!query.preview(over)) return;
     shr::db::connection& connection = *over.connection;
-    // A function that the query calls may write, and counts only with the row.
-    const bool may_write =
-        connection.product() == u"PostgreSQL" && query.text().find(u'(') != std::u16string::npos;
+    // What a function of the query writes counts only with the row.
     shr::db::whole_work work(connection);
-    shr::db::outcome outcome = may_write && connection.has_autocommit() ? work.begin() : shr::db::outcome{};
+    const bool may_write = connection.can().undoes_statements && !connection.only_reads(query.text());
+    shr::db::outcome outcome = may_write ? work.begin() : shr::db::outcome{};
     shr::db::statement statement(connection);
     if (outcome) outcome = statement.execute(query.text(), query.parameters());
     std::uint32_t refusal = 0;
@@ -143,11 +142,8 @@ void rtdb_select_into(rtdb_transaction& over, const sql::command& query, sql::in
         }
     }
     const bool counts = !refusal && outcome.code != shr::db::outcome::failure;
-    if (work.is_open()) {
+    if (work.is_open())
         if (const shr::db::outcome ended = counts ? work.keep() : work.take_back(); !ended) outcome = ended;
-    } else if (!counts && may_write && !statement.columns().empty()) {
-        (void)statement.undo();  // what fails has lost the transaction, as the next statement tells
-    }
     statement.close();
     into.assign();
     if (refusal) return sql::refuse(over, refusal, query.shown());

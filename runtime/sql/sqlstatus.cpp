@@ -207,7 +207,12 @@ bool preview(rtdb_transaction& record, statement_kind kind, std::u16string_view 
     const value_record its_kind = enumerated(system_type::sqlfunction::id, static_cast<std::uint16_t>(kind));
     const std::u16string_view shown = shr::trim_left(sql, true);
     // One that fails has not agreed.
-    if (record.object && rtdb_fire_transaction_event(record.object, ovm_sqlpreview, its_kind, {shown}) != 0) {
+    std::optional<std::int32_t> answer = 0;
+    if (record.object && !std::exchange(record.is_previewed, true)) {
+        answer = rtdb_fire_transaction_event(record.object, ovm_sqlpreview, its_kind, {shown});
+        record.is_previewed = false;
+    }
+    if (answer != 0) {
         rtdb_set_sqlca(record.session, record.object, outcome::failure, stopped_code, 0,
                        error::stopped_by_preview, nullptr);
         return false;

@@ -6,6 +6,7 @@
 #include "databases.h"
 #include "engine/engine.h"
 #include "engine/errornumbers.h"
+#include "engine/pendingexception.h"
 #include "engine/runstate.h"
 #include "gridlets/gridlets.h"
 #include "objmgr/backing.h"
@@ -60,8 +61,7 @@ void rtdb_add_transaction_record(COB_THIS* session, OB_OBJECT* object,
     record->connection = std::move(connection);
     record->autocommit = autocommit;
     record->is_borrowed = is_borrowed;
-    record->ended_by_errors = session->run->ended_by_errors;
-    record->begun_by = 0;
+    record->errors_before = engine::errors_on_their_way(session);
 }
 
 // The message for an object that has or lacks a record against what the caller wants; 0 when all is well.
@@ -123,7 +123,7 @@ bool is_given_up(COB_THIS* session) {
 
 // Whether an error ends what the transaction belongs to.
 bool is_half_done(const rtdb_transaction& record) {
-    return sql::is_cut_off(record.session, record.ended_by_errors);
+    return sql::is_cut_off(record.session, record.errors_before);
 }
 
 bool has_error(const COB_THIS* session) { return session->pending_exception || session->run->current_error; }
@@ -131,18 +131,16 @@ bool has_error(const COB_THIS* session) { return session->pending_exception || s
 // Gives the running event.
 std::uint32_t note_begun(const sql::databases& all) {
     for (const sql::transaction& each : all.records)
-        if (!each->connection || !each->connection->has_begun())
-            each->begun_by = 0;
-        else if (!each->begun_by)
-            each->begun_by = all.events.back();
+        if (each->connection && each->connection->has_begun() && !each->connection->begun_by())
+            each->connection->begun_by() = all.events.back();
     return all.events.back();
 }
 
 template <typename Which>
 void take_back(COB_THIS* session, const Which& is_chosen) {
     for (const sql::transaction& each : sql::connected_records(session))
-        if (!each->is_borrowed && each->begun_by && is_chosen(each->begun_by))
-            (void)sql::end(*each, sql::ending::error);  // what fails is given up by the server
+        if (!each->is_borrowed && each->connection->has_begun() && is_chosen(each->connection->begun_by()))
+            (void)sql::end(*each, sql::ending::rollback);  // what fails is given up by the server
 }
 
 // A statement would have told it to its object.
@@ -160,8 +158,7 @@ bool keeps_work(const rtdb_transaction& record, sql::ending why) {
         case disconnect: return is_usual;
         case left_behind:
             return is_usual && !is_half_done(record) && server_host::of(record.session).commits();
-        case rollback:
-        case error: break;
+        case rollback: break;
     }
     return false;
 }
@@ -361,7 +358,6 @@ shr::db::outcome sql::end(rtdb_transaction& record, ending why) {
     outcome ended = keeps ? connection->commit() : connection->rollback();
     if (has_others && (!keeps || !ended)) connection->lose_work();  // which tells them
     record.cursors.clear();
-    record.begun_by = 0;
     if (keeps && !ended && has_begun && why == ending::left_behind) {
         tell_lost_work(record.session, ended);
         databases_of(record.session)->refused = ended;
@@ -369,8 +365,8 @@ shr::db::outcome sql::end(rtdb_transaction& record, ending why) {
     return ended;
 }
 
-bool sql::is_cut_off(COB_THIS* session, std::uint32_t ended_by_errors) {
-    return has_error(session) || session->run->ended_by_errors > ended_by_errors || is_given_up(session);
+bool sql::is_cut_off(COB_THIS* session, std::uint32_t errors_before) {
+    return engine::errors_on_their_way(session) > errors_before || is_given_up(session);
 }
 
 void sql::end_all(COB_THIS* session, ending why) {
@@ -388,12 +384,12 @@ outcome sql::settle(COB_THIS* session) {
     if (!all) return {};
     for (const transaction& each : connected_records(session))
         if (!each->is_borrowed && each->connection->has_begun())
-            (void)end(*each, all->refused ? ending::left_behind : ending::error);  // kept for take_refusal
+            (void)end(*each, all->refused ? ending::left_behind : ending::rollback);  // kept for take_refusal
     return take_refusal(session);
 }
 
 void sql::give_up_session(COB_THIS* session) {
-    if (!session->call_stack_list) return end_all(session, ending::error);
+    if (!session->call_stack_list) return end_all(session, ending::rollback);
     const objmgr::session_lock lock(session);
     session->attached->get<databases>().is_given_up = true;
 }
@@ -404,7 +400,7 @@ bool sql::has_failed(const COB_THIS* session) {
 }
 
 void sql::give_up_run(COB_THIS* session) {
-    end_all(session, ending::error);
+    end_all(session, ending::rollback);
     const objmgr::session_lock lock(session);
     session->attached->get<databases>().is_given_up = session->run->is_given_up;
 }
@@ -415,9 +411,10 @@ sql::waiting_work::waiting_work(COB_THIS* session) : session_(session) {
     depth_ = all.events.size();
     all.events.push_back(++all.last_event);
 }
+// An error of what has run meanwhile goes to the script that has waited, and its transactions with it.
 sql::waiting_work::~waiting_work() {
     databases& all = session_->attached->get<databases>();
-    note_begun(all);
+    if (!has_error(session_)) note_begun(all);
     all.events.resize(depth_);
 }
 
@@ -436,7 +433,7 @@ void sql::give_up_event(COB_THIS* session) {
 
 void sql::halt(COB_THIS* session) {
     // Whoever has called another session hears of a failure.
-    if (session->parent) return end_all(session, ending::error);
+    if (session->parent) return end_all(session, ending::rollback);
     const databases* const all = databases_of(session);
     if (!all) return;
     const std::uint32_t running = note_begun(*all);
@@ -446,17 +443,13 @@ void sql::halt(COB_THIS* session) {
     });
 }
 
-void sql::begin_call(COB_THIS* session) {
-    if (!session->call_stack_list) end_event(session);
-}
-
 void sql::end_call(COB_THIS* session, bool has_failed) {
     has_failed = has_failed || has_error(session) || session->run->is_given_up;
     if (session->call_stack_list) return;
     server_host::record* const host = server_host::nearest<server_host::record>(session);
     if (host) host->end_call(has_failed);
     if (has_failed && rt_in_server_component(session) && !host->is_in_transaction)
-        end_all(session, ending::error);
+        end_all(session, ending::rollback);
     else if (has_failed)
         give_up_event(session);
 }

@@ -26,7 +26,7 @@ template <typename Node>
 class level_node : public QuillonLevelObject {
   public:
     const char16_t* scriptClassName() final { return Node::script_class; }
-    // They belong to their profile.
+    // The profile owns them.
     void* destroy(std::uint32_t) final { return this; }
 };
 

@@ -1,4 +1,4 @@
-// Whoever takes the activities of a session hangs in it as its recorder.
+// A recorder takes the activities of a session. It is attached to that session.
 //
 // The clock stands while an activity is taken: what that costs is taken out of all later times.
 #pragma once

@@ -26,7 +26,7 @@ void copy_array(COB_THIS* session, value_record* record) {
     record->flags &= ~value_flag::reference_mode;
 }
 
-// Nobody looks for its end again.
+// The length is known here and kept, so the end isn't sought again.
 void* copy_text(COB_THIS* session, const char16_t* text) {
     const std::uint32_t length = shr_text_length(text);
     const std::size_t size = (std::size_t{length} + 1) * sizeof(char16_t);

@@ -94,7 +94,7 @@ void ot_set_return_val(COB_THIS* session, value_record* value) {
                              : value->flags & value_flag::enumerated ? session->system_typedef_group_id
                                                                      : current_group_id(session);
     set_value(session, *value, group_id);
-    // Whoever looks after an argument must not free it when it was returned.
+    // The owner of an argument must not free it when it was returned.
     if (value->reference_mode() == 0 && objmgr::has_data(*value)) value->bits = 0;
 }
 

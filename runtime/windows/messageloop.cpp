@@ -1,7 +1,7 @@
 #include "windows/messageloop.h"
-#include "app/records/dragstate.h"
 #include "controls/controls.h"
 #include "gui/control.h"
+#include "gui/controls/dropped.h"
 #include "gui/controls/writtentext.h"
 #include "gui/docking.h"
 #include "gui/keys.h"
@@ -42,13 +42,12 @@ bool steers_sheets(const MSG& message) {
            TranslateMDISysAccel(windows::sheet_area_of(top), &message);
 }
 
-// Escape gives up what is being dragged, and means nothing else then.
+// Escape gives up what is being dragged, and means nothing else then. An open list has the pointer, too, and
+// closes by itself.
 bool ends_drag(const MSG& message) {
     if (message.message != WM_KEYDOWN || message.wParam != VK_ESCAPE) return false;
     const HWND holder = GetCapture();
-    COB_THIS* const session = FN_SessionFromHwnd(holder);
-    const auto* const state = session ? windows_of(session)->attached.find<app::drag_state>() : nullptr;
-    if (!state || state->dragged != holder) return false;
+    if (!holder || gui::control_of<gui::dropped_window>(holder)) return false;
     SendMessageW(holder, WM_CANCELMODE, 0, 0);
     return true;
 }

@@ -111,6 +111,6 @@ OV_OPENS_SHEETS(AsDocument, mode::document)
 OV_OPENS_SHEETS(InTabGroup, mode::tab_group)
 OV_OPENS_SHEETS(FromDockingState, mode::restored)
 
-// They are there and do nothing.
+// These functions exist for old programs and do nothing.
 OV_EXPORT std::uint32_t fnOpenSheetBatchedFromDockingState(COB_THIS*, std::uint32_t) { return 1; }
 OV_EXPORT std::uint32_t fnOpenSheetBatchedWithParmFromDockingState(COB_THIS*, std::uint32_t) { return 1; }

@@ -140,7 +140,7 @@ draw::rectangle room_for_controls(FN_CTLDATA& window) {
 
 }  // namespace
 
-// Whoever has a script for the new size arranges the window himself.
+// A window with a script for `resize` arranges its controls itself.
 void windows::scroll_if_cut(const kept_control& window) {
     const window_kind kind = window->as_window->kind;
     const bool stands_alone =
@@ -182,7 +182,7 @@ void windows::bring_into_view(FN_CTLDATA& control) {
     }
 }
 
-// They alone have no window, and paint themselves anew where a field is assigned.
+// Lines and shapes have no window of their own, and are painted anew where a field is assigned.
 void windows::scroll_shapes(FN_CTLDATA& holder, draw::point by) {
     const auto move = [](const visible_fields& fields, attribute name, std::int32_t pixels, bool across) {
         if (!fields.has(name)) return;

@@ -1,7 +1,6 @@
 // Showing, activating and closing windows.
 #include "controls/controls.h"
 #include "controls/taborder.h"
-#include "gui/controls/edit/edit.h"
 #include "gui/frames.h"
 #include "gui/window.h"
 #include "objmgr/rtdata.h"
@@ -99,17 +98,10 @@ void windows::note_activation(FN_CTLDATA& window) {
     if (window.as_window->is_frame()) windows::update_frame(window);
 }
 
-// Who comes back finds the field as it was. In a new window the first one is there to be written anew, unless
-// its script has selected something.
 void windows::restore_focus(FN_CTLDATA& window) {
     const HWND wanted = wanted_focus(window), focus = GetFocus();
     if (focus == wanted || can_take_focus(window.window, focus)) return;
-    std::uint32_t begin = 0, end = 0;
-    SendMessageW(wanted, EM_GETSEL, reinterpret_cast<WPARAM>(&begin), reinterpret_cast<LPARAM>(&end));
-    if (window.as_window->opened || end)
-        SetFocus(wanted);
-    else
-        controls::focus_by_key(wanted);
+    controls::lead_to(wanted);
 }
 
 void windows::note_focus(HWND control) {

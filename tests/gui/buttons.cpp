@@ -31,28 +31,22 @@ TEST(Buttons, ClickCountsWhenReleasedInside) {
     EXPECT_EQ(form.told, "1:0 1:0 1:0 ");
 }
 
-TEST(Buttons, CountWhatIsPressedWhileAProgramTakesThemAway) {
+TEST(Buttons, CountNothingThatIsPressedWhileTheyCannotBeUsed) {
     form form;
     user user;
     const HWND choice = form.add(u"button", BS_AUTOCHECKBOX, u"Choice", {10, 10, 90, 34});
     SetFocus(choice);
     user.hold_key("Space");
     EnableWindow(choice, false);
-    EnableWindow(choice, true);
     user.let_go_key("Space");
-    EXPECT_EQ(checked(choice), 1);
-    user.hold_key("Space");
-    EnableWindow(choice, false);
-    user.let_go_key("Space");
-    EXPECT_EQ(checked(choice), 1);
+    user.press("Space");
     EnableWindow(choice, true);
     user.wait();
     EXPECT_EQ(checked(choice), 0);
-    user.press("Space");
     user.hold_key("Space");
     user.click(form.add(u"edit", 0, u"", {10, 50, 90, 74}));
     user.let_go_key("Space");
-    EXPECT_EQ(checked(choice), 0) << "he has gone on before he let go";
+    EXPECT_EQ(checked(choice), 1) << "he has gone on before he let go";
 }
 
 // A default button is pressed by keys that others send it, without having the focus.

@@ -48,38 +48,4 @@ inline void expect_edit_to_stay(std::mt19937& random, const std::function<HWND()
     EXPECT_EQ(place, place_of(edit())) << steps;
 }
 
-// Somebody types over the label "Ann", while his program empties the view and adds its items anew. He goes on
-// if that brings one "Ann". Answers the labels that follow.
-inline std::u16string refill_under_edit(std::mt19937& random, const std::function<HWND()>& edit,
-                                        const std::function<void(bool at_once)>& empty,
-                                        const std::function<void(const std::u16string&)>& add) {
-    user user;
-    const HWND first = edit(), view = GetParent(first);
-    user.type(u"xz");
-    user.press("Left");
-    const auto look_at = [&](HWND window) {
-        gui::memory_screen::get()->focus(window);
-        user.wait();
-    };
-    if (random() % 2) look_at(nullptr);  // at another program
-    std::vector<std::u16string> labels;
-    for (auto times = 1 + random() % 3; times; --times) {
-        labels = {u"Bob", u"Carl", u"Dora"};
-        labels.resize(labels.size() + random() % 3, u"Ann");
-        std::ranges::shuffle(labels, random);
-        empty(random() % 2);
-        for (const std::u16string& each : labels) add(each);
-        if (random() % 2) SetFocus(view);
-    }
-    const bool returns = std::ranges::count(labels, u"Ann") == 1;
-    user.wait();
-    look_at(GetParent(view));
-    EXPECT_EQ(GetFocus() == first, returns);
-    user.type(u"y");
-    user.press("Enter");
-    std::u16string all;
-    for (const std::u16string& each : labels) all += (returns && each == u"Ann" ? u"xyz" : each) + u' ';
-    return all;
-}
-
 }  // namespace tests

@@ -185,37 +185,31 @@ TEST(EditMasks, KeepTheCaretAmongTheLettersOfAnotherText) {
         mask_kind kind;
         const char16_t *mask, *typed;
         const char* keys;
-        const char16_t *first, *second, *then, *text;
-    } cases[]{{text, u"########", u"1234", "", u"", u"", u"5678", u"5678"},
-              {text, u"########", u"1234", "Left Left", u"", u"", u"5678", u"5678"},
-              {text, u"########", u"1234", "End", u"", u"", u"5678", u"5678"},
-              {text, u"########", u"1234", "", u"12", u"12", u"5678", u"125678"},
-              {text, u"########", u"1234", "Left Left", u"", u"1234", u"9", u"1294"},
-              {text, u"########", u"1234", "Left", u"01234", u"01234", u"9", u"01239"},
-              {text, u"(###) ###-####", u"030", "", u"", u"", u"0305551234", u"(030) 555-1234"},
-              {text, u"(###) ###-####", u"030", "", u"031", u"031", u"5551234", u"(031) 555-1234"},
-              {date, u"dd.mm.yyyy", u"24.", "", u"", u"", u"31.12.2026", u"31.12.2026"},
-              {time, u"hh:mm", u"10:", "", u"", u"", u"9:30", u"09:30"},
-              {number, u"#,##0.00", u"1234", "", u"", u"", u"56", u"56.00"},
-              {number, u"#,##0.00", u"1234", "", u"12", u"12", u"56", u"1,256.00"}};
-    for (const auto& each : cases)
-        for (const bool is_away : {false, true}) {
-            form form;
-            user user;
-            const HWND edit = add_mask(form, {10, 10, 200, 32}, each.kind, each.mask);
-            const HWND next = add_mask(form, {10, 40, 200, 62}, each.kind, each.mask);
-            SetFocus(edit);
-            user.type(each.typed);
-            user.press(each.keys);
-            if (is_away) SetFocus(next);
-            SetWindowTextW(edit, each.first);
-            SetWindowTextW(edit, each.second);
-            SetFocus(edit);
-            user.type(each.then);
-            SetFocus(next);
-            EXPECT_EQ(text_of(edit), each.text)
-                << testing::PrintToString(each.typed) << ' ' << each.keys << is_away;
-        }
+        const char16_t *assigned, *then, *text;
+    } cases[]{{text, u"########", u"1234", "", u"", u"5678", u"5678"},
+              {text, u"########", u"1234", "Left Left", u"", u"5678", u"5678"},
+              {text, u"########", u"1234", "End", u"", u"5678", u"5678"},
+              {text, u"########", u"1234", "", u"12", u"5678", u"125678"},
+              {text, u"########", u"1234", "Left", u"01234", u"9", u"01239"},
+              {text, u"(###) ###-####", u"030", "", u"", u"0305551234", u"(030) 555-1234"},
+              {text, u"(###) ###-####", u"030", "", u"031", u"5551234", u"(031) 555-1234"},
+              {date, u"dd.mm.yyyy", u"24.", "", u"", u"31.12.2026", u"31.12.2026"},
+              {time, u"hh:mm", u"10:", "", u"", u"9:30", u"09:30"},
+              {number, u"#,##0.00", u"1234", "", u"", u"56", u"56.00"},
+              {number, u"#,##0.00", u"1234", "", u"12", u"56", u"1,256.00"}};
+    for (const auto& each : cases) {
+        form form;
+        user user;
+        const HWND edit = add_mask(form, {10, 10, 200, 32}, each.kind, each.mask);
+        const HWND next = add_mask(form, {10, 40, 200, 62}, each.kind, each.mask);
+        SetFocus(edit);
+        user.type(each.typed);
+        user.press(each.keys);
+        SetWindowTextW(edit, each.assigned);
+        user.type(each.then);
+        SetFocus(next);
+        EXPECT_EQ(text_of(edit), each.text) << testing::PrintToString(each.typed) << ' ' << each.keys;
+    }
 }
 
 TEST(EditMasks, HaveButtons) {

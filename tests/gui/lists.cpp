@@ -239,29 +239,6 @@ TEST(ComboBoxes, TakesARowFromTheOpenList) {
     EXPECT_EQ(form.told, "1:7 1:10 1:8 ");
 }
 
-TEST(ComboBoxes, TakeARowThatIsPressedAsTheFocusGoes) {
-    form form;
-    user user;
-    const HWND box = form.add(u"combobox", CBS_DROPDOWNLIST, u"", {10, 10, 150, 200}),
-               list = combo_box::list_of(box), other = form.add(u"edit", 0, u"", {200, 10, 250, 40});
-    fill(box, CB_ADDSTRING);
-    const std::function<void()> happenings[] = {[&] { SetFocus(other); }, [&] { ShowWindow(box, SW_HIDE); },
-                                                [&] { EnableWindow(form.window, false); }};
-    for (const auto& happens : happenings) {
-        send(box, CB_SETCURSEL, 0);
-        user.click(box);
-        user.hold({list, row_place(list, 2)});
-        happens();
-        user.let_go();
-        EnableWindow(form.window, true);
-        ShowWindow(box, SW_SHOW);
-        user.wait();
-        EXPECT_EQ(send(box, CB_GETCURSEL), 2) << &happens - happenings;
-        SetFocus(box);
-        user.press("Escape");
-    }
-}
-
 TEST(ComboBoxes, Keys) {
     form form;
     user user;
@@ -347,11 +324,6 @@ TEST(ComboBoxes, KeepWhatWasFoundByKeyHoweverTheyClose) {
         [&] { gui::memory_screen::get()->focus(nullptr); },
         [&] { user.press("F9"); },
         [&] { gui::take_typed(); },
-        [&] {  // while his program has taken the field away
-            EnableWindow(box, false);
-            user.click(edit);
-            EnableWindow(box, true);
-        },
     };
     for (std::size_t turn = 0; turn < 2 * std::size(ways); ++turn) {
         const std::size_t way = turn / 2;
@@ -409,52 +381,6 @@ TEST(ComboBoxes, KeepWhatWasFoundByKeyHoweverTheyClose) {
     EXPECT_EQ(text_of(box), u"Pear");
 }
 
-TEST(ComboBoxes, StayOpenWhenTheirProgramTakesThemAwayForAMoment) {
-    form form;
-    user user;
-    const HWND edit = form.add(u"edit", 0, u"", {200, 10, 250, 40});
-    for (const std::uint32_t kind : {CBS_DROPDOWNLIST, CBS_DROPDOWN}) {
-        const HWND box = form.add(u"combobox", kind, u"", {10, 10, 150, 200}), list = combo_box::list_of(box);
-        fill(box, CB_ADDSTRING);
-        const auto use = [&](HWND window, bool hides, bool can) {
-            hides ? ShowWindow(window, can ? SW_SHOW : SW_HIDE) : EnableWindow(window, can);
-        };
-        for (const HWND window : {box, form.window})
-            for (const bool hides : {false, true}) {
-                SetFocus(box);
-                send(box, CB_SETCURSEL, 0);
-                user.press("F4 Down");
-                form.told.clear();
-                use(window, hides, false);
-                EXPECT_FALSE(IsWindowVisible(list));
-                use(window, hides, true);
-                EXPECT_TRUE(IsWindowVisible(list)) << "Enter is for the list " << kind << hides;
-                EXPECT_EQ(form.told.find(":1 "), std::string::npos) << "nothing has been chosen yet";
-                user.press("Down Enter");
-                EXPECT_EQ(text_of(box), u"Plum") << kind << hides;
-                EXPECT_FALSE(IsWindowVisible(list));
-                if (window != box) continue;
-                // He has gone on.
-                user.press("F4");
-                use(box, hides, false);
-                user.click(edit);
-                use(box, hides, true);
-                SetFocus(box);
-                EXPECT_FALSE(IsWindowVisible(list)) << kind << hides;
-            }
-        // Its rows come anew, and what was chosen before them.
-        send(box, CB_SETCURSEL, 0);
-        user.press("F4 Down Down");
-        send(box, CB_RESETCONTENT);
-        fill(box, CB_ADDSTRING);
-        send(box, CB_SETCURSEL, 0);
-        EXPECT_EQ(text_of(box), u"Apple");
-        user.press("Down Enter");
-        EXPECT_EQ(text_of(box), u"Banana") << kind;
-        DestroyWindow(box);
-    }
-}
-
 TEST(ComboBoxes, WithAnEdit) {
     form form;
     user user;
@@ -486,12 +412,16 @@ TEST(ComboBoxes, WithAnEdit) {
     EXPECT_EQ(text_of(box), u"Pear");
     send(box, CB_SETCURSEL, -1);
     EXPECT_EQ(text_of(box), u"");
-    // Another kind keeps its rows.
+    // Another kind keeps its rows and its text.
     send(box, CB_SETCURSEL, 3);
-    set_style(box, {(style_of(box).style & ~3U) | CBS_DROPDOWNLIST, 0});
-    EXPECT_FALSE(combo_box::edit_of(box));
-    EXPECT_EQ(text_of(box), u"Banana");
-    EXPECT_EQ(send(box, CB_GETCOUNT), 6);
+    for (const std::uint32_t kind :
+         {CBS_DROPDOWNLIST, CBS_DROPDOWN, CBS_SIMPLE, CBS_DROPDOWNLIST, CBS_SIMPLE, CBS_DROPDOWN}) {
+        set_style(box, {(style_of(box).style & ~3U) | kind, 0});
+        EXPECT_EQ(combo_box::edit_of(box) == nullptr, kind == CBS_DROPDOWNLIST);
+        EXPECT_EQ(text_of(box), u"Banana") << kind;
+        EXPECT_EQ(send(box, CB_GETCURSEL), 3);
+        EXPECT_EQ(send(box, CB_GETCOUNT), 6);
+    }
 }
 
 TEST(Lists, AreFilledAnewBetweenTwoLetters) {

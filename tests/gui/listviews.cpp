@@ -238,31 +238,6 @@ TEST(ListViews, KeepAnEditOnItsRow) {
     }
 }
 
-TEST(ListViews, KeepAnEditWhenTheyAreRefilled) {
-    std::mt19937 random(1);
-    for (std::uint32_t turn = 0; turn < 100 && !HasFailure(); ++turn) {
-        form form;
-        const HWND view = form.add(u"listview", turn % 4 | LVS_EDITLABELS, u"", {10, 10, 300, 150});
-        fill(view);
-        int edits = 0;
-        listener listener(form.window);
-        listener.answers = [&](const NMHDR& what) {
-            edits += (what.code == LVN_BEGINLABELEDITW) - (what.code == LVN_ENDLABELEDITW);
-            return what.code == LVN_ENDLABELEDITW;
-        };
-        SetFocus(view);
-        const std::u16string expected = refill_under_edit(
-            random, [&] { return reinterpret_cast<HWND>(send(view, LVM_EDITLABELW, 1)); },
-            [&](bool at_once) {
-                if (at_once) send(view, LVM_DELETEALLITEMS);
-                while (count(view)) send(view, LVM_DELETEITEM, turn % 3 ? 0 : count(view) - 1);
-            },
-            [&](const std::u16string& label) { list_view::insert(view, count(view), label + u"\tOslo"); });
-        EXPECT_EQ(labels(view), expected);
-        EXPECT_EQ(edits, 0) << "each that begins ends";
-    }
-}
-
 // The row that was meant goes, though another one went when the edit ended, or nothing if it went itself.
 TEST(ListViews, RemoveNoOtherRowThanWasMeant) {
     for (const int gone : {0, 2}) {

@@ -316,63 +316,6 @@ TEST(Ribbons, WhatIsTypedStaysWhateverHappensToTheBar) {
         }
 }
 
-TEST(Ribbons, ATimerShowsAnotherPageWhenTheUserHasDoneWithHisField) {
-    const std::function<void(spots&, HWND)> ways[] = {
-        [](spots& shown, HWND) { shown.user.press("Enter"); },
-        [](spots& shown, HWND) { shown.user.press("Tab Tab Tab Tab"); },
-        [](spots& shown, HWND before) { shown.user.click(before); },
-        [](spots& shown, HWND) { shown.user.click(shown.at(kind::small_button, u"Cut")); },
-        [](spots& shown, HWND) { shown.user.click(shown.at(kind::category, u"Reports")); },
-        [](spots& shown, HWND) { shown.user.press("F6 R Escape Escape"); },
-        [](spots& shown, HWND) { PostMessageW(shown.window, BM_CLICK, 4, 0); },  // that tab, by a reader
-    };
-    for (const auto& goes_on : ways)
-        for (const bool is_spin : {false, true})
-            for (const bool looks_elsewhere : {false, true}) {
-                spots shown({1180, 200});
-                const HWND before = shown.form.add(u"edit", 0, u"", {10, 150, 100, 170});
-                const form other({200, 100});
-                SetWindowPos(other.window, HWND_TOP, 0, 400, 0, 0, SWP_NOSIZE);
-                SetFocus(before);
-                const int field =
-                              is_spin ? shown.find(kind::spin, u"Zoom") : shown.bar->items.find_tag(u"face"),
-                          home = shown.find(kind::category, u"Home"),
-                          reports = shown.find(kind::category, u"Reports");
-                shown.user.click(shown.at(field, is_spin ? 45 : 20));
-                shown.user.press("Ctrl+A");
-                shown.user.type(u"5");
-                if (looks_elsewhere) SetActiveWindow(other.window);
-                EXPECT_TRUE(shown.bar->choose(reports));
-                EXPECT_EQ(shown.bar->items.active(), reports);
-                shown.user.wait();
-                EXPECT_EQ(shown.bar->items.shown(), home);
-                SetActiveWindow(shown.form.window);
-                shown.user.type(u"0");
-                goes_on(shown, before);
-                shown.user.wait();
-                EXPECT_EQ(shown.bar->items.find(field)->text, u"50");
-                EXPECT_EQ(shown.bar->items.shown(), reports);
-                EXPECT_EQ(text_of(before), u"");
-                EXPECT_EQ(GetFocus(), before);
-            }
-}
-
-TEST(Ribbons, ATimerThatLeadsFromAFieldShowsItsPageWhenTheUserGoesOnThere) {
-    spots shown({1180, 200});
-    const HWND before = shown.form.add(u"edit", 0, u"", {10, 150, 100, 170});
-    const int reports = shown.find(kind::category, u"Reports");
-    shown.user.click(shown.at(shown.bar->items.find_tag(u"face"), 20));
-    gui::memory_screen::get()->pause = 60'000;
-    EXPECT_TRUE(shown.bar->choose(reports));
-    SetFocus(before);
-    shown.user.wait();
-    EXPECT_NE(shown.bar->items.shown(), reports);
-    gui::memory_screen::get()->pause = 0;  // he has paused
-    shown.user.type(u"x");
-    shown.user.wait();
-    EXPECT_EQ(shown.bar->items.shown(), reports);
-}
-
 // Only a row of the open list: keys go on through the rows of a closed one.
 TEST(Ribbons, ARowThatIsTakenGivesTheFocusBack) {
     spots shown;

@@ -336,14 +336,6 @@ TEST(RichControl, WhatScriptsDoLeavesCaretAndMarkingAlone) {
              SendMessageW(control, message::edit_footer, 0, 0);
              copy(control);
          }},
-        {"PasteRTF into a band",
-         [](HWND control) {
-             RTC_PasteRTF(control, u"{\\rtf1 foot}", bands::footer, 1);
-             SendMessageW(control, message::edit_footer, 0, 0);
-             RTC_IFInsert(control, 36, u"page");
-             document& all = control_of(control)->edited();
-             all.replace(band::footer, 0, all.of(band::footer).size(), contents().of(band::footer));
-         }},
         {"Preview",
          [](HWND control) {
              RTC_Preview(control, 1);

@@ -117,54 +117,81 @@ TEST(Letters, AreThereForRowsAlone) {
               "Header\nDear Ada\nYou owe 12.50\n1\n\fHeader\nDear Grace\nNavy\nYou owe 7.00\n1\n\f");
 }
 
-TEST(Letters, LeaveNobodyOutWhenTheirRowsGo) {
-    const auto from = std::make_shared<customers>();
-    std::string pdf;
-    letter_printing printing(letter(), from, [&](band which, const told_page& page) {
-        if (which == band::header) from->all.erase(from->all.begin() + page.row - 1);
-        return true;
-    });
-    ASSERT_EQ(printing.print({.settings = {.bytes = &pdf}, .pages = *page_choice::read(u"1")}), answer::done);
-    EXPECT_EQ(text_of_bytes(pdf),
-              "Header\nDear Ada\nYou owe 12.50\n1\n\fHeader\nDear Grace\nNavy\nYou owe "
-              "7.00\n1\n\fHeader\nDear Mary\nYou owe 1,000.00\n1\n\f");
+std::string names_in(const std::string& pdf) {
+    const std::string text = text_of_bytes(pdf), before = "Dear ";
+    std::string found;
+    for (std::size_t at = 0; (at = text.find(before, at)) != text.npos;) {
+        at += before.size();
+        found += text.substr(at, text.find('\n', at) - at) + ' ';
+    }
+    return found;
 }
 
+// A letter is for a record, wherever the scripts before its pages move the row, and has nobody else's data.
 TEST(Letters, GoOnceToEachRowThatStays) {
     using table = decltype(customers::all);
-    struct row {
-        void (*change)(table&);
-        std::string names;
+    const table others{{u"Zoe", u"1.00"}, {u"Yves", u"2.00"}};
+    const struct {
+        std::string when;  // before the header or the footer of a row's page
+        std::function<void(table&)> change;
+        std::string names;  // empty when printing fails
+    } cases[]{
+        {"h11", [](table& all) { all.erase(all.begin() + 1); }, "Ada Mary "},
+        {"h11", [](table& all) { all.erase(all.begin()); }, "Grace Mary "},
+        {"f21", [](table& all) { all.erase(all.begin() + 1); }, "Ada Mary "},
+        {"h12", [](table& all) { all.erase(all.begin()); }, "Ada Grace Mary "},
+        {"h11", [&](table& all) { all.insert(all.begin(), others[0]); }, "Ada Grace Mary "},
+        {"h21", [](table& all) { std::ranges::reverse(all); }, "Ada Grace Mary "},
+        {"h11",
+         [&](table& all) {
+             all = {others[0], all[2], all[0]};
+         },
+         "Ada Mary "},
+        {"h21", [&](table& all) { all = others; }, ""},
+        {"f31", [](table& all) { all.clear(); }, ""},
     };
-    const row cases[] = {{[](table& all) { all.erase(all.begin() + 1); }, "Ada Mary "},
-                         {[](table& all) { all.erase(all.begin(), all.begin() + 2); }, "Ada Mary "},
-                         {[](table& all) {
-                              all.insert(all.begin(), {u"Zoe", u"1.00"});
-                          },
-                          "Ada Grace Mary "},
-                         {[](table& all) { std::ranges::reverse(all); }, "Ada Grace Mary "},
-                         // As when they are retrieved again.
-                         {[](table& all) {
-                              all = {{u"Zoe", u"1.00"}, {u"Yves", u"2.00"}};
-                          },
-                          "Ada Grace Mary "},
-                         {[](table& all) { all.clear(); }, "Ada Grace Mary "}};
-    for (const row& each : cases) {
+    for (const auto& each : cases) {
         const auto from = std::make_shared<customers>();
+        const letter_printing* now = nullptr;
         bool has_changed = false;
-        letter_printing printing(letter(), from, [&](band, const told_page&) {
-            if (!std::exchange(has_changed, true)) each.change(from->all);
+        letter_printing printing(letter(), from, [&](band which, const told_page& page) {
+            if (page.row) {
+                EXPECT_EQ(now->letter().of(band::body)[0]->text[5], from->all[page.row - 1][0][0]);
+            }
+            const std::string place =
+                (which == band::header ? "h" : "f") + std::to_string(page.row) + std::to_string(page.page);
+            if (place == each.when && !std::exchange(has_changed, true)) each.change(from->all);
             return true;
         });
-        std::string pdf, found;
-        ASSERT_EQ(printing.print({.settings = {.bytes = &pdf}}), answer::done);
-        const std::string text = text_of_bytes(pdf), before = "Dear ";
-        for (std::size_t at = 0; (at = text.find(before, at)) != text.npos;) {
-            at += before.size();
-            found += text.substr(at, text.find('\n', at) - at) + ' ';
-        }
-        EXPECT_EQ(found, each.names);
+        now = &printing;
+        std::string pdf;
+        const bool prints = printing.print({.settings = {.bytes = &pdf}}) == answer::done;
+        EXPECT_EQ(prints ? names_in(pdf) : "", each.names) << each.when;
     }
+}
+
+// While the dialog shows that ends the printing, timers run between a letter's data and its events.
+TEST(Letters, AreToldOfTheirOwnRowWhenATimerHasMovedIt) {
+    const tests::form form;
+    static std::shared_ptr<customers> from;
+    from = std::make_shared<customers>();
+    const letter_printing* now = nullptr;
+    letter_printing printing(letter(), from, [&](band which, const told_page& page) {
+        EXPECT_EQ(now->letter().of(band::body)[0]->text[5], from->all[page.row - 1][0][0]);
+        if (which == band::header && page.row == 1 && page.page == 2) {
+            SetTimer(nullptr, 0, 1, [](HWND, std::uint32_t, std::uintptr_t timer, std::uint32_t) {
+                KillTimer(nullptr, timer);
+                from->all.insert(from->all.begin(), {u"Zoe", u"1.00"});
+            });
+            std::this_thread::sleep_for(std::chrono::milliseconds(550));  // then there is a dialog
+        }
+        return true;
+    });
+    now = &printing;
+    std::string pdf;
+    ASSERT_EQ(printing.print({.settings = {.bytes = &pdf}, .dialog_over = form.window}), answer::done);
+    EXPECT_EQ(from->count(), 4);
+    EXPECT_EQ(names_in(pdf), "Ada Grace Mary ");
 }
 
 // Whoever has chosen a size keeps it.

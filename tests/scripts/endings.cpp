@@ -1,5 +1,6 @@
 // What stays in a database when transactions end in one way or another, in each kind of host, beside a model
 // that counts rows.
+#include <map>
 #include <random>
 
 #include "../postgres.h"
@@ -75,11 +76,12 @@ struct model {
     enum class ended { well, by_error, by_throw };
 
     ended take(char step) {
-        if (step == 'm') ++open;
-        if (step == 'f' || step == 'x' || step == 'm') return ended::by_error;
+        if (step == 'm' || step == 'p') ++open;
+        if (step == 'W') ++(is_joint ? open : kept);
+        if (std::string_view("fFNWxmp").find(step) != std::string_view::npos) return ended::by_error;
         if (step == 'n') return ended::by_throw;
         if (step == 'i' || step == 'u') ++open;
-        if (is_joint && (step == 'e' || step == 'u')) is_doomed = true;  // no statement ends it
+        if (is_joint && (step == 'e' || step == 'u' || step == 'w')) is_doomed = true;
         if ((step == 'c' || step == 'e' || step == 'u' || step == 'z') && !is_joint) end(true);
         if (step == 'u') ++open;
         if (step == 'r') end(false), is_doomed = is_joint;
@@ -93,24 +95,129 @@ struct model {
     }
 };
 
+void call(script_run& run, const char16_t* routine, const std::string& text = "") {
+    value_record argument{0, value_word::heap, type_string};
+    argument.set_pointer(ob_dup_string(run.session(), win::from_utf8(text).c_str()));
+    const rt_call_target target{0, run.object(), target_object, 0};
+    const std::uint32_t ran = rtRoutineExecByName(run.session(), routine, &target, &argument, 1, 0, 0);
+    EXPECT_EQ(ran, routine_ran) << text;
+    rtReturnValFree(run.session());
+    ob_run_dispatch_loop(run.session(), 1, 1);  // what was posted
+}
+
+// A program that has a ledger in each kind of host.
+class ledger_program {
+  public:
+    explicit ledger_program(const shr::db::settings& login)
+        : program_("transactions/endings", {{"@CONNECTION@", connection_lines(login)},
+                                            {"@OWN@", connection_lines(login, "own")},
+                                            {"@CLASS@", win::to_utf8(served_class::id)},
+                                            {"@NAME@", "endings" + std::to_string(getpid())}}),
+          ledger_(u"ledger", program_.library()) {}
+
+    template <typename Work>
+    void run(const Work& work) {
+        memory_orb adapter;
+        orb::use_adapter(&adapter);
+        script_run run(program_);
+        ASSERT_TRUE(run && ob_register_session_with_process(run.session()));
+        auto served = appserver::serve(run.session(), {.application = "books", .orb = {}, .properties = {}});
+        work(run);
+        served = nullptr;
+        EXPECT_TRUE(objmgr::leave_process(run.session()));
+        orb::use_adapter(nullptr);
+    }
+
+  private:
+    const script_program program_;
+    const served_class ledger_;
+};
+
+// The rules of transactions: how many rows a database holds when a program has ended well that has run these
+// events, or has had these calls served by another session or program, or by a component. A ";" ends each.
+constexpr struct {
+    std::string_view events;
+    int of_events, of_calls, of_components;
+} rules[] = {
+    {"insert", 1, 1, 1},
+    {"insert; rollback", 0, 0, 0},
+    {"insert, refused statement", 1, 1, 1},
+    {"insert, caught error", 1, 1, 1},
+    {"insert, error", 0, 0, 0},
+    {"select; insert, error", 0, 0, 0},
+    {"insert, commit, insert, error", 1, 1, 1},
+    {"insert; commit by a text, insert, error", 1, 1, 1},
+    {"insert; error", 1, 1, 0},
+    {"insert; insert, error", 2, 2, 0},
+    {"insert; insert, error; rollback", 0, 0, 0},
+    {"constructor that inserts and fails", 0, 0, 0},
+    {"Yield to an event that inserts and fails", 0, 0, 0},
+    {"insert by a local transaction", 1, 1, 1},
+    {"insert by a local transaction before an error", 0, 0, 0},
+    {"insert by a local transaction before an error and finally destroy", 0, 0, 0},
+    {"insert by a local transaction before an error and finally set to null", 0, 0, 0},
+    {"insert by a local transaction before an error and finally disconnect", 1, 1, 1},
+};
+
+// Their letters in tests/data/transactions/endings/ledger.sru.
+const std::map<std::string_view, char> steps_of_rules = {
+    {"insert", 'i'},
+    {"commit", 'c'},
+    {"commit by a text", 'e'},
+    {"rollback", 'r'},
+    {"select", 's'},
+    {"error", 'x'},
+    {"refused statement", 'w'},
+    {"caught error", 'y'},
+    {"constructor that inserts and fails", 'm'},
+    {"Yield to an event that inserts and fails", 'p'},
+    {"insert by a local transaction", 'l'},
+    {"insert by a local transaction before an error", 'f'},
+    {"insert by a local transaction before an error and finally destroy", 'F'},
+    {"insert by a local transaction before an error and finally set to null", 'N'},
+    {"insert by a local transaction before an error and finally disconnect", 'W'},
+};
+
+TEST(RulesOfTransactions, TellWhatDatabasesHold) {
+    const temporary_folder folder;
+    for (const shr::db::settings& login : {shr::db::settings{(folder.path() / "marks.db").u16string()},
+                                           postgres_server::shared().new_quick_database()}) {
+        shr::db::connection db;
+        ASSERT_TRUE(db.open(login) && make_tables(db));
+        ledger_program program(login);
+        for (const std::string host : {"event", "shared", "connection", "component"})
+            for (const auto& each : rules) {
+                program.run([&](script_run& run) {
+                    call(run, u"begin", host);
+                    std::string steps;
+                    for (std::string_view rest = each.events; !rest.empty();) {
+                        const std::size_t end = std::min(rest.find_first_of(",;"), rest.size());
+                        steps += steps_of_rules.at(rest.substr(0, end));
+                        if (end == rest.size() || rest[end] == ';')
+                            call(run, u"work", std::exchange(steps, {}));
+                        rest.remove_prefix(std::min(end + 2, rest.size()));
+                    }
+                    call(run, u"finish");
+                });
+                EXPECT_EQ(count_marks(db), host == "event"       ? each.of_events
+                                           : host == "component" ? each.of_components
+                                                                 : each.of_calls)
+                    << win::to_utf8(login.source) << ' ' << host << ": " << each.events;
+                ASSERT_TRUE(shr::db::statement(db).execute(u"delete from marks"));
+            }
+    }
+}
+
 class Endings : public testing::TestWithParam<const char*> {
   protected:
-    static void call(script_run& run, const char16_t* routine, const std::string& text = "") {
-        value_record argument{0, value_word::heap, type_string};
-        argument.set_pointer(ob_dup_string(run.session(), win::from_utf8(text).c_str()));
-        const rt_call_target target{0, run.object(), target_object, 0};
-        const std::uint32_t ran = rtRoutineExecByName(run.session(), routine, &target, &argument, 1, 0, 0);
-        EXPECT_EQ(ran, routine_ran) << text;
-        rtReturnValFree(run.session());
-        ob_run_dispatch_loop(run.session(), 1, 1);  // what was posted
-    }
     // Gives what has been kept.
     int work_at_random(script_run& run) {
         const std::string host = GetParam();
         model expected{host};
-        std::string letters = "iiiicrldtfxnmeuz";
+        std::string letters = "iiiicrldtfFNWxnmeuzswy";
         if (expected.is_component) letters += expected.is_served ? "iiiiccddllzztt" : "SAEDSAED";
         if (host == "connection") letters += 'q';
+        if (host != "posted") letters += 'p';  // there it would seem to be done while it yields
         if (!expected.is_joint) letters += 'k';
         std::minstd_rand random(7);
         std::string told;
@@ -129,6 +236,7 @@ class Endings : public testing::TestWithParam<const char*> {
             told += ' ' + steps + (ends ? "." : "");
             EXPECT_EQ(count_marks(db_), expected.kept) << host << told;
         }
+        call(run, u"work", "r");
         call(run, u"finish");
         int losses = 0;
         const std::string errors = testing::internal::GetCapturedStderr();
@@ -147,23 +255,8 @@ INSTANTIATE_TEST_SUITE_P(Hosts, Endings,
 
 TEST_P(Endings, KeepWholeWorkAlone) {
     ASSERT_TRUE(db_.open(login_) && make_tables(db_));
-    const script_program program("transactions/endings", {{"@CONNECTION@", connection_lines(login_)},
-                                                          {"@OWN@", connection_lines(login_, "own")},
-                                                          {"@CLASS@", win::to_utf8(served_class::id)},
-                                                          {"@NAME@", "endings" + std::to_string(getpid())}});
-    const served_class ledger(u"ledger", program.library());
-    memory_orb adapter;
-    orb::use_adapter(&adapter);
     int kept = 0;
-    {
-        script_run run(program);
-        ASSERT_TRUE(run && ob_register_session_with_process(run.session()));
-        auto served = appserver::serve(run.session(), {.application = "books", .orb = {}, .properties = {}});
-        kept = work_at_random(run);
-        served = nullptr;
-        EXPECT_TRUE(objmgr::leave_process(run.session()));
-    }
-    orb::use_adapter(nullptr);
+    ledger_program(login_).run([&](script_run& run) { kept = work_at_random(run); });
     EXPECT_EQ(count_marks(db_), kept);
 }
 

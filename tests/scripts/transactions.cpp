@@ -185,6 +185,7 @@ TEST(Transactions, ReportAServerThatDiesAndConnectAnew) {
         ASSERT_EQ(run.call("work"), "string ok");
         server.kill();
         EXPECT_EQ(run.call(ending), "string failed");
+        EXPECT_EQ(run.call("code"), "long -1");
         EXPECT_EQ(run.call("log_out"), "string failed");
         EXPECT_EQ(run.call("log_in"), "string failed");
         server.start();

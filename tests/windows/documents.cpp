@@ -292,11 +292,17 @@ TEST(Documents, AreDraggedBetweenProgramsAndControls) {
         }
         EXPECT_EQ(read_file(folder.path() / "a b.txt"), "Eve");
 
-        user.click(u"Refuses");
-        drag_in("text/uri-list", list, drop_effect::copy);
-        EXPECT_EQ(drop_on(target), drop_effect::none);
-        EXPECT_EQ(told(), u"enter Eve;leave Eve;");
-        user.click(u"Refuses");
+        // Either where it comes or on its way.
+        for (const std::u16string_view events : {u"enter Eve;", u"enter Eve;leave Eve;"}) {
+            user.click(u"Refuses");
+            drag_in("text/uri-list", list, drop_effect::copy);
+            user.point_at({target, {10, 10}});
+            EXPECT_EQ(drop_on(target), drop_effect::none);
+            EXPECT_EQ(told(), events);
+            user.click(GetDlgItem(window, 1004));
+            user.type(u"refused");
+        }
+        user.press("Ctrl+A Delete");
 
         drag_object(user, {note, {20, 20}}, [&] {
             user.point_at(target);

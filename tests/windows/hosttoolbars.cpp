@@ -133,43 +133,6 @@ TEST_F(host_toolbars, AColourIsChosenInItsWell) {
     EXPECT_FALSE(IsWindow(frame));
 }
 
-// A question that opens by itself keeps nobody from his choice, nor does a disabled window.
-TEST_F(host_toolbars, AWellGoesOnBehindAQuestion) {
-    fill();
-    const draw::point arrow{10 + 2 * 23 + 6 + 23 + 6, 14};
-    drops = [&](const tool_arrow_notice& asked) {
-        colour_well well{.set = tools, .notified = frame, .command = asked.command, .button = asked.place};
-        CreateWindowExW(0, u"Well32_100", u"", WS_CHILD | WS_VISIBLE, 0, 0, 0, 0, frame, nullptr, nullptr,
-                        &well);
-    };
-    const std::function<void()> happenings[]{[&] {
-                                                 user.then([&] { user.press("Enter"); });
-                                                 gui::ask(frame, u"Well?", u"Host", 0);
-                                             },
-                                             [&] {
-                                                 EnableWindow(frame, false);
-                                                 EnableWindow(frame, true);
-                                             }};
-    for (const auto& happens : happenings) {
-        FN_ToolItemSetColor(tools, frame, colour, 0);
-        drop(arrow);
-        user.press("Right");
-        happens();
-        user.wait();
-        user.press("Right Enter");
-        EXPECT_EQ(done(), " colour 255");
-        drop(arrow);
-        happens();
-        user.wait();
-        const HWND sheet = GetCapture();
-        EXPECT_NE(sheet, nullptr);
-        user.click({frame, arrow});
-        EXPECT_FALSE(IsWindow(sheet)) << "its button closes it";
-        EXPECT_EQ(GetCapture(), nullptr);
-        EXPECT_EQ(done(), "");
-    }
-}
-
 // The host ends everything in the first message, in the second one, and so on until it gets none more.
 TEST_F(host_toolbars, MayEndInEachMessage) {
     bool has_ended = true;

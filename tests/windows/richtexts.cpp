@@ -1,15 +1,11 @@
 // Rich-text controls: with a library that writes down what it is asked, and as people and scripts use them.
 #include <filesystem>
-#include <iterator>
-#include <random>
-#include <sstream>
 
 #include "compiler/commands.h"
 #include "gui/menuitems.h"
 #include "gui/user.h"
 #include "postgres.h"
 #include "run.h"
-#include "win/sync.h"
 #include "win/utf8.h"
 
 namespace {
@@ -158,137 +154,4 @@ TEST(RichTexts, AreLettersToTheCustomersOfTheExample) {
     EXPECT_LT(letters.find("Dear Ada Lovelace"), second) << letters;
     EXPECT_NE(letters.find("Dear Conor O'Brien", second), letters.npos) << letters;
     EXPECT_EQ(std::ranges::count(letters, '\f'), 2);
-}
-
-namespace {
-
-// What a program does between two letters, in its window and its letter. The first ones leave that as it was,
-// the others change it where nobody writes.
-constexpr const char16_t* happenings[] = {u"reads",
-                                          u"reads words",
-                                          u"copies",
-                                          u"reads a line",
-                                          u"reads a field",
-                                          u"loads again",
-                                          u"counts",
-                                          u"formats and takes it back",
-                                          u"scrolls",
-                                          u"turns pages",
-                                          u"shows pages",
-                                          u"prints",
-                                          u"wraps",
-                                          u"tools",
-                                          u"size",
-                                          u"locks",
-                                          u"disables",
-                                          u"hides",
-                                          u"away",
-                                          u"message",
-                                          u"reads words, message",
-                                          u"reads the header, message",
-                                          u"window"};
-constexpr const char16_t* changes[] = {u"above", u"line above", u"below", u"both",   u"words",
-                                       u"bold",  u"centred",    u"field", u"header", u"footer"};
-// What it does in other bands before he comes to the letter, which is then to be written all the same.
-constexpr const char16_t* preparations[] = {u"", u"footer", u"named header", u"copies header"};
-// What somebody writes one after the other. None leads him out of his lines.
-constexpr const char* written[] = {"D",
-                                   "E Space F",
-                                   "Enter G",
-                                   "Shift+Enter H",
-                                   "I Backspace J",
-                                   "K Left L",
-                                   "M Left Delete",
-                                   "N Shift+Left O",
-                                   "P Home Q End",
-                                   "R Shift+Home S",
-                                   "Ctrl+B T",
-                                   "U Ctrl+I V",
-                                   "W X Ctrl+Left Y End",
-                                   "Z Ctrl+Shift+Left Ctrl+U Right A"};
-
-class writer {
-  public:
-    explicit writer(tests::user& user) : user_(user), window_(user.find(u"Writing")) {}
-
-    // As a timer would.
-    void happens(std::u16string_view what) {
-        const HWND order = GetDlgItem(window_, 1000);
-        if (what.ends_with(u"message"))
-            user_.then([this] {
-                think();
-                user_.press("Enter");
-            });
-        SetWindowTextW(order, std::u16string(what).c_str());
-        SetWindowTextW(order, u"");
-        user_.wait();
-        if (what == u"window") user_.close(user_.find(u"Aside"));
-    }
-    static void think() { win::set_tick_count(GetTickCount() + 2 * gui::memory_screen::get()->pause); }
-    void begin(std::u16string_view before = u"") {
-        user_.click(GetDlgItem(window_, 1001));
-        happens(u"begin");
-        happens(before);
-        user_.click(GetDlgItem(window_, 1002));
-        user_.press("Ctrl+Home Down");
-    }
-    std::u16string stored() {
-        happens(u"tell");
-        return tests::text_of(GetDlgItem(window_, 1003));
-    }
-    HWND window() const { return window_; }
-
-  private:
-    tests::user& user_;
-    HWND window_;
-};
-
-}  // namespace
-
-// Whatever a program does between two keys. What it changes elsewhere it could as well change afterwards.
-TEST(RichTexts, AreTypedOnWhateverHappens) {
-    const temporary_folder folder;
-    const auto before = std::filesystem::current_path();
-    std::filesystem::current_path(folder.path());
-    tests::user user;
-    std::atomic<std::uint32_t>& pause = gui::memory_screen::get()->pause;
-    user.then([&] {
-        writer at(user);
-        pause = 60'000;
-        at.happens(u"counts");  // the paper is that of the printer from now on
-        std::mt19937 random(1);
-        const auto one_of = [&](const auto& all) { return all[random() % std::size(all)]; };
-        for (int turn = 0; turn < 200; ++turn) {
-            std::stringstream all;
-            for (auto count = 1 + random() % 5; count; --count) all << one_of(written) << ' ';
-            const std::vector<std::string> keys(std::istream_iterator<std::string>(all), {});
-            std::vector<std::u16string_view> changed;
-            const std::u16string_view prepared = preparations[turn % std::size(preparations)];
-            std::string steps = "[" + win::to_utf8(prepared) + "] ";
-            at.begin(prepared);
-            for (const std::string& key : keys) {
-                steps += key + " ";
-                user.press(key);
-                for (auto count = random() % 3; count; --count) {
-                    const std::u16string_view what = random() % 3 ? one_of(happenings) : one_of(changes);
-                    if (std::ranges::count(changes, what)) changed.push_back(what);
-                    steps += "[" + win::to_utf8(what) + "] ";
-                    at.happens(what);
-                    if (random() % 4 == 0) at.think();
-                }
-            }
-            user.press("B");
-            const std::u16string stored = at.stored();
-            at.begin();
-            for (const std::string& key : keys) user.press(key);
-            user.press("B");
-            at.happens(prepared);
-            for (const std::u16string_view each : changed) at.happens(each);
-            EXPECT_EQ(stored, at.stored()) << steps;
-        }
-        pause = 0;
-        user.close(at.window());
-    });
-    EXPECT_EQ(tests::run("windows/writing"), 0);
-    std::filesystem::current_path(before);
 }

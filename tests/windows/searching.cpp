@@ -45,7 +45,7 @@ class searcher {
 
 }  // namespace
 
-TEST(Searching, EndsWhenPeopleGoOnToAnotherFieldAlone) {
+TEST(Searching, EndsWhenPeopleGoOnToAnotherField) {
     tests::user user;
     user.then([&] {
         searcher at(user);
@@ -63,27 +63,6 @@ TEST(Searching, EndsWhenPeopleGoOnToAnotherFieldAlone) {
             user.type(u"f");
             user.press(each.takes);
             EXPECT_EQ(at.chosen(each), "France") << said;
-            // Behind a question his next letter may wait until the field can take it.
-            for (const bool is_barred : {false, true}) {
-                SetFocus(at.at(order));
-                user.press("Home");
-                gui::memory_screen::get()->pause = 500;
-                begin();
-                user.type(u"s");
-                user.then([&] {
-                    win::set_tick_count(GetTickCount() + 5000);
-                    user.press("Escape");
-                });
-                at.happens(u"ask");
-                EnableWindow(at.window(), !is_barred);
-                user.type(u"p");
-                win::set_tick_count(GetTickCount() + 100);
-                EnableWindow(at.window(), true);
-                user.wait();
-                user.press(each.takes);
-                gui::memory_screen::get()->pause = 0;
-                EXPECT_EQ(at.chosen(each), "Spain") << said << is_barred;
-            }
         }
         user.close(at.window());
     });

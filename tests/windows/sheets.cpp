@@ -163,6 +163,33 @@ TEST(Sheets, AreMaximisedAfterTheirAnimation) {
               0);
 }
 
+TEST(Sheets, AreMovedAndSizedByTheirScriptUnlessTheyFillTheFrame) {
+    tests::user user;
+    user.then([&] {
+        const HWND desk = GetActiveWindow(), sheet = gui::sheets_in(GetDlgItem(desk, 2000)).front();
+        const auto change = [&] {
+            RECT before{}, now{};
+            GetWindowRect(sheet, &before);
+            user.click(u"Full");
+            GetWindowRect(sheet, &now);
+            return std::array{now.left - before.left, now.top - before.top, now.right - before.right};
+        };
+        EXPECT_EQ(change(), (std::array{7, 0, 28}));
+        EXPECT_EQ(tests::text_of(sheet), u"96");
+        ShowWindow(sheet, SW_MAXIMIZE);
+        EXPECT_EQ(change(), (std::array{0, 0, 0}));
+        EXPECT_EQ(tests::text_of(sheet), u"0");
+        user.close(desk);
+    });
+    EXPECT_EQ(tests::run("windows/sheets", {{"outer.SetMicroHelp(\"Full up\")", R"(long i, w = parent.width
+    for i = 1 to 32
+        parent.x++
+    end for
+    parent.width += 96
+    parent.title = String(parent.width - w))"}}),
+              0);
+}
+
 namespace {
 
 // What people see must be what the frame says.

@@ -56,12 +56,11 @@ constexpr const char16_t* happenings[] = {
     u"other filter", u"other item",  u"insert above",   u"delete above", u"other inserts", u"other deletes",
     u"move",         u"other moves", u"message",        u"window",       u"disable",       u"menu",
     u"refresh",      u"other loads", u"hides it",       u"other hides",  u"disable it",    u"hide it",
-    u"shifts",       u"state",       u"hides, message", u"loads twice",  u"reselect",      u"modify",
-    u"import",       u"unsaved",     u"hide",           u"resets",       u"flash column",  u"focus",
-    u"icon",         u"large",       u"away",           u"defines",      u"looks around",  u"draws",
-    u"moves",        u"shares",      u"marks",          u"key",          u"shares anew",   u"some rows",
-    u"reset update", u"order alone", u"sorts unseen",   u"moves it",     u"moves it away", u"stays",
-    u"flash columns"};
+    u"shifts",       u"state",       u"hides, message", u"reselect",     u"modify",        u"import",
+    u"unsaved",      u"hide",        u"resets",         u"flash column", u"focus",         u"icon",
+    u"large",        u"away",        u"looks around",   u"draws",        u"moves",         u"shares",
+    u"marks",        u"key",         u"shares anew",    u"some rows",    u"reset update",  u"order alone",
+    u"sorts unseen", u"moves it",    u"stays",          u"flash columns"};
 
 class typist {
   public:
@@ -172,6 +171,7 @@ TEST(Typing, GoesOnInEachColumnWhateverHappens) {
                     const std::u16string_view what = happenings[random() % std::size(happenings)];
                     // These take back what a menu has taken.
                     if (has_commanded && (what == u"reselect" || what == u"unsaved")) continue;
+                    if (gridlet == others && what.starts_with(u"shares")) continue;  // the rows go with it
                     has_commanded |= what == u"menu";
                     steps += u" [" + std::u16string(what) + u"] ";
                     at.happens(what);
@@ -250,32 +250,6 @@ TEST(Typing, LeavesAnOpenedItemWhoseRowHisOwnCommandHides) {
         user.close(at.window());
     });
     EXPECT_EQ(tests::run("windows/typing"), 0);
-}
-
-// Its script gives another field the focus, saves, retrieves and gives it back.
-TEST(Typing, GoesOnWhenAKeyHasLedAwayAndBack) {
-    tests::user user;
-    std::atomic<std::uint32_t>& pause = gui::memory_screen::get()->pause;
-    user.then([&] {
-        typist at(user);
-        for (const column& each : columns) {
-            std::u16string undisturbed;
-            for (std::size_t first = 0; first < std::u16string_view(each.typed).size(); ++first) {
-                at.begin(each);
-                pause = first % 2 ? 60'000 : 0;
-                user.type(std::u16string_view(each.typed).substr(0, first));
-                if (first) user.press("F9");
-                user.type(std::u16string_view(each.typed).substr(first));
-                user.press("Enter");
-                pause = 0;
-                if (!first) undisturbed = at.stored();
-                EXPECT_EQ(at.stored(), undisturbed) << told(each.typed, first, u"F9");
-            }
-        }
-        user.close(at.window());
-    });
-    EXPECT_EQ(tests::run("windows/typing"), 0);
-    pause = 0;
 }
 
 TEST(Typing, GoesOnInTheNextRowWhenAnotherGridletHadTheFocus) {
@@ -611,7 +585,7 @@ TEST(Typing, LeavesTheOldItemWhereAScriptSaysSo) {
     EXPECT_EQ(tests::run("windows/typing"), 0);
 }
 
-// Its row comes back when a filter has hidden it. Who goes on blindly changes nothing else.
+// A timer's filter leaves it. Who goes on blindly changes nothing else.
 TEST(Typing, GoesToNoOtherRowWhenItsOwnHasGone) {
     tests::user user;
     user.then([&] {
@@ -637,19 +611,16 @@ TEST(Typing, GoesToNoOtherRowWhenItsOwnHasGone) {
         at.happens(u"prices");
         EXPECT_EQ(tests::text_of(at.at(log_text)), u"3.00 90.00 ");
 
-        // Who deletes it himself knows of it, unless he types on without a pause.
-        for (const auto& [pause, result] : {std::pair{600, u"50.00 4.00 "}, std::pair{0, u"50.00 90.00 "}}) {
-            at.begin(columns[0]);
-            user.type(u"1");
-            user.press("Ctrl+D");
-            win::set_tick_count(GetTickCount() + static_cast<std::uint32_t>(pause));
-            user.type(u"4");
-            user.press("Enter");
-            at.happens(u"prices");
-            EXPECT_EQ(tests::text_of(at.at(log_text)), result);
-        }
+        // Who deletes it himself goes on in the row that takes its place.
+        at.begin(columns[0]);
+        user.type(u"1");
+        user.press("Ctrl+D");
+        user.type(u"4");
+        user.press("Enter");
+        at.happens(u"prices");
+        EXPECT_EQ(tests::text_of(at.at(log_text)), u"50.00 4.00 ");
 
-        // A new row that he has gone to outlasts the retrieval of a timer.
+        // What isn't saved goes with a retrieval.
         at.happens(u"begin");
         at.happens(u"insert above");
         user.press("Ctrl+Home Home Right");
@@ -657,7 +628,7 @@ TEST(Typing, GoesToNoOtherRowWhenItsOwnHasGone) {
         user.type(u"4");
         user.press("Enter");
         at.happens(u"prices");
-        EXPECT_EQ(tests::text_of(at.at(log_text)), u"4.00 50.00 7.00 90.00 ");
+        EXPECT_EQ(tests::text_of(at.at(log_text)), u"50.00 7.00 90.00 ");
         at.happens(u"clear");  // it lacks a note, and the window would stay
         user.close(at.window());
     });
@@ -760,7 +731,8 @@ TEST(Typing, CountsForWhoeverAsks) {
         user.press("Ctrl+Home Home Right");
         user.type(u"5");
         user.press("Tab");
-        EXPECT_EQ(told(u"other saves"), u"-1note");
+        EXPECT_EQ(told(u"other saves"), u"-1amount") << "a timer leads nobody";
+        user.press("F7");
         user.type(u"there");
         user.press("Enter");
         user.close(at.window());
@@ -810,8 +782,7 @@ TEST(Typing, GoesOnInEachControlWhateverHappens) {
     };
     constexpr control controls[] = {{line, u"Ann Lee"},   {lines, u"One note"}, {town, u"Paris"},
                                     {number, u"1234.50"}, {due, u"05/03/2027"}, {on, u"05/03/2027"},
-                                    {began, u"14:35"},    {text, u"A letter"},  {place, u"Paris"},
-                                    {count, u"125"}};
+                                    {began, u"14:35"},    {text, u"A letter"}};
     tests::user user;
     user.then([&] {
         typist at(user);
@@ -1244,7 +1215,7 @@ TEST(Typing, ShowsWhatOthersHaveStoredSinceItWasSaved) {
     user.then([&] {
         typist at(user);
         for (const auto& [begun, keys, stored, goes_on] : cases)
-            for (const char16_t* const what : {u"refresh", u"reselect", u"loads twice", u"unsaved"}) {
+            for (const char16_t* const what : {u"refresh", u"reselect", u"unsaved"}) {
                 at.begin(begun);
                 user.type(begun.typed);
                 user.press(keys);
@@ -1361,30 +1332,6 @@ TEST(Typing, IsTakenBackByEscapeBehindAMessage) {
             EXPECT_FALSE(user.sees(u"Well?"));
         });
         EXPECT_NE(insisted.find(u"Ada Lee"), insisted.npos) << win::to_utf8(insisted);
-        user.close(at.window());
-    });
-    EXPECT_EQ(tests::run("windows/typing"), 0);
-    screen.pause = 0;
-}
-
-// A timer that leads somebody away and back ends no step of his text, with or without a pause before it.
-TEST(Typing, IsTakenBackWholeWhenAScriptHasLedAwayAndBack) {
-    tests::user user;
-    gui::memory_screen& screen = *gui::memory_screen::get();
-    user.then([&] {
-        typist at(user);
-        at.happens(u"begin");
-        const std::u16string untouched = at.stored();
-        for (const std::uint32_t pause : {0, 60'000})
-            for (const column& into : {columns[0], columns[4], columns[7]})
-                for (const std::size_t first : {1, 3}) {
-                    at.begin(into);
-                    screen.pause = pause;
-                    at.type(into.typed, first, u"away");
-                    user.press("Ctrl+Z Tab");
-                    screen.pause = 0;
-                    EXPECT_EQ(at.stored(), untouched) << pause << " " << told(into.typed, first, u"away");
-                }
         user.close(at.window());
     });
     EXPECT_EQ(tests::run("windows/typing"), 0);

@@ -116,18 +116,6 @@ TEST(TypingBegun, GoesOnInALabel) {
             user.press("Escape");
             EXPECT_EQ(GetFocus(), at.at(names)) << win::to_utf8(what);
         }
-        for (const char16_t* what : {u"refill", u"refill slowly"}) {
-            SetWindowTextW(at.at(told), u"");
-            user.press("F2");
-            user.type(u"nw");
-            user.press("Left");
-            at.happens(what);
-            user.type(u"e");
-            user.press("Enter");
-            EXPECT_EQ(tests::text_of(at.at(told)), u"2 new") << win::to_utf8(what);
-            at.happens(u"refill");
-            user.press("End");
-        }
         user.close(at.window());
     });
     EXPECT_EQ(tests::run("windows/beginning"), 0);

@@ -71,73 +71,36 @@ class walker {
 TEST(Walking, LeadsToTheRowWhoseItemIsTyped) {
     constexpr struct {
         const char16_t* what;
-        std::uint32_t looks;  // so many milliseconds
         int record;
-    } cases[] = {{u"retrieve", 0, 3},
-                 {u"retrieve", 60'000, 3},
-                 {u"refresh", 60'000, 3},
-                 {u"others add", 60'000, 3},
-                 {u"by price", 60'000, 3},
-                 {u"without 3", 1000, 3},
-                 {u"without 3", 5000, 1},
-                 {u"others few", 1000, 3},
-                 {u"others delete", 1000, 0},
-                 {u"others delete", 5000, 1},
-                 {u"delete 3", 1000, 0},
-                 {u"delete 3", 5000, 4},
-                 {u"first", 0, 1}};
+        const char* key = "";
+    } cases[] = {{u"retrieve", 3},
+                 {u"refresh", 3},
+                 {u"others add", 3},
+                 {u"by price", 3},
+                 {u"without 3", 3},
+                 {u"others few", 3},
+                 {u"first", 3},
+                 {u"others delete", 0},
+                 {u"delete 3", 0},
+                 // To the row that stands there now.
+                 {u"by price", 2, "Down"},
+                 {u"by price", 4, "Up"},
+                 {u"by price", 1, "PageDown"},
+                 {u"delete 4", 5, "Down"},
+                 {u"others delete 4", 5, "Down"},
+                 {u"delete 2", 1, "Up"},
+                 {u"others delete", 1, "Down"},
+                 {u"delete 3", 2, "Up"},
+                 {u"delete 3", 4, "Escape"}};
     tests::user user;
     user.then([&] {
         walker at(user);
-        for (const auto& [what, looks, record] : cases) {
+        for (const auto& [what, record, key] : cases) {
             at.begin();
             at.happens(what);
-            win::set_tick_count(GetTickCount() + looks);
-            EXPECT_EQ(at.type_price(), record) << win::to_utf8(what) << " " << looks;
+            user.press(key);
+            EXPECT_EQ(at.type_price(), record) << win::to_utf8(what) << " " << key;
         }
-        user.close(at.window());
-    });
-    EXPECT_EQ(tests::run("windows/walking"), 0);
-}
-
-// He looks at the third row for a while. What has changed just before he goes on he hasn't seen yet.
-TEST(Walking, LeadsThroughTheRowsThatHeHasSeen) {
-    constexpr struct {
-        const char* begins;
-        const char16_t* what;
-        const char* leads;
-        int soon, late;  // the record, when he goes on 0.1 and 3 seconds later
-    } cases[] = {{"", u"delete 4", "Down", 0, 5},
-                 {"", u"others delete 4", "Down", 0, 5},
-                 {"", u"delete 2", "Up", 0, 1},
-                 {"", u"by price", "Down", 4, 2},
-                 {"", u"by price", "Up", 2, 4},
-                 {"", u"insert", "Up", 2, 2},
-                 {"", u"by price", "Down Down", 5, 1},
-                 {"", u"others delete", "Down", 4, 2},
-                 {"", u"others delete", "Up", 2, 1},
-                 {"Up", u"delete 4", "Down Down", 0, 5},
-                 {"", u"by price", "PageDown", 6, 1},
-                 {"", u"others add", "PageUp", 1, 0},
-                 {"", u"others delete 6", "PageDown", 0, 5},
-                 {"Ctrl+Home", u"delete 2", "Down", 0, 3},
-                 {"Ctrl+Home", u"delete 2", "Ctrl+Home Down", 3, 3}};
-    tests::user user;
-    user.then([&] {
-        walker at(user);
-        for (const auto& [begins, what, leads, soon, late] : cases)
-            for (const auto& [since, record] : {std::pair{100, soon}, std::pair{3000, late}}) {
-                at.begin();
-                user.press(begins);
-                user.press("Home Right");
-                gui::memory_screen::get()->pause = 500;
-                win::set_tick_count(GetTickCount() + 5000);
-                at.happens(what);
-                win::set_tick_count(GetTickCount() + static_cast<std::uint32_t>(since));
-                user.press(leads);
-                EXPECT_EQ(at.type_price(), record) << win::to_utf8(what) << " " << leads << since;
-                gui::memory_screen::get()->pause = 0;
-            }
         user.close(at.window());
     });
     EXPECT_EQ(tests::run("windows/walking"), 0);
@@ -188,7 +151,7 @@ TEST(Walking, FollowsHisOwnCommands) {
     constexpr struct {
         const char *steps, *command;
         int record;
-    } cases[] = {{"Home Right", "F5", 3}, {"Home Right", "Ctrl+F", 1}, {"Ctrl+Home Home Right", "Ctrl+N", 0}};
+    } cases[] = {{"Home Right", "F5", 2}, {"Home Right", "Ctrl+F", 1}, {"Ctrl+Home Home Right", "Ctrl+N", 0}};
     tests::user user;
     user.then([&] {
         walker at(user);
@@ -353,27 +316,13 @@ TEST(Walking, GoesOnInARowThatCannotBeSavedYet) {
     EXPECT_EQ(tests::run("windows/walking"), 0);
 }
 
-// Who types into fields of that record saves them there.
-TEST(Walking, LeavesTheListAtItsRecord) {
-    tests::user user;
-    user.then([&] {
-        walker at(user);
-        at.begin();
-        SetFocus(at.at(amount));
-        at.happens(u"others add");
-        EXPECT_EQ(at.tell(u"here"), u"3 2");
-        user.close(at.window());
-    });
-    EXPECT_EQ(tests::run("windows/walking"), 0);
-}
-
 // Whatever a timer has brought there before the click counts.
 TEST(Walking, ClicksOnTheRowThatHeSees) {
     constexpr struct {
         const char16_t* what;
         int record;
     } cases[] = {{u"retrieve", 4},        {u"refresh", 4},   {u"others add", 4}, {u"by price", 4},
-                 {u"by note", 4},         {u"without 3", 4}, {u"few", 4},        {u"others few", 4},
+                 {u"by note", 4},         {u"without 3", 4}, {u"few", 4},        {u"others few", 0},
                  {u"others delete", 4},   {u"delete 3", 4},  {u"insert", 4},     {u"resets", 4},
                  {u"others delete 4", 0}, {u"delete 4", 0}};
     tests::user user;
@@ -525,23 +474,21 @@ TEST(Walking, StoresWhatIsTypedOnTheWay) {
     EXPECT_EQ(tests::run("windows/walking"), 0);
 }
 
-// He looks at his paper before he types there, and goes on without a pause then.
+// It lacks something until he has typed it, and no timer can save it before.
 TEST(Walking, GoesOnInANewRow) {
-    constexpr const char16_t* refreshes[] = {u"retrieve", u"refresh", u"others add", u"by price",
-                                             u"by note",  u"few",     u"others few", u"all",
-                                             u"resets",   u"save",    u"insert",     u"unsaved"};
+    constexpr const char16_t* all[] = {u"retrieve", u"refresh", u"others add", u"by price",
+                                       u"by note",  u"few",     u"others few", u"all",
+                                       u"resets",   u"save",    u"insert"};
+    constexpr std::size_t begun = 3;  // an empty one goes with a retrieval
     std::mt19937 random(1);
     tests::user user;
     user.then([&] {
         walker at(user);
         for (int turn = 0; turn < 100; ++turn) {
             std::u16string told;
-            int tabs = 0;
-            const auto happens = [&] {
+            const auto happens = [&](std::span<const char16_t* const> some) {
                 for (auto count = random() % 3; count; --count) {
-                    // The last one takes back what has been changed in a row that the table has.
-                    const std::u16string_view what =
-                        refreshes[random() % (std::size(refreshes) - (tabs > 1))];
+                    const std::u16string_view what = some[random() % some.size()];
                     told.append(u"[").append(what).append(u"] ");
                     at.happens(what);
                 }
@@ -550,18 +497,14 @@ TEST(Walking, GoesOnInANewRow) {
             const std::u16string before = at.tell(u"stored");
             if (random() % 2) SetFocus(at.at(amount));
             user.press("F7");
-            for (int looks = 0; looks < 3; ++looks) {
-                happens();
-                win::set_tick_count(GetTickCount() + 2000);
-            }
+            happens(std::span(all).subspan(begun, 5));
             for (const char16_t letter : std::u16string_view(u"12.50\ta note\t2027-03-05\tlate\t")) {
                 told += letter;
-                tabs += letter == u'\t';
                 if (letter == u'\t')
                     user.press("Tab");
                 else
                     user.type({&letter, 1});
-                happens();
+                happens(all);
             }
             at.happens(u"save");
             EXPECT_EQ(at.tell(u"stored"), before + u"7 12.50 a note 2027-03-05 l ") << win::to_utf8(told);

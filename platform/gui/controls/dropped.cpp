@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "gui/control.h"
-#include "gui/typing.h"
 #include "gui/window/parts.h"
 
 namespace gui {
@@ -32,51 +31,15 @@ static void tell(HWND open, void (dropped_window::*what)()) {
     if (auto* const its = control_of<dropped_window>(open)) keep_control(open, [=] { (its->*what)(); });
 }
 
-// Who has pressed a row there has chosen it, whatever opens before he lets go.
-static std::function<void()> end_press(HWND open) {
-    const click pressed = mine().last_click;
-    if (pressed.window != open || pressed.button != 1 || !is_held(open)) return nullptr;
-    const draw::point place = pressed.place - inner_on_screen(open).corner();
-    return [=] {
-        if (IsWindowEnabled(open)) SendMessageW(open, WM_LBUTTONUP, 0, pack(place.x, place.y));
-    };
-}
-
-void hide_dropped(HWND from) {
-    const HWND open = open_around(from);
+void close_dropped(HWND left) {
+    const HWND open = open_around(left);
     const auto* const its = control_of<dropped_window>(open);
-    if (!its || lies_in(its->opener(), GetFocus())) return;
-    const HWND field = its->opener();
-    const auto take = end_press(open);
-    ShowWindow(open, SW_HIDE);
-    if (take) post_call(open, take);
-    when_left(field, [=] {
-        if (take) take();
-        leave_dropped(field);
-    });
-}
-
-void show_dropped(HWND focus) {
-    if (const HWND open = open_around(focus); IsWindowEnabled(open)) tell(open, &dropped_window::show_there);
+    if (its && !lies_in(its->opener(), GetFocus())) tell(open, &dropped_window::leave);
 }
 
 void leave_dropped(HWND field) { tell(open_around(field), &dropped_window::leave); }
 
 void take_marked(HWND focus) { tell(open_around(focus), &dropped_window::take_marked); }
-
-bool put_aside(HWND dropped) {
-    const auto* const its = control_of<dropped_window>(dropped);
-    if (!its || open_around(its->opener()) != dropped) return false;
-    ShowWindow(dropped, SW_HIDE);
-    return true;
-}
-
-// If no other window gets the focus, it comes back at once.
-bool lend_pointer(HWND dropped) {
-    const auto* const its = control_of<dropped_window>(dropped);
-    const HWND field = its ? its->opener() : nullptr;
-    return put_aside(dropped) && post_call(field, [] { show_dropped(GetFocus()); });
-}
 
 void follow_moved_field(HWND moved) {
     const HWND open = mine().capture;
@@ -109,7 +72,6 @@ bool pointer_hold::press_beside(HWND dropped, draw::point place) {
 
 bool pointer_hold::take_back(HWND dropped, std::intptr_t holder) {
     const bool has_scrolled = std::exchange(scrolls_, false);
-    if (!IsWindowVisible(dropped)) return true;
     if (!has_scrolled || holder) return false;
     SetCapture(dropped);
     return true;

@@ -1,8 +1,7 @@
 // What fields drop down: a window above all others that is never active.
 //
-// It is open until people have chosen something there, or have gone on elsewhere, and seen while its field
-// has the focus. When a program disables or hides that for a moment, or opens a question, it is hidden and
-// comes back as they left it. While it is seen it holds the pointer, so that a press elsewhere can close it.
+// It is open until people have chosen something there, or its field has lost the focus. It holds the pointer,
+// so that a press elsewhere can close it.
 #pragma once
 
 #include "gui/pointers.h"
@@ -17,7 +16,7 @@ draw::rectangle dropped_place(const draw::rectangle& field_on_screen, draw::size
 class dropped_window {
   public:
     virtual HWND opener() const = 0;
-    virtual void show_there() = 0;  // where its field is now, with the pointer
+    virtual void show_there() = 0;  // where its field is now
     virtual void leave() = 0;       // it closes without a choice: people go on elsewhere
     // What people have marked there by key is needed now, such as for a command.
     virtual void take_marked() { leave(); }
@@ -34,16 +33,10 @@ class dropping_field {
     ~dropping_field() = default;
 };
 
-// The focus has gone from there, or come.
-void hide_dropped(HWND from);
-void show_dropped(HWND focus);
+void close_dropped(HWND left);        // by the focus
 void follow_moved_field(HWND moved);  // or what is around it
 void leave_dropped(HWND field);
 void take_marked(HWND focus);
-// Until it is shown again. False for all other windows.
-bool put_aside(HWND dropped);
-// The same at WM_CANCELMODE, such as for a question.
-bool lend_pointer(HWND dropped);
 
 // A field of which only a part opens something.
 class field_with_button {
@@ -62,8 +55,7 @@ class pointer_hold {
     // At a press beside the inner area. A scroll bar of the window takes the pointer until it is let go;
     // false for all else, which closes the window.
     bool press_beside(HWND dropped, draw::point place);
-    // At WM_CAPTURECHANGED. False when the pointer has been lost to another window, the new one, and not
-    // since the field has lost the focus.
+    // At WM_CAPTURECHANGED. False when the pointer has been lost to another window, the new one.
     bool take_back(HWND dropped, std::intptr_t holder);
 
   private:

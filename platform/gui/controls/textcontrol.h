@@ -21,7 +21,6 @@
 #include "gui/pointers.h"
 #include "gui/typing.h"
 #include "gui/words.h"
-#include "win/cause.h"
 #include "win/sync.h"
 
 namespace gui {
@@ -92,15 +91,7 @@ class text_control : public control, public written_text {
     // Each command of the menu is the number of the message that does it.
     bool take_command(std::uint32_t command);
 
-    // Whether what a script selects now is not for people. That is so, too, while it hears that somebody has
-    // the focus again who has only been led away. After a question that he has brought about himself he may
-    // begin anew.
-    bool selects_for_itself() const { return is_away_ && focused(); }
-    // What it has selected before it leads people there is for them.
-    bool is_led_here() const { return !win::is_by_hand() && !selects_for_itself(); }
-
     int wished_x_ = -1;  // of the caret, while it goes up and down
-    bool is_away_ = false;
 
   private:
     static bool is_down(int key) { return GetKeyState(key) < 0; }

@@ -1,7 +1,6 @@
 #include "gui/controls/typeahead.h"
 
 #include "gui/keys.h"
-#include "gui/typing.h"
 #include "gui/window/input.h"
 #include "gui/window/parts.h"
 
@@ -18,9 +17,8 @@ letter_search& search_in(HWND field) {
     letter_search& search = mine().search;
     if (search.field != field) search = {.field = field};
     const std::uint32_t now = time_of_letter();
-    const bool has_waited = is_before(now, search.here);  // with the one before it
-    const std::uint32_t since = has_waited ? search.last : search.here;
-    if (!is_before(now, since) && now - since > patience) search.before += std::exchange(search.letters, {});
+    if (!is_before(now, search.last) && now - search.last > patience)
+        search.before += std::exchange(search.letters, {});
     return search;
 }
 
@@ -33,7 +31,6 @@ letter_search take_letter(HWND field, char16_t letter, bool joins) {
     letter_search& search = search_in(field);
     if (joins) join_letters(field);
     search.last = time_of_letter();
-    search.here = GetTickCount();
     search.left.clear();
     if (letter != u'\b')
         search.letters += letter;
@@ -45,15 +42,14 @@ letter_search take_letter(HWND field, char16_t letter, bool joins) {
 
 void end_search(HWND field) { mine().search = {.field = field}; }
 
-void end_left_search(bool leads_on) {
+void end_left_search() {
+    if (!lies_in(mine().search.field, mine().focus)) mine().search = {};
+}
+
+void rest_search() {
     letter_search& search = mine().search;
-    if (!search.field) return;
-    if (has_gone_on(search.field)) {
-        search = {};
-    } else if (leads_on && lies_in(search.field, mine().focus)) {
-        std::u16string letters = search.before + search.letters;
-        search = {.field = search.field, .left = letters.empty() ? search.left : std::move(letters)};
-    }
+    std::u16string letters = search.before + search.letters;
+    search = {.field = search.field, .left = letters.empty() ? search.left : std::move(letters)};
 }
 
 bool moves_in_letters(HWND field, std::uintptr_t key) {
@@ -61,14 +57,6 @@ bool moves_in_letters(HWND field, std::uintptr_t key) {
     if (search.left.empty() || (key != VK_HOME && key != VK_END)) return false;
     if (key == VK_END) search.letters = std::exchange(search.left, {});
     return true;
-}
-
-void let_search_rest(HWND left, HWND reached) {
-    const HWND field = mine().search.field;
-    if (!field) return;
-    // It may have ended before that, and what has kept him earlier is over.
-    if (letter_search& search = mine().search; lies_in(field, left)) search.last = search_in(field).here;
-    if (lies_in(field, reached)) mine().search.here = GetTickCount();
 }
 
 }  // namespace gui

@@ -55,7 +55,6 @@ struct letter_search {
         std::u16string text = {};
     } from = {};             // where he was before them
     std::uint32_t last = 0;  // when the latest was pressed
-    std::uint32_t here = 0;  // when it arrived, or he came back to the field
 };
 
 // That of the calling thread, begun anew where none goes on in this field.
@@ -67,12 +66,10 @@ inline bool searches(HWND field, char16_t letter) {
     return letter == u'\b' ? has_begun_search(field) : letter >= u' ';
 }
 void end_search(HWND field);
-// At his next key or click, or when that leads on in the field by itself.
-void end_left_search(bool leads_on);
+void end_left_search();  // the focus may be elsewhere now
+void rest_search();      // a key leads on in the field by itself, or marks the letters
 // Where the letters stand as a text, Home and End are for that: behind End they go on.
 bool moves_in_letters(HWND field, std::uintptr_t key);
-// What keeps him from the field, such as a question or a menu, is no pause.
-void let_search_rest(HWND left, HWND reached);
 
 // Whether a blank is for that, too: some row goes on so, and he is still where his letters have led him.
 template <class Text>

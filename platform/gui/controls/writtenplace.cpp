@@ -14,11 +14,4 @@ std::size_t place_in_new_text(std::u16string_view old, std::u16string_view now, 
     return now.size() - std::min(last, old.size() - std::min(place, old.size()));
 }
 
-void written_place::follow(std::u16string_view now) {
-    if (now.empty()) return;
-    for (std::size_t* const each : {&anchor, &caret})
-        *each = text.empty() ? now.size() : place_in_new_text(text, now, *each);
-    text = now;
-}
-
 }  // namespace gui

@@ -2,7 +2,6 @@
 #pragma once
 
 #include <cstddef>
-#include <string>
 #include <string_view>
 
 namespace gui {
@@ -10,14 +9,5 @@ namespace gui {
 // Where a place of the old text is in the new one. What has changed lies between the first and the last
 // letters that both have; a place within it stays where both parts are equally long, else it is behind.
 std::size_t place_in_new_text(std::u16string_view old, std::u16string_view now, std::size_t place);
-
-// His caret, and what he has marked, while a script is elsewhere in his text.
-struct written_place {
-    std::u16string text;
-    std::size_t anchor = 0, caret = 0;
-
-    // What a script has taken away it may put in again.
-    void follow(std::u16string_view now);
-};
 
 }  // namespace gui

@@ -170,9 +170,13 @@ void dock_area::release(draw::point at) {
     }
 }
 
+// A group that floats goes back to where it was.
 void dock_area::end_drag() {
-    drag_.reset();
+    const auto held = std::exchange(drag_, nullptr);
     pressed_ = {};
+    if (held->moves && !held->window.empty())
+        SetWindowPos(window(), nullptr, held->window.left, held->window.top, 0, 0,
+                     SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
     if (GetCapture() == window()) ReleaseCapture();
     if (!gone()) repaint_titles();
 }

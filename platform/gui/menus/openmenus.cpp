@@ -2,13 +2,10 @@
 
 #include <algorithm>
 
-#include "gui/controls/dropped.h"
-#include "gui/controls/typeahead.h"
 #include "gui/controls/writtentext.h"
 #include "gui/keys.h"
 #include "gui/menus/menuwindows.h"
 #include "gui/window/input.h"
-#include "win/cause.h"
 
 namespace gui {
 
@@ -42,15 +39,13 @@ void grab_pointer(HWND menu_window, bool grab) {
 std::shared_ptr<open_menus> open_menus::start(HWND owner) {
     while (mine().taker && !mine().taker->stays_below_menus()) mine().taker->close();
     if (!is_mine(owner)) return nullptr;
-    // An open list comes back behind a menu that a program opens.
-    if (win::is_by_hand() || !put_aside(GetCapture())) ReleaseCapture();
+    ReleaseCapture();
     const HWND under_pointer = mine().pointer_top;
     leave_pointer();
     mine().pointer_top = under_pointer;
     if (!IsWindow(owner)) return nullptr;
     std::shared_ptr<open_menus> made(new open_menus(owner));
     made->below_ = std::exchange(mine().taker, made);
-    let_search_rest(GetFocus(), nullptr);
     mine().menu_key = 0;
     return made;
 }
@@ -148,8 +143,6 @@ void open_menus::close() {
     close_beyond(-1);
     if (bar_) bar_->mark(-1);
     if (IsWindow(owner_)) SendMessageW(owner_, WM_MENUSELECT, 0xFFFF'0000u, 0);
-    let_search_rest(nullptr, GetFocus());
-    if (!mine().taker || mine().taker->stays_below_menus()) show_dropped(GetFocus());
     look_under_pointer_again();
 }
 

@@ -8,7 +8,6 @@
 #include "gui/theme/theme.h"
 #include "gui/typing.h"
 #include "gui/window/parts.h"
-#include "win/cause.h"
 
 namespace gui::ribbon {
 
@@ -52,15 +51,12 @@ void bar::call(std::u16string event, std::vector<int> numbers) const {
     if (!event.empty()) program_->call(event, numbers);
 }
 
-// What nobody has asked for shows when people have done with their field.
 bool bar::choose(int category) {
     const auto alive = shared_from_this();
     const item* const next = items.find(category, kind::category);
     if (!next || !next->visible) return false;
     const int from = position_of(items.active()), to = position_of(category);
     if (from != to && (!program_->category_changing(from, to) || !items.find(category))) return false;
-    const auto* const shown = control_of<bar_window>(window_);
-    items.keep_shown(!win::is_by_hand() && shown && shown->is_in_use() ? items.shown() : 0);
     if (from == to) return true;
     items.set_active(category);
     program_->category_changed(from, position_of(category));
@@ -78,7 +74,7 @@ void bar::minimize(bool minimized) {
 
 void bar::tell_page(bool is_shown) const {
     const auto alive = shared_from_this();
-    const int page = position_of(items.shown());
+    const int page = position_of(items.active());
     is_shown ? program_->page_shown(page) : program_->page_hidden(page);
 }
 

@@ -31,18 +31,12 @@ void bar_window::lay_out(const measures& by) {
     beyond_ = std::move(made.beyond);
 }
 
-bool bar_window::is_in_use() const {
-    const auto* const page = control_of<page_window>(page_);
-    return page && page->is_in_use();
-}
-
 void bar_window::arranged() {
     const measures by = measure();
     const int top = by.row_of_tabs();
     auto* const page = control_of<page_window>(page_);
     if (!page) return;
-    if (!is_in_use()) bar_->items.keep_shown(0);
-    page->show(bar_, {bar_->items.shown(), {}});
+    page->show(bar_, {bar_->items.active(), {}});
     set_look(page_, its_look());
     const bool shows = !bar_->minimized();
     SetWindowPos(page_, nullptr, 0, top, area().width(), std::max(0, area().height() - top),
@@ -91,7 +85,7 @@ void bar_window::paint_tab(draw::painter& on, const measures& by, const item& wh
                            const draw::rectangle& face, const item_state& state) const {
     constexpr int beside_text_of_line = 2, line_height = 2;
     const theme::palette& colours = theme::colours();
-    const bool is_active = bar_->items.shown() == which.handle;
+    const bool is_active = bar_->items.active() == which.handle;
     theme::paint(on, theme::part::flat_button, state.how, face);
     on.write(face, which.text, *by.font,
              is_active && !(state.how & state::disabled)
@@ -122,7 +116,6 @@ void bar_window::act_on(const cell& which, bool on_arrow) {
 void bar_window::choose_tab(const cell& which) {
     const auto bar = bar_;
     if (!bar->choose(which.handle)) return;
-    bar->items.keep_shown(0);  // screen readers have no hand
     if (!bar->minimized() || gone()) return;
     if (const cell* const now = cell_of(which.handle))
         working_bar::begin(bar)->open_page(*this, cell(*now), {which.handle, {}});
@@ -194,17 +187,7 @@ void bar_window::note_focus() {
 
 void bar_window::give_back_focus() {
     const HWND before = IsWindow(before_field_) ? before_field_ : top_of(window());
-    SetFocus(nullptr);  // nobody has it who could get it back
-    left_field_ = nullptr;
     SetFocus(before);
-}
-
-// A script that has led him away from there may lead him back.
-void bar_window::field_left(HWND field) {
-    look_again();
-    if (top_of(GetFocus()) != top_of(window())) return;
-    left_field_ = field;
-    post_call(window(), [this] { left_field_ = nullptr; });
 }
 
 bool bar_window::knows_double_clicks() const { return !theme::current(); }
@@ -223,10 +206,6 @@ std::intptr_t bar_window::handle(std::uint32_t number, std::uintptr_t first, std
             return 0;
         case WM_MENUSELECT: tell_highlighted(first, second); return 0;
         case WM_PARENTNOTIFY: note_focus(); return 0;
-        case WM_SETFOCUS:
-            if (const HWND field = std::exchange(left_field_, nullptr); IsWindow(field))
-                return SetFocus(field), 0;
-            break;
         case WM_WINDOWPOSCHANGING: {
             auto& wish = *reinterpret_cast<WINDOWPOS*>(second);
             if (bar_->keeps_height() && !(wish.flags & SWP_NOSIZE))

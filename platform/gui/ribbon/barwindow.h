@@ -3,11 +3,10 @@
 
 #include "gui/ribbon/itemwindow.h"
 #include "gui/ribbon/shownmenu.h"
-#include "gui/typing.h"
 
 namespace gui::ribbon {
 
-class bar_window final : public item_window, public passing_fields {
+class bar_window final : public item_window {
   public:
     using item_window::item_window;
 
@@ -16,17 +15,13 @@ class bar_window final : public item_window, public passing_fields {
 
     void show(std::shared_ptr<ribbon::bar> of);
     HWND page() const { return page_; }
-    bool is_in_use() const;  // a field of that page
     // Below the cell of a button, which may lie on a page. What is chosen there comes here.
     void open_menu(item_window& from, const cell& below);
     bool has_open_menu(int button) const { return menu_.button && menu_.button == button; }
 
     // Where the focus was before a field of the bar got it.
     void note_focus();
-    HWND leads_back_to() const override { return before_field_; }
     void give_back_focus();
-    void expect_back(HWND field) { left_field_ = field; }  // when the bar gets the focus again
-    void field_left(HWND field);
 
   protected:
     void paint(draw::painter& on) override;
@@ -46,7 +41,7 @@ class bar_window final : public item_window, public passing_fields {
     void take_choice(std::uint16_t command);
     void tell_highlighted(std::uintptr_t first, std::intptr_t second);
 
-    HWND page_ = nullptr, before_field_ = nullptr, left_field_ = nullptr;
+    HWND page_ = nullptr, before_field_ = nullptr;
     std::vector<int> beyond_;  // categories without room
     shown_menu menu_;
     HWND menu_from_ = nullptr;  // the window with its button

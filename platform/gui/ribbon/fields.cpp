@@ -74,12 +74,6 @@ std::shared_ptr<const draw::picture_list> pictures_of(const bar& of, std::u16str
     return made;
 }
 
-// A script has hidden it, or what holds it.
-bool is_hidden(const items& all, int handle) {
-    const item* const found = all.find(handle);
-    return found && (!found->visible || is_hidden(all, all.parent_of(handle)));
-}
-
 }  // namespace
 
 fields::field* fields::find(int handle) {
@@ -180,29 +174,14 @@ void fields::fill(field& which, const item& now) {
 }
 
 void fields::end(std::vector<field>&& rest) {
-    std::vector<HWND> hidden, ended;
     for (field& each : rest) {
-        const item* const now = bar_->items.find(each.shown.handle);
-        const bool comes_back = now && now->kind == each.shown.kind &&
-                                now->allow_edit == each.shown.allow_edit &&
-                                is_hidden(bar_->items, now->handle);
-        (comes_back ? hidden : ended).push_back(each.window);
-        if (comes_back) {
-            fields_.push_back(std::move(each));
-            continue;
-        }
         const told its = std::exchange(each.is_typed, false) ? take_typed(each) : told();
         if (!its.event.empty())
             post_call(bar_->window(), [bar = bar_, its] { bar->call(its.event, its.numbers); });
     }
-    const unsigned turn = arranged_;
-    for (HWND window : ended) {
-        leave(window);
-        DestroyWindow(window);
-    }
-    for (HWND window : hidden) {
-        if (turn == arranged_) leave(window);
-        if (turn == arranged_) ShowWindow(window, SW_HIDE);
+    for (const field& each : rest) {
+        leave(each.window);
+        DestroyWindow(each.window);
     }
 }
 
@@ -322,10 +301,7 @@ void fields::take(int handle) {
     bar_->call(its.event, its.numbers);
 }
 
-bool fields::are_in_use() const { return item_of(GetFocus()) || window_of(entered_); }
-
 void fields::finish(int handle, bool takes_it) {
-    if (entered_ == handle) entered_ = 0;
     field* const which = find(handle);
     if (!which) return;
     const std::optional<item> before = std::exchange(which->before, std::nullopt);
@@ -342,14 +318,6 @@ void fields::finish(int handle, bool takes_it) {
     bar_->call(its.event, its.numbers);
 }
 
-void fields::end_left(int handle) {
-    // From another window he comes back.
-    if (entered_ == handle && top_of(GetFocus()) == top_of(page_)) entered_ = 0;
-    const field* const which = find(handle);
-    if (which && has_gone_on(which->window)) return finish(handle, true);
-    take(handle);
-}
-
 // A row that is taken from the open list ends the work with the field; keys that go through the rows of a
 // closed one don't.
 void fields::answer(HWND window, std::uint16_t code) {
@@ -357,10 +325,9 @@ void fields::answer(HWND window, std::uint16_t code) {
     if (!which) return;
     const int handle = which->shown.handle;
     const bool is_spin = which->shown.kind == kind::spin;
-    if (code == (is_spin ? EN_SETFOCUS : CBN_SETFOCUS)) entered_ = handle;
     if (code == (is_spin ? EN_KILLFOCUS : CBN_KILLFOCUS))
         return when_left(window, [page = page_, handle] {
-            if (auto* const alive = control_of<page_window>(page)) alive->leave_field(handle);
+            if (auto* const alive = control_of<page_window>(page)) alive->finish_field(handle, true);
         });
     if (!is_spin && code == CBN_SELCHANGE) return take_row(*which);
     if (!is_spin && (code == CBN_SELENDOK || code == CBN_SELENDCANCEL)) takes_row_ = code == CBN_SELENDOK;

@@ -17,17 +17,14 @@ class fields {
   public:
     fields(HWND page, std::shared_ptr<bar> of) : page_(page), bar_(std::move(of)) {}
 
-    // Makes, places and fills what the cells want, and ends the rest, but for those that a script has hidden:
-    // people may still type there. Places are as children count them.
+    // Makes, places and fills what the cells want, and ends the rest. Places are as children count them.
     void arrange(const std::vector<cell>& cells);
     HWND window_of(int handle) const;
     int item_of(HWND window) const;  // also of what lies in its field; 0: none
     void answer(HWND field, std::uint16_t code);
-    int typed_one() const;  // whose text hasn't been taken, also while he is in another window; 0: none
-    void take(int handle);  // he may go on, or give it up
+    int typed_one() const;  // whose text hasn't been taken, also while another window is active; 0: none
+    void take(int handle);  // the user may go on, or give it up
     void finish(int handle, bool takes_it);
-    void end_left(int handle);  // takes it, and finishes if he has gone on in the same window
-    bool are_in_use() const;    // he is in one, or comes back to it
 
   private:
     struct field {
@@ -60,7 +57,6 @@ class fields {
     std::shared_ptr<bar> bar_;
     std::vector<field> fields_;
     unsigned arranged_ = 0;
-    int entered_ = 0;         // where he is until he has done
     bool takes_row_ = false;  // the list that closes
 };
 

@@ -223,7 +223,7 @@ void items::forget_all() {
     for (const auto& [handle, _] : nodes_) handles_->give_back(handle);
     nodes_.clear();
     for (std::vector<int>* const list : {&application_buttons_, &tab_buttons_, &categories_}) list->clear();
-    active_ = kept_ = 0;
+    active_ = 0;
 }
 
 bool items::set_application_button(const item& given) {
@@ -246,15 +246,6 @@ void items::set_active(int category) {
     if (!find(category, kind::category) || active_ == category) return;
     active_ = category;
     changed();
-}
-
-int items::shown() const {
-    const item* const kept = find(kept_, kind::category);
-    return kept && kept->visible ? kept_ : active();
-}
-
-void items::keep_shown(int category) {
-    if (std::exchange(kept_, category) != category) changed();
 }
 
 }  // namespace gui::ribbon

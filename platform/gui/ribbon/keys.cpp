@@ -173,7 +173,7 @@ void working_bar::step_back() {
     const bool had_tips = tips_.shows();
     if (keys_in_ == bar_->window()) return close();
     HWND back = bar_->window();
-    int opener = bar_->items.shown();
+    int opener = bar_->items.active();
     if (const auto level = std::ranges::find(pages_, keys_in_, &opened::window); level != pages_.end()) {
         back = level->from;
         opener = level->opener;
@@ -192,7 +192,7 @@ void working_bar::go_on(int step) {
     if (keys_in_ == shown->window())
         begin_keys(page->window(), false, step > 0 ? all.front() : all.back());
     else if (page->marked() == (step > 0 ? all.back() : all.front()))
-        begin_keys(shown->window(), false, bar_->items.shown());
+        begin_keys(shown->window(), false, bar_->items.active());
     else
         go_across(step);
 }
@@ -235,7 +235,7 @@ void working_bar::go_down(int step) {
         begin_keys(shown->page(), false);
         go_across(1);
     } else if (step < 0 && keys_in_ == shown->page()) {
-        begin_keys(shown->window(), false, bar_->items.shown());
+        begin_keys(shown->window(), false, bar_->items.active());
     }
 }
 
@@ -278,7 +278,7 @@ bool give_key_to_ribbon(HWND window, std::uintptr_t key, char16_t letter) {
     // Without its field nobody works with the bar, so this ends what had begun there.
     if (const auto before = working_bar::current()) before->leave_field();
     const auto working = working_bar::begin(bar);
-    working->begin_keys(bar->window(), true, letter ? 0 : bar->items.shown());
+    working->begin_keys(bar->window(), true, letter ? 0 : bar->items.active());
     if (letter) working->take_letter(letter);
     return true;
 }

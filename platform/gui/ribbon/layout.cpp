@@ -221,7 +221,7 @@ class tab_row {
         if (room() < 0) has_texts_ = false;
         if (room() < 0) beside_tab_ = beside_narrow_tab;
         while (room() < 0 && tabs_.size() > 1) {
-            const bool is_active = tabs_.back() == by_.items.shown();
+            const bool is_active = tabs_.back() == by_.items.active();
             const auto last = tabs_.end() - (is_active ? 2 : 1);
             made_.beyond.insert(made_.beyond.begin(), *last);
             tabs_.erase(last);

@@ -115,12 +115,6 @@ void page_window::finish_field(int handle, bool takes_it) {
     if (fields_) fields_->finish(handle, takes_it);
 }
 
-void page_window::leave_field(int handle) {
-    const auto alive = bar_;
-    fields_->end_left(handle);
-    if (auto* const shown = control_of<bar_window>(alive->window())) shown->look_again();
-}
-
 void page_window::take_typed() {
     const auto alive = bar_;
     if (fields_) fields_->take(fields_->typed_one());
@@ -146,7 +140,7 @@ std::intptr_t page_window::handle(std::uint32_t number, std::uintptr_t first, st
     fields_->answer(field, code);
     if (code != (is_spin ? EN_KILLFOCUS : CBN_KILLFOCUS)) return 0;
     if (const auto working = working_bar::current()) working->end_when_idle();
-    if (auto* const shown = control_of<bar_window>(alive->window())) shown->field_left(field);
+    if (auto* const shown = control_of<bar_window>(alive->window())) shown->look_again();
     return 0;
 }
 

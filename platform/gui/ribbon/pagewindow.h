@@ -18,8 +18,6 @@ class page_window final : public item_window, public typed_field {
     int wanted_width();
     int wanted_height() const { return measure().page(); }
     void finish_field(int handle, bool takes_it);
-    void leave_field(int handle);
-    bool is_in_use() const { return fields_ && fields_->are_in_use(); }
     void take_typed() override;
     const item* item_of_field(HWND field) const {
         return fields_ ? bar_->items.find(fields_->item_of(field)) : nullptr;

@@ -76,7 +76,7 @@ void item_window::describe(accessible& what, const read_part& part) {
     if (which.kind == kind::category) {
         what.role = accessible_role::tab;
         what.selectable = true;
-        what.selected = bar_->items.shown() == which.handle;
+        what.selected = bar_->items.active() == which.handle;
     } else if (which.kind == kind::check_box) {
         what.role = accessible_role::check_box;
         what.action = u"toggle";

@@ -4,7 +4,6 @@
 #include "gui/keys.h"
 #include "gui/ribbon/barwindow.h"
 #include "gui/ribbon/pagewindow.h"
-#include "win/cause.h"
 
 namespace gui::ribbon {
 
@@ -135,57 +134,8 @@ void working_bar::end(bool leaves_field) {
 
 void working_bar::close() { end(true); }
 
-void working_bar::leave() {
-    auto* const shown = control_of<bar_window>(bar_->window());
-    const bool comes_back = shown && lies_in(shown->window(), GetFocus()) && page_with_focus();
-    if (comes_back) shown->expect_back(GetFocus());
-    const bool goes_on = shown && !page_with_focus() && !over_ && !win::is_by_hand();
-    const interrupted work = goes_on ? what_is_open() : interrupted{};
-    end(!comes_back);
-    if (goes_on) call_after_script(bar_->window(), [with = bar_, work] { go_on(with, work); });
-}
-
-std::vector<HWND> working_bar::windows() const {
-    const auto* const shown = control_of<bar_window>(bar_->window());
-    std::vector<HWND> all{bar_->window(), shown ? shown->page() : nullptr};
-    for (const opened& each : pages_) all.push_back(each.window);
-    return all;
-}
-
-working_bar::interrupted working_bar::what_is_open() const {
-    const std::vector<HWND> all = windows();
-    const auto number_of = [&all](HWND window) {
-        return static_cast<std::size_t>(std::ranges::find(all, window) - all.begin());
-    };
-    interrupted work{{}, {}, tips_.shows(), 0};
-    for (const opened& each : pages_) work.pages.push_back({number_of(each.from), each.opener, each.what});
-    if (const item_window* const in = with_keys()) {
-        work.keys_in = number_of(keys_in_);
-        work.marked = in->marked();
-    }
-    return work;
-}
-
-void working_bar::go_on(const std::shared_ptr<bar>& with, const interrupted& work) {
-    const HWND window = with->window();
-    if (!control_of<bar_window>(window) || mine().taker || mine().active != top_of(window) ||
-        !can_have_focus(window) || !IsWindowVisible(window))
-        return;
-    const auto now = begin(with);
-    const auto window_at = [&now](std::size_t number) {
-        const std::vector<HWND> all = now->windows();
-        return number < all.size() ? control_of<item_window>(all[number]) : nullptr;
-    };
-    for (const auto& [from, opener, what] : work.pages) {
-        item_window* const in = window_at(from);
-        const cell* const its = in ? in->cell_of(opener) : nullptr;
-        if (its) now->open_page(*in, cell(*its), what);
-        if (now->over_) return;
-    }
-    item_window* const keys = work.keys_in ? window_at(*work.keys_in) : nullptr;
-    if (keys) now->begin_keys(keys->window(), work.has_tips, work.marked);
-    now->end_when_idle();
-}
+// The user may come back to a field.
+void working_bar::leave() { end(false); }
 
 int working_bar::level_at(draw::point on_screen) const {
     for (std::size_t level = pages_.size(); level--;)

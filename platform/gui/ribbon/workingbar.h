@@ -1,7 +1,7 @@
 // The bar that the user of a thread works with, as long as this is more than a press on a button: pages are
 // open in windows of their own, a field of it has the focus, or keys choose its items. Meanwhile keys and
 // presses come here first. A press elsewhere ends it, and so does another window that becomes active; only a
-// field of the bar itself gets the focus back then. Behind a question that opens by itself it goes on.
+// field of the bar itself gets the focus back then.
 //
 // Menus open above it and go before it.
 #pragma once
@@ -62,18 +62,6 @@ class working_bar final : public input_taker, public std::enable_shared_from_thi
         int opener;
         page_content what;
     };
-    // What a question has interrupted. Windows count from the tabs on, then their page, then what is open.
-    struct interrupted {
-        struct page {
-            std::size_t from;
-            int opener;
-            page_content what;
-        };
-        std::vector<page> pages;
-        std::optional<std::size_t> keys_in;
-        bool has_tips;
-        int marked;
-    };
 
     explicit working_bar(const std::shared_ptr<bar>& with) : bar_(with) {}
     int level_at(draw::point on_screen) const;  // -1: none
@@ -82,9 +70,6 @@ class working_bar final : public input_taker, public std::enable_shared_from_thi
     void close_to(std::size_t count);  // and ends when nothing is left
     page_window* page_with_focus() const;
     void end(bool leaves_field);
-    std::vector<HWND> windows() const;
-    interrupted what_is_open() const;
-    static void go_on(const std::shared_ptr<bar>& with, const interrupted& work);
 
     // keys.cpp
     item_window* with_keys() const;

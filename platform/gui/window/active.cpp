@@ -34,9 +34,9 @@ void pass_focus(HWND window) {
     thread_state& state = mine();
     const HWND old = std::exchange(state.focus, window);
     state.told_reader = false;
-    let_search_rest(old, window);
+    end_left_search();
     hide_caret(old);
-    hide_dropped(old);
+    close_dropped(old);
     if (old && state.focus != old) SendMessageW(old, WM_KILLFOCUS, as_first(window), 0);
     follow_left_texts();
 }
@@ -47,7 +47,6 @@ void set_focus(HWND window) {
     if (old == window) return;
     pass_focus(window);
     if (window && state.focus == window) SendMessageW(window, WM_SETFOCUS, as_first(old), 0);
-    if (window && state.focus == window) show_dropped(window);
 }
 
 // The sheet that has the focus is the active one. One that is still being made is shown as such later.
@@ -136,23 +135,6 @@ void take_default_focus(HWND window) {
     top_part* const top = top_part_of(window);
     const HWND last = top ? top->last_focus : nullptr;
     SetFocus(lies_in(window, last) && IsWindowVisible(last) && IsWindowEnabled(last) ? last : window);
-}
-
-void note_choice(HWND control, bool by_hand) {
-    if (part* const own = part_of(control)) own->chosen_by_hand = by_hand;
-}
-
-bool keeps_choice(HWND control) {
-    const part* const own = part_of(control);
-    return is_worked_in(control) || (own && own->chosen_by_hand && !win::is_by_hand());
-}
-
-bool is_worked_in(HWND control) {
-    const HWND around = top_of(control);
-    const top_part* const top = top_part_of(around);
-    if (!top || win::is_by_hand()) return false;
-    return lies_in(control, top->displaced) ||
-           lies_in(control, mine().active == around ? mine().focus : top->last_focus);
 }
 
 // The first one counts: all others only stand in for it. Behind another window it is where somebody comes

@@ -217,7 +217,7 @@ std::intptr_t answer_input(const facts& found, std::uint32_t message, std::uintp
         case WM_MOUSEHWHEEL: return turn_wheel(window, message, first, second);
         case WM_CANCELMODE:
             leave_takers([window](const input_taker& each) { return lies_in(window, each.owner()); });
-            if (!lend_pointer(window) && lies_in(window, mine().capture)) ReleaseCapture();
+            if (lies_in(window, mine().capture)) ReleaseCapture();
             return 0;
         default: return 0;
     }

@@ -9,7 +9,6 @@
 
 #include "gui/control.h"
 #include "gui/controls/dropped.h"
-#include "gui/controls/labeledit.h"
 #include "gui/cursor.h"
 #include "gui/keys.h"
 #include "gui/pointers.h"
@@ -320,7 +319,7 @@ static bool waits_for_script(const input& what) {
            is_before(GetTickCount(), win::cause() + patience);
 }
 
-// The next key ends labels that were left, and what was sought by letters.
+// The next key ends what was sought by letters.
 static void begin_act(const input& what) {
     take_key(what);
     if (what.kind != input_kind::key_down) return;
@@ -328,8 +327,7 @@ static void begin_act(const input& what) {
     const bool alt = what.modifiers & modifier_alt, control = what.modifiers & MK_CONTROL;
     const bool leads_on = what.key == VK_TAB || (what.key >= VK_PRIOR && what.key <= VK_DOWN && !alt) ||
                           (what.key == 'A' && control);  // which marks what was typed
-    end_left_search(leads_on);
-    end_left_labels();
+    if (leads_on) rest_search();
 }
 
 win::window_layer::input_result next_input(const win::message_filter& filter, bool remove, MSG& message) {

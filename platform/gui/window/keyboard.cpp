@@ -115,7 +115,7 @@ void lead_letter(HWND from, HWND to) {
     win::this_thread().queue.redirect(to ? is_letter : is_given, from, to);
 }
 
-// What a program may act on while a list is open, and no field does.
+// What a program may act on, and no field does.
 static bool is_command(const MSG& key) {
     constexpr std::u16string_view for_texts = u"ACVXYZ";
     if (key.message != WM_KEYDOWN) return false;
@@ -125,7 +125,7 @@ static bool is_command(const MSG& key) {
 }
 
 LRESULT give_key(const MSG& key) {
-    if (is_command(key)) take_marked(key.hwnd);
+    if (is_command(key)) take_typed();
     return win::call_window(key.hwnd, key.message, key.wParam, key.lParam);
 }
 

@@ -1,6 +1,5 @@
 // What bare windows ask of this layer, and the loop of a modal window.
 #include "win/layer.h"
-#include "gui/controls/labeledit.h"
 #include "gui/loops.h"
 #include "gui/screen/memory.h"
 #include "gui/window/input.h"
@@ -64,7 +63,6 @@ class shown_windows final : public win::window_layer {
 
     void ending(HWND window) override {
         set_modal(window, false);
-        end_labels_in(window);
         end_left_texts(window);
         const facts found = facts_of(window);
         // Where the editor of a control ends with the focus, the control has it again afterwards.

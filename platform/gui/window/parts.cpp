@@ -49,20 +49,6 @@ bool post_call(HWND window, std::function<void()> call) {
     return win::post_message(window, own_call, number, {static_cast<LPARAM>(number), waits});
 }
 
-static void call_after(std::size_t depth, HWND window, const std::function<void()>& call) {
-    post_call(window, [=] {
-        const std::vector<win::work>& works = win::this_thread().works;
-        const auto asks = [](const win::work& each) { return each.is_over != nullptr; };
-        const auto since = works.begin() + static_cast<std::ptrdiff_t>(std::min(depth, works.size()));
-        if (std::none_of(since, works.end(), asks)) return call();
-        win::when_answered([=] { call_after(depth, window, call); });
-    });
-}
-
-void call_after_script(HWND window, const std::function<void()>& call) {
-    call_after(win::this_thread().works.size(), window, call);
-}
-
 void run_waiting_call(std::uintptr_t number) {
     if (const auto call = waiting_calls().take(number)) call();
 }

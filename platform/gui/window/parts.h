@@ -91,7 +91,6 @@ struct part final : win::window_part {
     bool hidden_with_owner = false;  // which has become an icon
     bool active_caption = false;     // WM_NCACTIVATE
     bool redraws = true;             // WM_SETREDRAW
-    bool chosen_by_hand = false;     // what is chosen there; see `keeps_choice`
     std::uint32_t wanted_bars = 0;   // WS_HSCROLL, WS_VSCROLL; the style has those that show
     bool shows_when_made = false;
     bool placed = false;  // it has been told its first size and place
@@ -312,8 +311,6 @@ void leave_active(HWND window, bool keeps_pointer = false);
 // Somebody has pressed a button of the pointer in there and holds it, as when he marks a text. That goes on
 // if the program disables or hides the window for a moment.
 bool is_held(HWND window);
-// What a program does there now is not what somebody has asked for who works there, or comes back to it.
-bool is_worked_in(HWND control);
 void displace_focus(HWND window);      // it is hidden or disabled, perhaps for a moment only
 void return_focus(HWND usable_again);  // to what was displaced from there
 bool can_have_focus(HWND window);      // now
@@ -385,8 +382,6 @@ enum : std::uint32_t {
 void run_on_thread_of(HWND window, const std::function<void()>& call);
 // The same without waiting; it is dropped with the window.
 bool post_call(HWND window, std::function<void()> call);
-// The same when the script that runs now has ended. It may ask a question first.
-void call_after_script(HWND window, const std::function<void()>& call);
 void run_waiting_call(std::uintptr_t number);
 // The same with a result, which is 0 when there is no such window.
 template <class Call>

@@ -42,6 +42,7 @@ void tell_left_texts(Wanted is_wanted) {
 
 // What has editors takes what stands in them.
 void take_typed_from(HWND focus) {
+    take_label(focus);
     take_marked(focus);
     HWND outermost = nullptr;
     for (HWND each = focus; each; each = GetParent(each))
@@ -62,23 +63,12 @@ void give_keys(HWND, std::uint32_t, std::uintptr_t timer, std::uint32_t) {
 
 }  // namespace
 
-void take_typed() {
-    take_label(GetFocus());
-    take_typed_from(GetFocus());
-}
+void take_typed() { take_typed_from(GetFocus()); }
 
 void take_typed_in(HWND closing) {
-    take_labels_in(closing);
     const top_part* const top = top_part_of(top_of(closing));
     for (HWND each : {GetFocus(), top ? top->last_focus : nullptr})
         if (IsChild(closing, each)) return take_typed_from(each);
-}
-
-bool is_led_back_to(HWND text) {
-    for (HWND each = GetFocus(); each; each = GetParent(each))
-        if (const auto* const around = control_of<passing_fields>(each))
-            return lies_in(text, around->leads_back_to());
-    return false;
 }
 
 bool has_gone_on(HWND from) {
@@ -87,12 +77,12 @@ bool has_gone_on(HWND from) {
     if (is_held(from) || (top && lies_in(from, top->displaced))) return false;
     // A window that gets the focus itself gives it back, and so does a Gridlet.
     const bool is_there = lies_in(from, now) || (lies_in(now, from) && control_of<typed_field>(now));
-    return now && now != around && !is_there && window_around(now) == around && !is_led_back_to(from);
+    return now && now != around && !is_there && window_around(now) == around;
 }
 
 void when_left(HWND text, std::function<void()> then) {
     const bool is_kept_from_it = !win::is_by_hand() && IsWindowVisible(text);
-    if (is_kept_from_it && !has_gone_on(text) && !is_led_back_to(text))
+    if (is_kept_from_it && !has_gone_on(text))
         return (void)mine().when_left.emplace_back(text, std::move(then));
     then();
 }

@@ -1,5 +1,5 @@
-// The arguments of a call from the network, when all of them have come. Whoever reads them may hold what
-// others wait for, so he never waits for a caller himself.
+// The arguments of a call from the network, when all of them have come. The thread that reads them may hold
+// locks that others wait for, so it must never wait for the network itself.
 #pragma once
 
 #include <omniORB4/CORBA.h>

@@ -83,7 +83,7 @@ class served_call final : public omniCallDescriptor {
         static_cast<served_call*>(descriptor)->run();
     }
     void run() {
-        // He would never hear that it has run, and may have called somebody else.
+        // A caller that has hung up would never get the answer, and may have called another server since.
         if (is_awaited_ && has_hung_up(from_)) raise(failure::comm_failure, false);
         outcome result;
         try {

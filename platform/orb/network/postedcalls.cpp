@@ -19,7 +19,7 @@ outcome posted_calls::add(CORBA::Object_ptr target, const request& call) try {
     const CORBA::ULong object = target->_hash(UINT32_MAX);
     const std::scoped_lock lock(lock_);
     std::deque<posted>& waiting = waiting_[object];
-    // Whoever is there already goes on with this one.
+    // A thread that works for the object already goes on with this call.
     if (waiting.empty()) std::thread(&posted_calls::run, this, object).detach();
     waiting.push_back({CORBA::Object::_duplicate(target), call});
     return {};

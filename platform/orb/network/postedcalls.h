@@ -1,6 +1,6 @@
-// One-way calls of objects in this process. The ORB runs them on the thread of the caller, who would wait,
-// and for ever if he is called back. So they have threads of their own; those to one object run in their
-// order.
+// One-way calls of objects in this process. The ORB would run them on the caller's thread, which
+// would wait, and for ever if the object calls it back. So they run on threads of their own; calls of one
+// object keep their order.
 #pragma once
 
 #include <omniORB4/CORBA.h>

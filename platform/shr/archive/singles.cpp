@@ -49,7 +49,8 @@ archive_kind single_kind(std::string_view first_bytes) {
     return is_bzip2 ? archive_kind::bzip2 : archive_kind::as_named;
 }
 
-// They differ in the header, which tells how other files would be packed, and repeat a part of it at the end.
+// Whether the bytes are a packed empty file. Such files differ in the header, which tells how they were
+// packed, and repeat a part of it at the end.
 bool is_packed_nothing(std::string_view bytes) {
     constexpr std::size_t bzip2_header = 4, xz_header = 12, xz_index = 8;
     const auto has = [bytes](std::string_view empty, std::size_t from, std::size_t count) {

@@ -14,7 +14,7 @@ archive_writer::archive_writer(const packing& how, bool is_single)
     const archive_locale locale;
     if (libarchive()) handle_ = LIBARCHIVE(archive_write_new)();
     if (!handle_ || !set_format(how.format, is_single)) return;
-    // Else the end is filled up to a whole block.
+    // By default the library fills the end up to a whole block.
     LIBARCHIVE(archive_write_set_bytes_in_last_block)(handle_, 1);
     // A tar has no level, and refuses it.
     if (how.level) LIBARCHIVE(archive_write_set_options)

@@ -11,7 +11,7 @@ class archive_writer {
   public:
     // A single file is packed by itself where the format can do that.
     archive_writer(const packing& how, bool is_single);
-    // Whoever has not finished it drops the target afterwards.
+    // After an archive that was not finished the caller removes the target.
     ~archive_writer();
     archive_writer(const archive_writer&) = delete;
     archive_writer& operator=(const archive_writer&) = delete;

@@ -39,7 +39,7 @@ struct openssl_functions {
 const openssl_functions& openssl();
 
 // What each function that needs OpenSSL makes first, and asks. Errors that OpenSSL notes meanwhile go with
-// it, so that nobody else on this thread takes them for his own.
+// it, so that no other user of OpenSSL on this thread finds them.
 class openssl_use {
   public:
     openssl_use() {

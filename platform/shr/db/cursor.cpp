@@ -183,10 +183,6 @@ std::span<const column> statement::columns() const {
 outcome statement::fetch(std::span<value> row, direction where) { return cursor_->fetch(row, where); }
 outcome statement::fetch_exactly(std::span<value> row) { return cursor_->fetch(row, direction::next, true); }
 outcome statement::next_result() { return cursor_->next_result(); }
-outcome statement::undo() {
-    close();
-    return cursor_->over ? cursor_->over->undo_statement() : outcome{};
-}
 void statement::close() { cursor_->close(); }
 
 }  // namespace shr::db

@@ -84,11 +84,6 @@ SQLUINTEGER attribute_of(SQLHDBC handle, SQLINTEGER attribute) {
     return static_cast<SQLUINTEGER>(answer);
 }
 
-bool only_reads(const sql_text& text) {
-    return text.begins_with({"select", "values", "show", "pragma", "declare", "fetch", "close", "set",
-                             "begin", "start", "commit", "end", "abort", "rollback", "release", "savepoint"});
-}
-
 // Of a text that has ended the transaction.
 fate end_in(const sql_text& text) {
     return text.has_statement({"rollback", "abort"}) ? fate::lost : fate::committed;
@@ -182,8 +177,7 @@ std::u16string link::database_name() const {
 
 bool link::has_written() const { return std::ranges::count(transaction_->writers, this); }
 bool link::has_others() const {
-    return has_begun_ &&
-           std::ranges::any_of(transaction_->writers, [this](const link* each) { return each != this; });
+    return std::ranges::any_of(transaction_->writers, [this](const link* each) { return each != this; });
 }
 
 void link::learn(const options& given) {
@@ -235,9 +229,8 @@ outcome link::end_transaction(SQLSMALLINT how) {
     }
     ended = has_lost_work_ && how == SQL_COMMIT ? failure(lost_work) : finish(how);
     if (!ended) (void)finish(SQL_ROLLBACK);
-    tell(ended && how == SQL_COMMIT ? fate::committed : fate::lost);
-    has_begun_ = has_lost_work_ = false;
-    savepoint_.clear();
+    forget_transaction(ended && how == SQL_COMMIT ? fate::committed : fate::lost);
+    has_lost_work_ = false;
     return ended;
 }
 
@@ -273,13 +266,7 @@ outcome link::before(const sql_text& text) {
     if (has_lost_work_ && !(text.begins_with({"rollback"}) && text.tokens().size() <= 2))
         return failure(lost_work);
     has_lost_work_ = false;
-    if (!has_begun_) transaction_->writers.clear();
-    if (autocommit && !has_begun_) return {};
-    if (!only_reads(text)) {
-        if (!has_written()) transaction_->writers.push_back(this);
-        if (!works.empty()) works.front()->others_have_written_ |= works.front()->others_run_;
-    }
-    return keeps_transactions() ? begin_statement(text) : outcome{};
+    return keeps_transactions() && is_in_transaction() ? begin_statement(text) : outcome{};
 }
 
 outcome link::begin_statement(const sql_text& text) {
@@ -304,8 +291,13 @@ outcome link::renew_savepoint(const sql_text& text) {
 }
 
 void link::after(const sql_text& text, const outcome& ran) {
+    if (ran && is_in_transaction() && !text.only_reads()) {
+        if (transaction_->writers.empty()) begun_by() = 0;
+        if (!has_written()) transaction_->writers.push_back(this);
+        if (!works.empty()) works.front()->others_have_written_ |= works.front()->others_run_;
+    }
     if (!keeps_transactions()) {
-        if (ran && text.behind_transaction()) tell(end_in(text));
+        if (ran && text.behind_transaction()) forget_transaction(end_in(text));
         return;
     }
     const bool may_begin_or_end = text.has_statement(
@@ -324,8 +316,8 @@ void link::after(const sql_text& text, const outcome& ran) {
     has_lost_work_ = had_begun && !ran;
 }
 
-outcome link::undo_statement() {
-    return savepoint_.empty() || !has_begun_ ? outcome{} : run(u"rollback to " + savepoint_);
+void link::undo_statement() {
+    if (!savepoint_.empty() && has_begun_ && !run(u"rollback to " + savepoint_)) give_up_transaction();
 }
 
 void link::tell(fate its, std::size_t behind) {
@@ -340,9 +332,10 @@ void link::give_up_transaction() {
     has_lost_work_ = true;
 }
 
-void link::forget_transaction() {
+void link::forget_transaction(fate its) {
     savepoint_.clear();
-    tell(fate::lost);
+    transaction_->writers.clear();
+    tell(its);
     has_begun_ = false;
 }
 
@@ -360,7 +353,9 @@ outcome link::failure_of(SQLSMALLINT handle_type, SQLHANDLE failed) {
     // The second is how PostgreSQL says that it shuts down or has crashed.
     is_lost_ |= !reasons.empty() && (reasons[0].state == "08S01" || reasons[0].state.starts_with("57P0"));
     is_lost_ |= spoken != dialect::sqlite && attribute_of(handle, SQL_ATTR_CONNECTION_DEAD) == SQL_CD_TRUE;
-    return failure(reasons);
+    outcome made = failure(reasons);
+    if (is_lost_) made.dbms_code = state().dbms_code;  // by which programs know that they have to reconnect
+    return made;
 }
 
 connection::connection() : link_(std::make_unique<link>()) {}
@@ -406,6 +401,10 @@ outcome connection::rollback() {
     return link_->end_transaction(SQL_ROLLBACK);
 }
 bool connection::has_begun() const { return link_->has_begun(); }
+std::uint32_t& connection::begun_by() { return link_->begun_by(); }
+bool connection::only_reads(std::u16string_view sql) const {
+    return sql_text(sql, link_->spoken).only_reads();
+}
 bool connection::has_others() const { return link_->has_others(); }
 bool connection::is_of_others() const { return link_->is_of_others(); }
 

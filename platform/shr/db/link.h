@@ -22,7 +22,8 @@ class link;
 struct open_transaction {
     std::vector<whole_work*> works;               // that are open, the outermost first
     std::vector<std::shared_ptr<fate>> followed;  // by those who have worked in it
-    std::vector<const link*> writers;
+    std::vector<const link*> writers;             // since it has begun
+    std::uint32_t begun_by = 0;                   // see connection
     std::uint64_t names = 0;
     std::u16string port;         // of the server, which drivers don't tell
     bool has_begun = false;      // by a statement, the layer's or the caller's
@@ -50,7 +51,7 @@ class link {
     // Around every statement of a caller.
     outcome before(const sql_text& text);
     void after(const sql_text& text, const outcome& ran);
-    outcome undo_statement();
+    void undo_statement();
     // That the caller believes open: what he does next fails.
     void lose_work() { has_lost_work_ = true; }
     std::shared_ptr<const fate> follow() {
@@ -68,7 +69,9 @@ class link {
     // Success while it can be used.
     outcome state() const;
     bool is_in_transaction() const { return !autocommit || has_begun_; }
-    bool has_begun() const { return keeps_transactions() ? has_begun_ || has_lost_work_ : !autocommit; }
+    std::uint32_t& begun_by() { return transaction_->begun_by; }
+    // By a change: what only reads leaves nothing to be kept or undone.
+    bool has_begun() const { return has_lost_work_ || !transaction_->writers.empty(); }
     void drop_results();
     // See connection.
     std::u16string database_name() const;
@@ -101,7 +104,7 @@ class link {
     outcome begin_statement(const sql_text& text);
     outcome renew_savepoint(const sql_text& text);
     void give_up_transaction();
-    void forget_transaction();
+    void forget_transaction(fate its = fate::lost);
     bool has_written() const;
 
     std::uint64_t& names_ = transaction_->names;

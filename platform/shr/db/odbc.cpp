@@ -57,7 +57,7 @@ void keep_own_words(std::u16string& text, dialect spoken) {
 
 }  // namespace
 
-// Who finds no free descriptor or no memory does not decide for all who come later.
+// A failure isn't kept: the process may have had no free descriptor or no memory just then.
 const odbc_library& odbc() {
     static std::atomic<const odbc_library*> loaded{nullptr};
     if (const odbc_library* it = loaded) return *it;

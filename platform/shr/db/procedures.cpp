@@ -216,6 +216,7 @@ outcome read_named_cursor(cursor& into, std::size_t place) {
 
 // The result is rows of cursors, or one row that has other outputs as well; these stay.
 outcome read_named_cursors(cursor& into) {
+    if (into.results.empty()) return {};
     result& outputs = into.results.back();
     std::vector<std::size_t> places;
     for (std::size_t i = 0; i < outputs.columns().size(); ++i)
@@ -234,27 +235,32 @@ outcome read_named_cursors(cursor& into) {
     return step.code == outcome::failure ? step : outcome{};
 }
 
-// A cursor that can't be read undoes the call.
-outcome run_and_read_cursors(cursor& into, const sql_text& text, std::span<const value> parameters) {
+using reader = std::function<outcome()>;
+
+// What can't be read undoes the call.
+outcome run_and_read(cursor& into, const sql_text& text, std::span<const value> parameters,
+                     const reader& read) {
     outcome ran = into.execute(text, parameters, true);
-    if (!ran || (ran = read_named_cursors(into))) return ran;
+    if (!ran || (ran = read())) return ran;
     into.drop_results();
-    into.over->after(text, ran);
+    into.over->undo_statement();
     return ran;
 }
 
-// Cursors end with their transaction, so with autocommit there is one around the call.
-outcome run_in_transaction(cursor& into, const sql_text& text, std::span<const value> parameters) {
+// With autocommit there is a transaction around the call, with which its cursors end.
+outcome run_in_transaction(cursor& into, const sql_text& text, std::span<const value> parameters,
+                           const reader& read) {
     link& over = *into.over;
-    if (over.is_in_transaction()) return run_and_read_cursors(into, text, parameters);
+    if (over.is_in_transaction()) return run_and_read(into, text, parameters, read);
     outcome ran = over.run(u"begin");
-    if (ran) ran = run_and_read_cursors(into, text, parameters);
+    if (ran) ran = run_and_read(into, text, parameters, read);
     outcome ended = over.run(ran ? u"commit" : u"rollback");
     if (!ended) into.drop_results();
     return ran ? ended : ran;
 }
 
-outcome call_postgresql(cursor& into, written_call& called, bool reads_cursors) {
+// A procedure may end transactions by itself, unless there is one around it.
+outcome call_postgresql(cursor& into, written_call& called, const reader& read, bool reads_cursors) {
     std::vector<routine> found;
     if (outcome searched = find_routines(*into.over, called.name, found); !searched) return searched;
     if (found.empty()) return failure(u"There is no procedure or function " + called.name);
@@ -265,10 +271,12 @@ outcome call_postgresql(cursor& into, written_call& called, bool reads_cursors) 
     call_writer writer(target, std::ranges::count_if(found, fits) == 1, called);
     const std::u16string sql = writer.write();
     const sql_text text(sql, into.over->spoken);
-    if (target.gives_cursors && reads_cursors) return run_in_transaction(into, text, writer.parameters);
-    outcome ran = into.execute(text, writer.parameters, true);
-    if (target.is_void) into.drop_results();
-    return ran;
+    const reader read_values = [&] {
+        if (target.is_void) into.drop_results();
+        return read();
+    };
+    const bool is_whole = reads_cursors ? target.gives_cursors : !target.is_procedure && !target.is_void;
+    return (is_whole ? run_in_transaction : run_and_read)(into, text, writer.parameters, read_values);
 }
 
 outcome read_items(cursor& owner, const value& fetched, argument& array) {
@@ -344,14 +352,15 @@ outcome statement::execute_procedure(std::u16string_view sql, std::span<const va
     const bool is_call =
         !tokens.empty() && tokens[0].what != token::kind::sign && text.marker_count() == parameters.size() &&
         !text.begins_with({"select", "with", "values", "call", "insert", "update", "delete"});
+    const reader read_cursors = [this] { return read_named_cursors(*cursor_); };
     outcome ran;
     if (!is_call) {
-        ran = spoken == dialect::postgresql ? run_and_read_cursors(*cursor_, text, parameters)
+        ran = spoken == dialect::postgresql ? run_and_read(*cursor_, text, parameters, read_cursors)
                                             : cursor_->execute(text, parameters, spoken == dialect::sqlite);
     } else if (ran = start_call(*cursor_); ran) {
         written_call called = read_call(tokens, parameters);
         ran = spoken == dialect::postgresql
-                  ? call_postgresql(*cursor_, called, true)
+                  ? call_postgresql(*cursor_, called, read_cursors, true)
                   : cursor_->execute({call_escape(called, false), spoken}, parameters);
     }
     // Counts of rows may come before the first result set.
@@ -374,8 +383,8 @@ outcome statement::call(std::u16string_view name, std::span<argument> arguments,
         called.arguments.push_back({{}, u"?", {&inputs.back(), 1}, each.is_output});
     }
     if (cursor_->over->spoken == dialect::standard) return call_standard(*cursor_, called, arguments, wanted);
-    outcome ran = call_postgresql(*cursor_, called, false);
-    return ran ? read_outputs(*cursor_, called, arguments, wanted) : ran;
+    return call_postgresql(
+        *cursor_, called, [&] { return read_outputs(*cursor_, called, arguments, wanted); }, false);
 }
 
 }  // namespace shr::db

@@ -82,6 +82,30 @@ std::u16string_view cast_for(type given, bool is_tested) {
     return {};
 }
 
+bool changes_data(const token& each) {
+    constexpr std::string_view words[] = {"insert", "update", "delete", "merge", "into"};
+    return std::ranges::any_of(words, [&](std::string_view word) { return each.is(word); });
+}
+
+// Whether a word before a parenthesis is none of a function, or of one that changes nothing. A sequence goes
+// on whatever becomes of the transaction.
+bool is_harmless(const token& before) {
+    constexpr std::string_view words[] = {
+        "all",       "and",        "any",      "array_agg", "as",        "avg",     "by",        "cast",
+        "ceil",      "char",       "coalesce", "concat",    "count",     "currval", "date_part", "date_trunc",
+        "decimal",   "distinct",   "else",     "except",    "exists",    "extract", "filter",    "floor",
+        "from",      "greatest",   "having",   "in",        "intersect", "join",    "lastval",   "lateral",
+        "least",     "left",       "length",   "like",      "limit",     "lower",   "max",       "min",
+        "mod",       "nextval",    "not",      "now",       "nullif",    "numeric", "on",        "or",
+        "over",      "position",   "power",    "rank",      "replace",   "right",   "round",     "row_number",
+        "select",    "string_agg", "substr",   "substring", "sum",       "then",    "to_char",   "to_date",
+        "to_number", "trim",       "union",    "upper",     "using",     "values",  "varchar",   "when",
+        "where"};
+    return before.what != token::kind::word
+               ? before.what == token::kind::sign
+               : std::ranges::any_of(words, [&](auto word) { return before.is(word); });
+}
+
 bool ends_transaction(std::span<const token> statement) {
     const auto begins_with = [&](std::string_view word) {
         return !statement.empty() && statement[0].is(word);
@@ -141,6 +165,17 @@ bool sql_text::is_for_update() const {
     return std::ranges::adjacent_find(tokens_, [](const token& a, const token& b) {
                return (a.is("for") || a.is("key")) && b.is("update");
            }) != tokens_.end();
+}
+
+bool sql_text::only_reads() const {
+    if (begins_with({"show", "pragma", "fetch", "close", "set", "begin", "start", "commit", "end", "abort",
+                     "rollback", "release", "savepoint"}))
+        return true;
+    return begins_with({"select", "with", "values", "declare"}) &&
+           std::ranges::none_of(tokens_, [this](const token& each) {
+               const bool calls = &each != tokens_.data() && each.is(u'(') && spoken_ != dialect::sqlite;
+               return changes_data(each) || (calls && !is_harmless((&each)[-1]));
+           });
 }
 
 bool sql_text::copies_through_client() const {

@@ -34,6 +34,8 @@ class sql_text {
     // Any of its statements.
     bool has_statement(std::initializer_list<std::string_view> first_words) const;
     bool is_for_update() const;
+    // Whether it surely changes no data: of PostgreSQL a query may call a function that does.
+    bool only_reads() const;
     // Of PostgreSQL: reads from the client, or writes to it, in a way that statements have not.
     bool copies_through_client() const;
     // Where the text goes on behind the first statement that ends a transaction, or where it ends. Nothing

@@ -21,7 +21,7 @@ outcome whole_work::begin() {
     outcome done = over.state();
     if (!done) return done;
     // That of another connection over the handle may be open, also with autocommit.
-    if (over.has_begun()) {
+    if (over.has_begun() || (over.autocommit && over.is_in_transaction())) {
         kind_ = kind::within_transaction;
         savepoint_ = over.new_name();
         done = run(over, u"savepoint ");

@@ -11,7 +11,7 @@ namespace shr::json {
 
 namespace {
 
-// So many that neither places nor the room of growing runs pass 32 bits.
+// With these limits neither places nor the room of growing runs pass 32 bits.
 constexpr std::size_t most_items = std::size_t{1} << 29;
 constexpr std::size_t most_text = UINT32_MAX;
 constexpr std::size_t least_waste = 1 << 16;

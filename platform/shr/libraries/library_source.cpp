@@ -206,7 +206,8 @@ shr_kept_library::~shr_kept_library() {
     if (file_ >= 0) close(file_);
 }
 
-// While somebody writes, opening it in the usual way waits for him, or undoes what he has left.
+// Opened in the usual way, a library that another process writes would wait for that process, or undo what a
+// killed one has left.
 bool shr_kept_library::open() {
     constexpr int most_tries = 100;
     struct stat status, named;

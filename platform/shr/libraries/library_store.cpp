@@ -209,7 +209,7 @@ int store::create(const std::string& path, const char16_t* comment) {
     if (!made.execute(page_size)) return SHR_LIB_FAILED;
     if (made.begin() != SHR_LIB_OK) return SHR_LIB_FAILED;
     if (!made.examine()) return SHR_LIB_EXISTS;
-    // Somebody else's database does not become a library.
+    // Another program's database does not become a library.
     if (ask(database, "PRAGMA schema_version") != 0) return SHR_LIB_FAILED;
     if (!made.execute(schema)) return SHR_LIB_FAILED;
     if (comment && *comment) {
@@ -257,7 +257,7 @@ std::unique_ptr<store> store::open_file(const std::string& path, bool writable, 
              : access(path.c_str(), writable ? R_OK | W_OK : R_OK) != 0 ? shr_lib_refusal::no_right
                                                                         : shr_lib_refusal::no_library;
     if (is_pipe(path)) return nullptr;
-    // Nobody can start a program while it is open for writing, so look first whether it is one.
+    // The system starts no program that is open for writing, so look first whether this is a program.
     if (!writable && access(path.c_str(), X_OK) == 0) {
         store looking(open(plain(path), SQLITE_OPEN_READONLY), false);
         if (!looking.database_) return nullptr;

@@ -34,7 +34,7 @@ bool names_people(std::string_view field) {
 }
 
 // GMime reads groups of people within groups by recursion, so that a short letter could end the program.
-// Nobody writes such: a field that may have thousands gets a name that means nothing.
+// No ordinary letter has thousands of them: such a field gets a name that means nothing.
 std::optional<std::string> without_deep_groups(std::string_view bytes) {
     constexpr std::ptrdiff_t most = 1000;
     std::optional<std::string> changed;

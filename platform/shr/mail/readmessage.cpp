@@ -13,7 +13,8 @@ namespace shr::mail {
 
 namespace {
 
-// Nobody sends more by hand. What lies deeper or comes later would cost more than it can be worth.
+// Ordinary letters have far fewer. What lies deeper or comes later is left out, since it could cost any
+// amount of time.
 constexpr int deepest = 50;
 constexpr std::size_t most_files = 1000;
 

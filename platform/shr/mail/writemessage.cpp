@@ -130,7 +130,8 @@ object<GMimeObject> make_text(std::u16string_view text) {
     std::erase(bytes, '\r');
     std::erase(bytes, '\0');
     GMIME(g_mime_text_part_set_text)(made.get(), (bytes + "\n").c_str());
-    // Else ASCII texts are left as they are, and servers refuse lines of more than 998 letters.
+    // Given an encoding already, the library would leave ASCII texts as they are, and servers refuse lines of
+    // more than 998 letters.
     GMIME(g_mime_part_set_content_encoding)
     (reinterpret_cast<GMimePart*>(made.get()), GMIME_CONTENT_ENCODING_DEFAULT);
     GMIME(g_mime_object_encode)(as_object(made.get()), GMIME_ENCODING_CONSTRAINT_7BIT);
@@ -142,8 +143,9 @@ struct body_parts {
     std::vector<attached_bytes> files;
 };
 
-// Whoever has read the subject alone, and changes it, doesn't mean to empty the message. Only a record with
-// less than each reading gave it has been emptied on purpose.
+// Fills in what the script's record lacks because it was never read. A script that has read the subject alone
+// and changes it doesn't mean to empty the message: only parts that a reading had put into the record count
+// as removed.
 void complete(body_parts& body, GMimeMessage* former, std::set<part> readings) {
     const parts before(former);
     const bool has_text_file = readings.contains(part::text_as_file) && body.text.empty() &&

@@ -19,7 +19,7 @@ namespace {
 
 constexpr std::u16string_view all_digits = u"0123456789";
 
-// They only turn the direction of writing. Arabic programs put them beside any sign.
+// Signs that only turn the direction of writing. Arabic programs put them beside any other sign.
 bool is_mark(char16_t unit) {
     return unit == 0x200E || unit == 0x200F || unit == 0x061C || (unit >= 0x202A && unit <= 0x202E) ||
            (unit >= 0x2066 && unit <= 0x2069);

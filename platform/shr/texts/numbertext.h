@@ -48,7 +48,7 @@ class number_scanner {
     const Unit* whole(const Unit* at) {
         const Unit* begin = at;
         for (; is_digit(*at); at++) take(*at, false);
-        // Whoever writes 0,005 means another sign.
+        // In 0,005 the comma can't separate thousands.
         if (at - begin > 3 || at == begin || *begin == '0') return at;
         while (*at == ',' && is_digit(at[1]) && is_digit(at[2]) && is_digit(at[3]) && !is_digit(at[4])) {
             for (int i = 1; i <= 3; i++) take(at[i], false);

@@ -56,7 +56,7 @@ void reader::read_styles(const xmlNode* from) {
         if (name_of(each) == "style")
             for (const xmlNode* part = each->children; part; part = part->next)
                 if (part->content) styles_.read(reinterpret_cast<const char*>(part->content));
-        // They stand at the front, seldom in the text.
+        // Style sheets stand at the front, seldom in the text.
         if (name_of(each) == "head" || name_of(each) == "body") read_styles(each);
     }
 }

@@ -24,7 +24,8 @@ struct call_chain {
     awaited_call* awaited = nullptr;  // of the instance that serves the call
 };
 
-// Nobody waits for a call that is only posted.
+// What a call carries beside its arguments. A posted call leaves out the chain of instances: nothing waits
+// for it, so it can't close a circle.
 inline std::vector<orb::service_context> contexts_of(COB_THIS* session, bool is_awaited) {
     std::vector<orb::service_context> all;
     const call_chain* const chain = session->attached->find<call_chain>();
@@ -42,7 +43,7 @@ inline call_chain chain_in(const orb::caller& from) {
     return {context_in(from, chain_context), context_in(from, transaction_context), false, from.waits};
 }
 
-// Who makes the call; empty for a client that is no instance.
+// The id of the instance that makes the call; empty for a client that is no instance.
 inline std::string caller_in_chain(std::string_view chain) {
     chain = chain.substr(0, chain.size() / instance_id_size * instance_id_size);
     return std::string(chain.substr(chain.size() - std::min(chain.size(), instance_id_size)));

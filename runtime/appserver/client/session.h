@@ -28,8 +28,8 @@ class OV_INTERFACE component_session final : public distrib::distant_session {
     // The server's object of that name. What it is, is not known yet.
     orb::outcome look_up(const std::string& name, held_reference& found) const;
     void use_log_in(held_reference log_in) { log_in_ = std::move(log_in); }
-    // Nobody holds it yet. The name is what the proxy calls itself, without one that of the class. Null when
-    // there is no memory.
+    // The new proxy has no holder yet. Without a name it goes by that of its class. Null when there is no
+    // memory.
     OB_OBJECT* make_proxy(held_reference object, OB_RUNTIME_CLASS* its_class, const char16_t* name = nullptr);
     // Whether to destroy a proxy ends what it stands for. Objects of others, and what a component was given,
     // only lose a client; old servers don't know anything else.

@@ -25,7 +25,7 @@ class OV_INTERFACE hosted_call final : public distrib::answering_half {
     ~hosted_call();
     void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
 
-    // With the caller's declarations, if he tells them.
+    // With the caller's declarations, if they came with the call.
     [[nodiscard]] bool read(orb::stream& from, std::string_view told_shapes);
     // One that could not be answered does not run: its outcome says why.
     bool is_refused() const { return is_refused_; }

@@ -31,7 +31,7 @@ void answer_error(COB_THIS* session) {
     if (host.is_in_transaction)
         host.is_aborted = true;
     else
-        sql::end_all(session, sql::ending::error);
+        sql::end_all(session, sql::ending::rollback);
 }
 
 void answer_fault() {

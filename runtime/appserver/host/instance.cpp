@@ -234,7 +234,7 @@ class instance_call final : public orb::incoming_call {
         } catch (...) {
             COB_THIS* const session = called_->object_->session();
             server_host::of_hosted(session).is_aborted = transaction_ != nullptr;
-            sql::end_all(session, sql::ending::error);
+            sql::end_all(session, sql::ending::rollback);
             answer_fault();
             return {orb::failure::internal};
         }
@@ -366,7 +366,7 @@ std::unique_lock<std::timed_mutex> instance::take_turn(const call_chain& chain) 
     const auto gets_turn = [&](std::chrono::seconds within) {
         return turn.try_lock_until(std::chrono::system_clock::now() + within);
     };
-    // Somebody who could not be asked may answer later.
+    // An instance in the ring that could not be asked may answer later, so the ring is looked at again.
     for (auto pause = 0s; !turn && !is_refused && !gets_turn(pause); pause = std::min(2 * pause + 1s, 10s))
         is_refused = caller.empty() ? awaited_.lasts(longest_wait) &&
                                           awaited_.latest_in_ring(caller) == waits_for_stranger

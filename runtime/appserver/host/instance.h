@@ -137,8 +137,8 @@ class instance final : public orb::servant, public std::enable_shared_from_this<
 
     // Since the last call; none while one runs.
     std::chrono::steady_clock::duration idle_time();
-    // Whoever takes the object out has ended it for the client; null when somebody has, and when a
-    // transaction still needs it, whose end lets it rest. Waits for a call.
+    // Ends the instance for its client and gives the object; waits for a running call. Null when it was taken
+    // already, and when a transaction still needs it: the end of that transaction lets it go.
     std::unique_ptr<hosted_object> take_object();
     // Rolls back what it has done in that transaction, whose end is still to come; not while a call runs.
     void give_up_work(const transaction& of);

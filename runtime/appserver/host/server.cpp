@@ -58,7 +58,7 @@ class log_in final : public plain_servant {
     held_reference own;
 };
 
-// Whoever logs in has proved who he is; who comes by the component's name has not.
+// A client that has logged in is known; one that comes by the component's name must be admitted first.
 static std::shared_ptr<orb::servant> make_factory(server& owner, component& made_of, const std::string& user,
                                                   bool must_log_in) {
     const auto create = [&owner, &made_of, user, must_log_in](const plain_arguments&, plain_answer& answer) {

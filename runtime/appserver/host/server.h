@@ -19,7 +19,8 @@
 //         interface Repository { Properties lookup(in string kind, in string name); };  // "component"
 //     };
 //
-// Nobody says good-bye: what is not used for half an hour ends.
+// CORBA doesn't tell when a client goes, so log-ins and instances end when half an hour has passed without
+// use.
 #pragma once
 
 #include <condition_variable>

@@ -118,7 +118,8 @@ void transaction::roll_back() {
     for (const std::shared_ptr<instance>& each : members) each->give_up_work(*this);
 }
 
-// Whoever calls it from within would wait for itself, so nobody may while a call runs.
+// Refused while a call of the transaction runs: a call that commits its own transaction would wait for
+// itself.
 orb::outcome transaction::commit(bool reports_parts) {
     bool commits;
     {

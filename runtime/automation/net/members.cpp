@@ -51,7 +51,7 @@ bool assign(COB_THIS* session, own_value& value, const value_record& variable) {
     if (assign_moment(session, value, variable.pointer<ot_refpak>())) return true;
     component_objects objects;
     const conversion convert(session, objects, decimals::kept);
-    // So the items keep their types, and null stays null.
+    // As variants the items of an array keep their types, and null stays null.
     const VARTYPE passed = value.record().is_array() ? VT_ARRAY | VT_VARIANT : VT_VARIANT;
     com::variant changed;
     const bool is_there = !value.record().is_null();

@@ -59,7 +59,7 @@ const struct : control_family {
         fill(list, CB_ADDSTRING, CB_SETITEMDATA);
         if (kept) SendMessageW(list.window, CB_LIMITTEXT, limit_of(list), 0);
         if (kept && is_new) SetWindowTextW(list.window, visible_fields(list).text(attribute::text).c_str());
-        if (kept && is_new) note_text(list);
+        if (kept) note_text(list);
     }
     void assigned(FN_CTLDATA& list, attribute changed) const override {
         // A text that no row has changes nothing.

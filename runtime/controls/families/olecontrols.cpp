@@ -36,7 +36,7 @@ class document_site final : public component_site {
 void work_on_object(const kept_control& control) {
     const held_control held = control->attached.get<held_control>();
     const ole::outcome result = held->run(embed::verb_primary);
-    if (result == ole::outcome::verb_failed) return (void)held->check_link();  // he is told what it finds
+    if (result == ole::outcome::verb_failed) return (void)held->check_link();  // which shows a message
     if (result != ole::outcome::no_verbs) return;
     const std::u16string type = held->object()->short_type_name();
     gui::ask(control->window, shr::format(win::find_string(error::no_program_for_type).data(), type.c_str()),

@@ -128,7 +128,7 @@ void write_text_store(writer& code, const rt_instruction* ip, const place_writer
         const reg former = code.number(record.distance);
         slow_unless_own_lasting(code, record.distance, former);
         code.put_number(record.distance, text);
-        // Else it will mostly be a copy, which the step makes.
+        // Other texts mostly have to be copied, which the step does.
         if (is_known) learn_lasting_text(code, record.distance);
         return;
     }

@@ -78,7 +78,7 @@ void write_data_parameter(writer& code, const rt_instruction* ip) {
 
 // ---- other variables
 
-// They begin with what they are declared with.
+// Gives the variables of a routine their first values.
 void write_variables(writer& code, const rt_instruction* ip) {
     const std::vector<expr_stack_slot>& initial = ip->owner->initial;
     std::int32_t place = -static_cast<std::int32_t>(initial.size() * sizeof(expr_stack_slot));

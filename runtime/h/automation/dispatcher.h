@@ -52,7 +52,7 @@ class dispatcher {
     // The last one ends the connection. Answers how many are left.
     std::uint32_t Release();
 
-    // They end the connection that there is, once the names are known. Without success there is none.
+    // These replace the present connection once the names are known. When they fail there is none.
     outcome open_new(const char16_t* class_name);
     outcome open(const ole_connect_request& wanted);
     outcome open_new_remote(const ole_connect_request& wanted);

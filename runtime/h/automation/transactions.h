@@ -1,5 +1,5 @@
 // Objects that take part in one transaction: a context of the class CLSID_TransactionContextEx makes them and
-// ends it. Whoever coordinates transactions may register his own.
+// ends it. A program that coordinates transactions may register its own.
 #pragma once
 
 #include "com/classes.h"

@@ -74,8 +74,8 @@ enum class losses { as_components, none };
 // room for all digits.
 enum class decimals { as_doubles, kept, as_texts };
 
-// So it is with the code of a letter. To the bus, to .NET and to those who call classes of ours it is a text,
-// and values tell their type in the language (com/declaredtype.h).
+// Components get a single letter as the number of its code. The bus, .NET and callers of our own classes get
+// it as a text; values tell their type in the language there (com/declaredtype.h).
 enum class letters { as_numbers, as_texts };
 
 // A script that changes an array declares it with the same bounds, or with none.

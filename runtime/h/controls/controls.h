@@ -59,6 +59,9 @@ std::shared_ptr<const draw::font> font_of(const visible_fields& fields, const fo
 // Places in a window count from here, since its toolbars push aside what it holds.
 draw::point origin_of(FN_CTLDATA* holder);
 draw::rectangle place_of(const visible_fields& fields);  // in pixels; the fields get whole pixels
+// The other way round: the fields tell where the window is, and how large, unless it is an icon.
+void store_place(FN_CTLDATA& record);
+void store_size(FN_CTLDATA& record);
 
 std::u16string text_of(HWND window);  // as its control has it
 }  // namespace controls

@@ -35,7 +35,7 @@ std::int32_t leading_number(std::u16string_view text);
 // Takes the options before the first that is malformed, and fails then.
 ob_status read_options(std::u16string_view text, std::vector<named_text>& options);
 
-// Whoever holds them sees to it that one thread at a time uses them.
+// Has no lock: the owner lets one thread at a time use it.
 class connect_properties {
   public:
     // Null when it was never set. It lasts until the next change.

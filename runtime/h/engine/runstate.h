@@ -50,7 +50,7 @@ struct rt_run_state {
     // By a HALT, or an error that nobody handled: what was posted does not run any more. A host that hears of
     // errors decides itself whether it goes on.
     bool is_given_up;
-    std::uint32_t ended_by_errors;  // objects whose destructor events run, since an error has ended them
+    std::uint32_t waiting_errors;  // while routines run for objects that they end; see errors_on_their_way
     std::uint32_t runs_posted_call;
     ob_loaded_library* native_libraries;
 

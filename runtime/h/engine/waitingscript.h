@@ -58,7 +58,7 @@ class formula_call {
 // paint.
 void paint_while_waiting(COB_THIS* session);
 
-// Then it is an error of the system function that was about to wait.
+// Whether a formula runs. If so, the system function that was about to wait has got an error.
 [[nodiscard]] bool is_in_formula(COB_THIS* session, const char16_t* function);
 
 }  // namespace engine

@@ -32,7 +32,7 @@ namespace engine {
 void choose_activities(COB_THIS* session, std::uint32_t kinds);
 }  // namespace engine
 namespace tracing {
-// Whoever records a run hears of its end.
+// Tells the recorder of a trace that the run ends.
 void end_recording(COB_THIS* session);
 }  // namespace tracing
 

@@ -2,9 +2,9 @@
 // blocks, each twice as large as the last, so items never move: lvalues, reference packets and holders keep
 // their addresses.
 //
-// Whoever gets null where an array was to be made or an item to be reached returns at once: the runtime error
-// is raised already, 20503 for reversed bounds and positions past them, 20608 for more items than there can
-// be. Nothing has changed then.
+// A function that makes an array or reaches an item gives null after a runtime error, and its caller returns
+// at once: 20503 for reversed bounds and positions past them, 20608 for more items than there can be. Nothing
+// has changed then.
 #pragma once
 
 #include <span>
@@ -71,7 +71,7 @@ struct ob_array {
     // Of items that are structures, once it is known that their objects are plain (objects.h).
     class OB_RUNTIME_CLASS* structure;
 
-    // Who looks for the first one alone never finds the items of an array that lends them.
+    // Code that looks for the value `unbounded` alone never touches an array that lends its items.
     static constexpr std::uint16_t unbounded = 1, lending = 3;
 
     // An item of type any may have got a text since.

@@ -37,7 +37,7 @@ class object_backing {
 // The backings of a system class, by its id; none for all other ids (runtime/subsystems.cpp).
 std::span<const backing_function> backings_of(std::uint16_t class_id);
 
-// Whoever writes to a field in a script's stead tells it here. Both answer 1.
+// Native code that writes to a field in a script's stead calls these afterwards. Both answer 1.
 OV_EXPORT std::uint32_t FN_FieldUpdate(COB_THIS* session, OB_OBJECT* object, std::uint32_t field,
                                        std::uint32_t item);
 OV_EXPORT std::uint32_t FN_FieldItemUpdate(COB_THIS* session, OB_OBJECT* object, std::uint32_t field,

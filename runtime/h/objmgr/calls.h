@@ -13,7 +13,8 @@
 // drops the operand takes that back through ob_clear_instance_ref or cut_stack.
 //
 // Beside it stand the frames that say whose routine runs and take its result. A result belongs to its frame
-// until somebody takes it out and clears the value field; what nobody took is released with the next call.
+// until the caller takes it out and clears the value field; a result that was left is released with the next
+// call.
 #pragma once
 
 #include <atomic>
@@ -35,8 +36,8 @@ struct ob_instance_frame {
 
 // A running routine. While a routine is declared there are no variables: the values are those of its table.
 //
-// Of a routine that translated code has called, only the fields from return_to on are there until somebody
-// looks: engine::complete() fills in the others before any other code runs.
+// Translated code fills in only the fields from return_to on when it calls a routine. engine::complete()
+// fills in the others before any other code runs.
 struct ob_routine_instance {
     ob_routine* locals;
     expr_stack_slot* variables;

@@ -1,8 +1,8 @@
 // How a caller has declared what travels in a call.
 //
 // Structures and enumerations travel as their fields and numbers, and the other program may have others under
-// the same names. So the caller tells what his look like, and whoever serves compares them before the routine
-// runs:
+// the same names. So the caller sends how it has declared them, and the server compares that with its own
+// declarations before the routine runs:
 //
 //     point x:2 y:2;tone low=0 high=1;
 //
@@ -14,8 +14,9 @@
 //
 //     =point x:2 y:5{4;= :2[;= 1:5{2;
 //
-// What stands in an any only its writer knows, so he notes the classes that he meets. The answer tells of
-// those that the caller has not told himself: he compares them, and gets an error instead of another value.
+// Only the value tells what an `any` holds, so the writer notes the classes that it meets. The answer
+// declares those that the caller has not declared itself: the caller compares them, and gets an error where
+// they differ.
 #pragma once
 
 #include <map>

@@ -6,8 +6,8 @@
 // results and current objects are uses. When the last of them goes, the object is destroyed at once. Cycles
 // are left to the collection.
 //
-// Who copies a record that names an object into another place registers that place; who moves it within the
-// stacks, from operand to operand, has nothing to do.
+// Code that copies a record that names an object into another place registers that place; moving it within
+// the stacks, from operand to operand, needs nothing.
 //
 // Operations are called by position: their order never changes.
 #pragma once
@@ -237,7 +237,7 @@ class OV_INTERFACE OB_OBJECT_LOCAL final : public OB_OBJECT_WITH_FIELDS {
     static ob_status create(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class, OB_OBJECT* parent,
                             OB_OBJECT** object);
     // Objects of a plain class are made without running a script or raising an error; null without memory.
-    // They may have structures of such classes.
+    // Fields may be structures of such classes.
     static bool is_plain(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class);
     // Whether all but the create event is so.
     static bool has_plain_fields(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class);

@@ -5,7 +5,7 @@
 // id of the synchronous request being served, and one frame for each reply that the session's thread waits
 // for.
 //
-// Whoever adds something wakes the owner through an event and, while no dispatch loop of ours runs, through a
+// Adding a request wakes the owner through an event and, while no dispatch loop of ours runs, through a
 // message to a hidden window, so that a host's own message loop reaches the queue.
 //
 // Locks: the queue's, then the session's. Requests run outside both.

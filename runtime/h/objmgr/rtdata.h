@@ -67,7 +67,8 @@ namespace objmgr {
 // A session that has had such data goes. The call comes with the last one, before another can begin.
 void leave_window_systems(void (*as_last)());
 
-// Neither a stop nor a suspension keeps from running what runs meanwhile. What that sets itself stays.
+// While this lives, scripts run although the session was told to stop or is suspended. A stop or suspension
+// that comes meanwhile stays.
 class free_run {
   public:
     explicit free_run(COB_THIS* session)

@@ -1,5 +1,5 @@
 // The global variables that every application has. One may declare them itself, with a descendant's type.
-// They get their objects when the application is created; other variables start without one.
+// Their objects are made with the application; other variables start without one.
 #pragma once
 
 #include <string_view>

@@ -35,10 +35,10 @@ struct rtdb_transaction : std::enable_shared_from_this<rtdb_transaction> {
     OB_OBJECT* object;  // null once it has been destroyed, or has disconnected in the transaction of a host
     std::shared_ptr<shr::db::connection> connection;  // null while it is disconnected
     bool autocommit;
-    bool is_borrowed;                   // from a host, who disconnects it
-    bool had_autocommit = false;        // before the transaction of a host
-    std::uint32_t ended_by_errors = 0;  // of the run, when it was connected
-    std::uint32_t begun_by = 0;         // the event that has begun what is open; 0 until somebody asks
+    bool is_borrowed;                 // from a host, who disconnects it
+    bool had_autocommit = false;      // before the transaction of a host
+    bool is_previewed = false;        // its event runs, and is not told of its own statements
+    std::uint32_t errors_before = 0;  // on their way when it was connected
     // Emptied by commit, rollback, disconnect and by switching autocommit on.
     std::vector<std::shared_ptr<sql::open_cursor>> cursors;
 };
@@ -79,10 +79,9 @@ shr::db::settings settings_of(OB_OBJECT* object);
 enum class ending : std::uint8_t {
     commit,
     rollback,
-    disconnect,   // by a script: commits, if the connection is not told otherwise
-    left_behind,  // its object or its session has ended: as well, unless an error has ended these, or a
-                  // component has voted against it
-    error         // that nobody handles: the work is half done
+    disconnect,  // by a script: commits, if the connection is not told otherwise
+    left_behind  // its object or its session has ended: as well, unless an error has ended these, or a
+                 // component has voted against it
 };
 shr::db::outcome end(rtdb_transaction& record, ending why);
 // All of a session, but what others have lent it. They stay connected, and nobody is told.
@@ -99,8 +98,8 @@ void give_up_session(COB_THIS* session);
 void give_up_run(COB_THIS* session);
 bool has_failed(const COB_THIS* session);
 
-// Whether an error ends what was begun when the run had so many objects ended by errors.
-bool is_cut_off(COB_THIS* session, std::uint32_t ended_by_errors);
+// Whether an error ends what was begun when so many were on their way.
+bool is_cut_off(COB_THIS* session, std::uint32_t errors_before);
 
 // A script waits, while others run: what these begin is theirs.
 class waiting_work {
@@ -123,7 +122,6 @@ void give_up_event(COB_THIS* session);
 void halt(COB_THIS* session);
 // So it is with a call of another session or program: with an error that no script has caught, or an answer
 // that can't travel, it has failed. But where a script waits below it, that one goes on, and decides.
-void begin_call(COB_THIS* session);
 void end_call(COB_THIS* session, bool has_failed);
 // Ends the transactions of several sessions as one, for the host of their components: they commit when it
 // `keeps` them and none has voted against it. The databases commit one after the other. The first that

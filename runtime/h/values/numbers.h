@@ -277,7 +277,7 @@ inline outcome<double> power(double base, double exponent) {
     if (has_no_power(base, exponent)) return {0, error::broken_power_of_negative};
     return checked(std::pow(base, exponent));
 }
-// So integers have powers with a fraction, too.
+// Powers of whole numbers are doubles, since the exponent may be negative.
 template <std::integral T>
 inline outcome<double> power(T base, T exponent) {
     return power(static_cast<double>(base), static_cast<double>(exponent));

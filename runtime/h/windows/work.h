@@ -16,8 +16,9 @@ namespace windows {
 // Null when another object in the window refuses to end.
 std::shared_ptr<ole::work_window> open_work(HWND control, ole::control& its);
 
-// Somebody has gone to this place by a click or with the focus. Work elsewhere in the same window ends soon:
-// its control gets `work_is_left` and calls the second one. An object may refuse.
+// The user has gone to this place by a click or with the focus. Work on an object elsewhere in the same
+// window ends soon: its control gets the message `work_is_left` and calls leave_work_now(). The object may
+// refuse.
 void leave_work(HWND place);
 void leave_work_now(HWND control);
 // Before the window closes. False when an object in it or in its sheets refuses; once that agrees, the window

@@ -29,7 +29,8 @@ bool take_stacks(COB_THIS* session) {
     return true;
 }
 
-// Whoever reports and handles the error may use the reserve; what is short of room meanwhile fails silently.
+// Raises the error for a full stack. Reporting and handling it may use the reserve; calls that need more than
+// that fail silently.
 template <typename T>
 void report_full(COB_THIS* session, T*& limit, T* end) {
     if (limit == end && end) return;

@@ -34,7 +34,7 @@ void objmgr::take_result(COB_THIS* session, value_record* result) {
 
 ob_status objmgr::find_called(COB_THIS* session, const OB_RUNTIME_CLASS* runtime_class,
                               const ob_call_name& call, std::uint32_t count, ob_called_routine* routine) {
-    // Who remembers the slot gives the name all the same when he needs conversions.
+    // A caller that remembers the slot gives the name, too, when its arguments must be converted.
     if (call.slot != no_index || !call.name) {
         *routine = find_routine(session, runtime_class, call.slot);
         if (!*routine) return status::no_vtable_entry;

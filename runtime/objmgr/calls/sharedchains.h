@@ -1,6 +1,6 @@
 // Chains through the shared operands of a session (calls.h), from the innermost one outwards. The first chain
 // is that of items, the others are of those that may share the same data: a deep recursion has very many.
-// They lie behind the session's stacks.
+// The chains lie behind the session's stacks.
 #pragma once
 
 #include "objmgr/calls.h"

@@ -159,7 +159,7 @@ std::uint32_t OB_GroupLoader::load(COB_THIS* session, OB_GroupReference& wanted,
         if (wanted.progress == stage::reading) {
             progress_.wait(lock);
         } else if (wanted.progress == stage::absent) {
-            // Whoever waited for another thread's failure shares it.
+            // A thread that has waited for another one's attempt shares its failure.
             if (tried) return wanted.failure;
             wanted.progress = stage::reading;
             lock.unlock();

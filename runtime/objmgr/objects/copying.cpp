@@ -67,7 +67,7 @@ class plain_search {
     int depth_ = 0;
 };
 
-// Nobody but its one holder knows the object.
+// Whether nothing but its one holder refers to the object.
 inline bool is_known_to_holder_alone(const OB_OBJECT_LOCAL& object) {
     return object.is_held_once() && object.phase == OB_OBJECT_LOCAL::life::alive && !object.underlying;
 }

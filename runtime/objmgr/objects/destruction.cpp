@@ -53,29 +53,12 @@ class immediate_endings {
     ob_ending_objects* outer_;
 };
 
-// The event runs as if there was no error; who has to know asks the run.
-class end_by_error {
-  public:
-    explicit end_by_error(COB_THIS* session)
-        : run_(*session->run), is_one_(session->pending_exception || session->run->current_error) {
-        run_.ended_by_errors += is_one_;
-    }
-    ~end_by_error() { run_.ended_by_errors -= is_one_; }
-    end_by_error(const end_by_error&) = delete;
-    end_by_error& operator=(const end_by_error&) = delete;
-
-  private:
-    rt_run_state& run_;
-    const bool is_one_;
-};
-
 ob_status run_destructor_event(COB_THIS* session, OB_OBJECT_LOCAL* object) {
     if (object->no_destructor_event || !objmgr::runs_event(session, object->runtime_class, 1))
         return status::ok;
     if (session->rtdata && session->rtdata->skips_destructors) return status::ok;
     objmgr::free_run run(session);
     immediate_endings endings(session);
-    const end_by_error by_error(session);
     if (engine::run_destroy_event(session, object)) {
         const bool is_broken_off = std::exchange(session->routine_failed, 0);
         return session->stop_requested || is_broken_off ? status::fail : status::ok;
@@ -179,7 +162,7 @@ void finish(OB_OBJECT_LOCAL* object, bool keep) {
     if (!keep && !object->on_stack.frames) object->deleteObject(1);
 }
 
-// Somebody took hold of it while it waited.
+// Whether a script has taken hold of the object again while it waited for its end.
 bool lives_on(COB_THIS* session, OB_OBJECT_LOCAL* object) {
     if (object->is_unused() && !ob_is_instance_held(session, object)) return false;
     object->phase = life::alive;

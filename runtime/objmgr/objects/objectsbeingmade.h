@@ -28,7 +28,7 @@ class creation_scope {
     }
     ~creation_scope() {
         session_->lifetimes->creations = creation_.outer;
-        // It may have been loaded anew.
+        // The caller's group may have been loaded anew, so it is found by its number.
         bool in_table = creation_.caller_group_id != no_index;
         session_->current_group =
             in_table ? find_group(session_, creation_.caller_group_id) : creation_.caller_group;

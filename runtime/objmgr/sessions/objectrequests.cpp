@@ -158,7 +158,6 @@ ob_status OB_OREQ_INVOKE::invoke(COB_THIS* session, OB_OBJECT* object, std::uint
 
 ob_status OB_OREQ_INVOKE::execute(COB_THIS* session) {
     nesting_scope nesting(session);
-    sql::begin_call(session);
     addressed_object target(marshaler_.get());
     received_arguments arguments(session, marshaler_.get());
     ob_status done = arguments.have_arrived && target.get()

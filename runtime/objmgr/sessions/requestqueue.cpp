@@ -59,7 +59,8 @@ void OB_REQUEST_QUEUE::trace(const char* format, const OB_REQUEST* request) cons
 void OB_REQUEST_QUEUE::setCurrentCallId(const OVIID* id) {
     win::section_lock lock(section_);
     current_call_id_ = *id;
-    // Who has been answered may have sent his next request before the served call's id went.
+    // A caller that has got its answer may have sent its next request before the id of the served call was
+    // cleared.
     std::deque<OB_REQUEST*>&own = lists_[nested], &others = lists_[synchronous];
     others.insert(others.end(), own.begin(), own.end());
     const auto first = std::stable_partition(others.begin(), others.end(),
@@ -309,7 +310,8 @@ bool OB_REQUEST_QUEUE::release_owner() {
         objmgr::session_lock session(session_);
         session_->thread->owner = no_thread;
         session_->thread->is_active = 0;
-        // Who stops the session after this finds it without an owner, and destroys the runtime itself.
+        // A thread that stops the session after this finds it without an owner, and destroys the runtime
+        // itself.
         destroy_runtime = exit_requested_ && session_->thread->deletes_session;
         done = shutdown_done_;
     }

@@ -181,7 +181,7 @@ void OB_LOCAL_SESSION::finish() {
     // A script that yields is told to stop, in the middle of its work.
     if (context->nesting_depth) {
         context->stop_requested = 1;
-        sql::end_all(context, sql::ending::error);
+        sql::end_all(context, sql::ending::rollback);
     }
     (void)ob_deactivate_session(context, 1);  // refused when it ends already
     withdraw();

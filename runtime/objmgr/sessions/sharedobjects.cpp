@@ -51,7 +51,7 @@ class open_directory {
     // Moves the entry in; otherwise it stays the caller's.
     ob_status insert(entry& made) {
         if (find(made.name.c_str()) != end()) return status::shared_name;
-        // Nobody would clean up after a root that has closed.
+        // An object that is registered after its root has closed would never be cleaned up.
         if (root_->local_session->getCloseState() != session_open) return status::no_session;
         if (!root_->shared_object_dir) root_->shared_object_dir = new OB_SharedObjectDirectory;
         entries().push_back(std::move(made));

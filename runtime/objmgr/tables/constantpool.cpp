@@ -179,7 +179,7 @@ ob_conpool* ob_init_conpool(COB_THIS* session, std::uint32_t grow_by, shr_subpoo
     ob_conpool* pool = new_pool(session, grow_by, subpool);
     if (!pool) return nullptr;
     pool->strings = objmgr::create<ob_pool_index>(session, subpool);
-    // So offset 0 is no other text.
+    // Offset 0 stands for "no text", so blanks take it.
     constexpr char16_t blanks[] = u"       ";
     if (pool->strings && ob_add_const_data(session, pool, blanks, conpool_text, 1, sizeof blanks) == 0)
         return pool;

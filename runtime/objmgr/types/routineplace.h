@@ -11,7 +11,7 @@ namespace objmgr {
 inline bool names_library(std::uint16_t kind) {
     return kind == routine_external || kind == routine_system || kind == routine_extension;
 }
-// Who implements a slot.
+// The routine that implements a slot, by its class and its place there.
 struct slot_routine {
     class_place place = no_place;
     ob_class_entry* record = nullptr;

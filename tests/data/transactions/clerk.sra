@@ -93,6 +93,10 @@ public function long stumble ()
     return 1 / zero
 end function
 
+public function long code ()
+    return sqlca.dbmscode
+end function
+
 private function string status ()
     if sqlca.sqlstatus = 0 then return "ok"
     if sqlca.dbmscode = 999 then return "exhausted"

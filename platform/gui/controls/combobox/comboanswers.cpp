@@ -5,9 +5,7 @@
 #include "gui/controls/common.h"
 #include "gui/controls/edit/edit.h"
 #include "gui/keys.h"
-#include "gui/typing.h"
 #include "gui/window/parts.h"
-#include "win/cause.h"
 
 namespace gui {
 
@@ -19,19 +17,10 @@ std::intptr_t combo_control::set_height(std::int32_t which, std::intptr_t height
     return 0;
 }
 
-// What is chosen, and what was found by key, are rows that others push on. The row that was marked in the
-// open list may have come again.
+// What is chosen, and what was found by key, are rows that others push on.
 void combo_control::row_added(std::intptr_t row) {
     for (int* const each : {&before_, &found_})
         if (row >= 0 && *each >= row) ++*each;
-    if (lost_choice_ && row >= 0 && *lost_choice_ == rows()->text(static_cast<std::size_t>(row))) {
-        before_ = static_cast<int>(row);
-        lost_choice_.reset();
-    }
-    if (!lost_mark_ || row < 0 || lost_mark_->text != rows()->text(static_cast<std::size_t>(row))) return;
-    if (rows()->chosen() != row) rows()->look_at(static_cast<int>(row));
-    if (lost_mark_->is_found) found_ = static_cast<int>(row);
-    lost_mark_.reset();
 }
 
 void combo_control::row_removed(std::intptr_t row) {
@@ -42,41 +31,24 @@ void combo_control::row_removed(std::intptr_t row) {
             --*each;
 }
 
-void combo_control::note_lost_mark(std::optional<std::intptr_t> removed) {
-    if (open_ && rows() && before_ != none && removed.value_or(before_) == before_ && keeps_choice(window()))
-        lost_choice_ = rows()->text(static_cast<std::size_t>(before_));
-    const int marked = open_ && rows() ? rows()->chosen() : none;
-    if (marked == none || removed.value_or(marked) != marked) return;
-    lost_mark_ = {std::u16string(rows()->text(static_cast<std::size_t>(marked))), marked == found_};
-}
-
 std::optional<std::intptr_t> combo_control::answer_rows(std::uint32_t number, std::uintptr_t first,
                                                         std::intptr_t second) {
     const auto ask = [&](std::uint32_t message) { return SendMessageW(list_, message, first, second); };
     // The row that is chosen may be another one then, or none.
     const auto change = [&](std::uint32_t message) {
         const int old = chosen();
-        if (number == CB_RESETCONTENT) note_lost_mark({});
-        if (number == CB_DELETESTRING) note_lost_mark(static_cast<std::intptr_t>(first));
         const std::intptr_t result = ask(message);
         if (gone() || !rows()) return result;
         const bool is_choice = number == CB_SETCURSEL || number == CB_SELECTSTRING;
-        if (is_choice) lost_choice_.reset();
         if (is_choice || number == CB_RESETCONTENT) before_ = rows()->chosen();
         if (number == CB_RESETCONTENT) found_ = none;
         if (is_choice && open_ && found_ != none) rows()->look_at(found_);  // there people go on
         if (number == CB_ADDSTRING || number == CB_INSERTSTRING) row_added(result);
         if (number == CB_DELETESTRING && result >= 0) row_removed(static_cast<std::intptr_t>(first));
         const int now = chosen();
-        if (now != old && is_choice) note_choice(window(), false);
-        if (now != old || is_choice) {
-            // A row that only moved keeps its text, and so does an edit whose rows are read anew, or removed
-            // by no command of his.
-            const bool keeps_text =
-                now != none || (edit_ && (number == CB_RESETCONTENT || !win::is_by_hand()));
-            if (is_choice || !keeps_text) show_chosen();
-            if (!gone()) invalidate();
-        }
+        // A row that only moved keeps its text, and so does an edit whose rows are read anew.
+        if (is_choice || (now == none && now != old && number != CB_RESETCONTENT)) show_chosen();
+        if (!gone() && now != old) invalidate();
         return result;
     };
     switch (number) {
@@ -155,18 +127,18 @@ std::intptr_t combo_control::choose_text(const char16_t* text) {
 
 // Nobody has typed it: who has found a row in the open list goes on there.
 std::intptr_t combo_control::assign_text(std::intptr_t text) {
-    const auto marks = std::pair(found_, lost_mark_);
+    const int found = found_;
     const int old = chosen();
     const std::intptr_t result = SendMessageW(edit_, WM_SETTEXT, 0, text);
     if (gone() || !rows()) return result;
-    const std::u16string now = edit_text();
+    const std::u16string now = this->text();
     if (!open_) {
         if (old != none && rows()->text(static_cast<std::size_t>(old)) == now) rows()->look_at(old);
         return result;
     }
     if (const int row = row_of(now); row != none && rows()->text(static_cast<std::size_t>(row)) == now)
         before_ = row;
-    std::tie(found_, lost_mark_) = marks;
+    found_ = found;
     if (found_ != none) rows()->look_at(found_);
     return result;
 }
@@ -174,9 +146,7 @@ std::intptr_t combo_control::assign_text(std::intptr_t text) {
 std::intptr_t combo_control::answer_text(std::uint32_t number, std::uintptr_t first, std::intptr_t second) {
     if (edit_ && number == WM_SETTEXT) return assign_text(second);
     if (edit_) return SendMessageW(edit_, number, first, second);
-    const int row = chosen();
-    const std::u16string_view shown =
-        row == none || !rows() ? std::u16string_view() : rows()->text(static_cast<std::size_t>(row));
+    const std::u16string shown = text();
     if (number == WM_GETTEXTLENGTH) return static_cast<std::intptr_t>(shown.size());
     if (number == WM_SETTEXT) return choose_text(reinterpret_cast<const char16_t*>(second));
     if (number != WM_GETTEXT) return 0;
@@ -186,10 +156,7 @@ std::intptr_t combo_control::answer_text(std::uint32_t number, std::uintptr_t fi
 void combo_control::describe(accessible& what) {
     if (what.role == accessible_role::unknown)
         what.role = edit_ ? accessible_role::combo_box : accessible_role::drop_list;
-    std::u16string text(static_cast<std::size_t>(answer_text(WM_GETTEXTLENGTH, 0, 0)) + 1, 0);
-    text.resize(static_cast<std::size_t>(
-        answer_text(WM_GETTEXT, text.size(), reinterpret_cast<LPARAM>(text.data()))));
-    what.text = text;
+    what.text = text();
     what.read_only = !edit_;
     what.expandable = kind() != CBS_SIMPLE;
     what.expanded = open_;

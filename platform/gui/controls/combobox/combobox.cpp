@@ -7,9 +7,7 @@
 #include "gui/controls/edit/edit.h"
 #include "gui/keys.h"
 #include "gui/screen.h"
-#include "gui/typing.h"
 #include "gui/window/parts.h"
-#include "win/cause.h"
 
 namespace gui {
 
@@ -82,9 +80,10 @@ HWND combo_control::make_list() {
     return made;
 }
 
-// The edit and the list that its style asks for. Rows go from the old list to the new one.
+// The edit and the list that its style asks for. The text stays, unless it would have to be that of a row.
 void combo_control::make_parts() {
     const std::uint32_t own = style();
+    const std::u16string shown = text();
     if (kind() == CBS_DROPDOWNLIST ? edit_ != nullptr : !IsWindow(edit_)) {
         if (edit_) DestroyWindow(std::exchange(edit_, nullptr));
         if (kind() != CBS_DROPDOWNLIST) {
@@ -93,19 +92,17 @@ void combo_control::make_parts() {
                 0, 0, window(), reinterpret_cast<void*>(std::intptr_t{1001}), nullptr, nullptr);
             SetWindowLongPtrW(edit_, GWLP_WNDPROC, reinterpret_cast<std::intptr_t>(edit_procedure));
         }
+        if (edit_)
+            set_edit_text(shown);
+        else if (rows())
+            rows()->look_at(row_of(shown));
+        if (gone()) return;
     }
     const styles wanted = list_styles();
     if (wanted.style == list_styles_.style && wanted.extended_style == list_styles_.extended_style) return;
     if (!((wanted.style ^ list_styles_.style) & WS_CHILD)) return set_style(list_, list_styles_ = wanted);
     const HWND old = std::exchange(list_, make_list());
-    const int count = static_cast<int>(SendMessageW(old, LB_GETCOUNT, 0, 0));
-    for (int row = 0; row < count; ++row) {
-        const std::u16string text = list_box::text(old, row);
-        SendMessageW(list_, LB_INSERTSTRING, static_cast<WPARAM>(-1), reinterpret_cast<LPARAM>(text.c_str()));
-        SendMessageW(list_, LB_SETITEMDATA, static_cast<WPARAM>(row),
-                     SendMessageW(old, LB_GETITEMDATA, static_cast<WPARAM>(row), 0));
-    }
-    SendMessageW(list_, LB_SETCURSEL, static_cast<WPARAM>(SendMessageW(old, LB_GETCURSEL, 0, 0)), 0);
+    if (rows() && control_of<combo_list>(old)) rows()->take_rows(*control_of<combo_list>(old));
     DestroyWindow(old);
 }
 
@@ -124,6 +121,7 @@ void combo_control::changed() {
     const bool was_simple = list_styles_.style & WS_CHILD;
     if (was_simple) given_height_ = area().height();
     make_parts();
+    if (gone()) return;
     look its_parts = its_look();
     its_parts.transparency = 0;
     set_look(list_, its_parts);
@@ -180,14 +178,11 @@ void combo_control::close(bool take) {
 
 void combo_control::end_list(bool take, std::uint16_t told) {
     if (!std::exchange(open_, false)) return;
-    lost_mark_.reset();
-    lost_choice_.reset();
     if (GetCapture() == list_) ReleaseCapture();
     ShowWindow(list_, SW_HIDE);
     if (gone() || !rows()) return;
     const int old = before_, now = rows()->chosen();
     const bool changes = take && now != none && now != old;
-    if (take && now != none) note_choice(window(), true);
     if (!changes) rows()->look_at(old);
     invalidate();
     tell_parent(told);
@@ -206,13 +201,16 @@ void combo_control::leave() {
 }
 
 void combo_control::row_taken() {
-    note_choice(window(), true);
     tell_parent(CBN_SELENDOK);
     if (!gone()) show_chosen();
     if (!gone()) tell_parent(CBN_SELCHANGE);
 }
 
-std::u16string combo_control::edit_text() const {
+std::u16string combo_control::text() const {
+    if (!edit_) {
+        const int row = chosen();
+        return row == none || !rows() ? u"" : std::u16string(rows()->text(static_cast<std::size_t>(row)));
+    }
     std::u16string text(static_cast<std::size_t>(GetWindowTextLengthW(edit_)) + 1, 0);
     text.resize(static_cast<std::size_t>(GetWindowTextW(edit_, text.data(), static_cast<int>(text.size()))));
     return text;
@@ -221,7 +219,7 @@ std::u16string combo_control::edit_text() const {
 void combo_control::set_edit_text(std::u16string_view text) {
     own_text_ = true;
     SendMessageW(edit_, WM_SETTEXT, 0, reinterpret_cast<LPARAM>(std::u16string(text).c_str()));
-    if (!gone() && win::is_by_hand()) SendMessageW(edit_, EM_SETSEL, 0, -1);
+    if (!gone() && GetFocus() == edit_) SendMessageW(edit_, EM_SETSEL, 0, -1);
     if (!gone()) SendMessageW(edit_, EM_SETMODIFY, 0, 0);
     own_text_ = false;
 }
@@ -234,14 +232,12 @@ void combo_control::show_chosen() {
     set_edit_text(row == none ? std::u16string_view() : own->text(static_cast<std::size_t>(row)));
 }
 
-int combo_control::typed_row() { return edit_ && rows() ? row_of(edit_text()) : none; }
+int combo_control::typed_row() { return edit_ && rows() ? row_of(text()) : none; }
 
 // What is typed is no row any more. An open list completes it, and in a closed one an arrow leads there.
 void combo_control::text_typed() {
     before_ = none;
-    lost_choice_.reset();
     found_ = open_ ? typed_row() : none;
-    lost_mark_.reset();
     if (rows()) rows()->look_at(found_);
 }
 
@@ -251,9 +247,7 @@ void combo_control::move_to(int row) {
     const bool is_other = row != own->chosen();
     own->look_at(row);
     found_ = row;
-    lost_mark_.reset();
     if (open_) return;
-    note_choice(window(), true);
     if (is_other) row_taken();
 }
 

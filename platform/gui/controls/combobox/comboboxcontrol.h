@@ -83,7 +83,7 @@ class combo_control final : public control, public letter_taker, public dropping
     void open();
     void end_list(bool take, std::uint16_t told);
     void show_chosen();  // in the edit
-    std::u16string edit_text() const;
+    std::u16string text() const;
     void set_edit_text(std::u16string_view text);
     void text_typed();
     int typed_row();  // that has the text of the edit, or begins so
@@ -92,7 +92,6 @@ class combo_control final : public control, public letter_taker, public dropping
     void move_to(int row);
     void row_added(std::intptr_t row);
     void row_removed(std::intptr_t row);
-    void note_lost_mark(std::optional<std::intptr_t> removed);  // nothing: all rows
     void tell_focus();
     void answer_edit(std::uint16_t code);
     int row_of(const std::u16string& text);
@@ -118,12 +117,6 @@ class combo_control final : public control, public letter_taker, public dropping
     int before_ = none;      // what was chosen when the list opened
     bool open_ = false, hot_ = false;
     int found_ = none;  // by key, in the open list
-    struct mark {
-        std::u16string text;
-        bool is_found;
-    };
-    std::optional<mark> lost_mark_;              // of the open list, whose row was removed
-    std::optional<std::u16string> lost_choice_;  // the same of `before_`
     bool fitting_ = false, own_text_ = false, told_focus_ = false;
 };
 

@@ -413,7 +413,7 @@ std::optional<std::intptr_t> picker_control::answer_input(std::uint32_t number, 
         case WM_COPY: copy(); return 0;
         case WM_PASTE: paste(); return 0;
         case WM_SETFOCUS:
-            if (return_to_label(window())) return 0;
+            if (const HWND open = label_edit_in(window())) return SetFocus(open), 0;
             return std::nullopt;
         case EM_SETSEL:
             // Who comes by key writes a date from its beginning.

@@ -3,12 +3,10 @@
 #include "gui/clipboard.h"
 #include "gui/controls/common.h"
 #include "gui/controls/edit/editcontrol.h"
-#include "gui/typing.h"
 #include "gui/window/input.h"
 #include "gui/window/parts.h"
 #include "shr/country.h"
 #include "shr/textview.h"
-#include "win/cause.h"
 
 namespace gui {
 
@@ -38,8 +36,6 @@ std::size_t place_for_writing(std::u16string_view old, std::u16string_view now, 
 void edit_control::put(std::size_t from, std::size_t to, std::u16string_view text) {
     const std::size_t lines = lines_.count(), first = lines_.at(from);
     text_.replace(from, to - from, text);
-    if (left_) left_->follow(written(text_));
-    emptied_.reset();
     told_.reset();
     update_shown();
     lines_.replaced(shown(), from, to - from, text.size());
@@ -57,22 +53,16 @@ void edit_control::set_case(std::u16string& text) const {
     if (is(ES_LOWERCASE)) shr::make_lower(text, shr::user_country());
 }
 
-// Where somebody has been the caret stays among the same letters, and what he types is still told. What comes
-// into an empty line before he has done anything there is to be written anew, as after the Tab key.
+// Where the user writes the caret stays among the same letters, and what he types is still told. What comes
+// into an empty line before he has typed anything there is to be written anew, as after the Tab key.
 void edit_control::set_text(std::u16string text) {
-    if (text == text_) {
-        modified_ = is_in_use_ && modified_;
-        return;
-    }
+    const bool is_new = written(text_).empty() && !modified_ && !several_lines();
+    modified_ = modified_ && focused();
+    if (text == text_) return;
     const std::u16string_view now = written(text);
-    const bool is_new =
-        written(text_).empty() && !modified_ && !several_lines() && came_by_ == win::latest_act();
-    const written_place his = std::exchange(emptied_, std::nullopt).value_or(his_place());
-    if (now.empty()) emptied_ = his;
-    anchor_ = came_by_ && !is_new ? place_for_writing(his.text, now, his.anchor) : 0;
-    caret_ = came_by_ ? place_for_writing(his.text, now, his.caret) : 0;
-    modified_ = is_in_use_ && modified_ && !now.empty();
-    if (left_) left_->follow(now);
+    const std::u16string old(written(text_));
+    anchor_ = focused() && !is_new ? place_for_writing(old, now, anchor_) : 0;
+    caret_ = focused() ? place_for_writing(old, now, caret_) : 0;
     const std::u16string before = std::exchange(text_, std::move(text));
     update_shown();
     // Of a log that has grown only the new lines are measured.
@@ -84,7 +74,7 @@ void edit_control::set_text(std::u16string text) {
     went_back_ = false;
     wished_x_ = -1;
     forget_half_letter();
-    if (is_in_use_)
+    if (focused())
         show_caret();
     else
         first_line_ = 0, across_ = 0;
@@ -270,8 +260,6 @@ void edit_control::paste() {
 void edit_control::select(std::size_t anchor, std::size_t caret, bool show) {
     const std::size_t old_begin = begin(), old_end = end();
     const bool was_empty = anchor_ == caret_;
-    left_.reset();
-    emptied_.reset();
     anchor_ = std::min(anchor, text_.size());
     caret_ = std::min(caret, text_.size());
     history_.pause();
@@ -279,24 +267,6 @@ void edit_control::select(std::size_t anchor, std::size_t caret, bool show) {
         invalidate_lines(lines_.at(std::min(old_begin, begin())), lines_.at(std::max(old_end, end())));
     if (show) show_caret();
     update_caret();
-}
-
-void edit_control::visit(edit::selection wanted) {
-    const bool is_for_script = selects_for_itself();
-    if (is_for_script && !left_) {
-        left_ = his_place();
-        call_after_script(window(), [this] { come_back(); });
-    }
-    auto his = is_for_script ? std::move(left_) : std::nullopt;
-    select(wanted.begin, wanted.end, true);
-    left_ = std::move(his);
-}
-
-void edit_control::come_back() {
-    const auto his = std::exchange(left_, std::nullopt);
-    if (!his) return;
-    const bool is_emptied = written(text_).empty();
-    select(is_emptied ? 0 : his->anchor, is_emptied ? 0 : his->caret, focused());
 }
 
 std::optional<std::intptr_t> edit_control::answer_edit(std::uint32_t number, std::uintptr_t first,
@@ -396,30 +366,18 @@ void edit_control::start() {
 }
 
 void edit_control::take_focus(bool is_here) {
-    // Who goes elsewhere himself has ended a step. A script that leads him away and back has not.
-    const bool is_by_hand = win::is_by_hand();
-    if (is_here) {
-        if (is_led_here()) left_.reset();
-        if (!is_in_use_) came_by_ = win::latest_act();
-        if (!is_in_use_ && is_by_hand) history_.pause();
-        is_in_use_ = true;
-        // The pointer is meant for the letters that he sees.
-        if (!has_selection() && !is_pressed()) show_caret();
-        update_caret();
-        tell_parent(EN_SETFOCUS);
-        if (!gone()) is_away_ = false;
+    history_.pause();
+    if (!is_here) {
+        hide_caret(window());
+        composing_.clear();
+        forget_half_letter();
+        tell_parent(EN_KILLFOCUS);
         return;
     }
-    hide_caret(window());
-    composing_.clear();
-    const bool has_left = has_gone_on(window()) || is_led_back_to(window());
-    if (has_left && is_by_hand) history_.pause();
-    forget_half_letter();
-    // What is told of his text now may still change it around his caret, or lead him back.
-    tell_parent(EN_KILLFOCUS);
-    if (gone() || focused()) return;
-    is_in_use_ = !has_left;
-    is_away_ = is_in_use_ && !is_by_hand;
+    // The pointer is meant for the letters that people see.
+    if (!has_selection() && !is_pressed()) show_caret();
+    update_caret();
+    tell_parent(EN_SETFOCUS);
 }
 
 std::intptr_t edit_control::handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) {
@@ -481,10 +439,6 @@ selection selected(HWND window) {
 std::optional<replacement> replaced(HWND window) {
     const auto* const own = control_of<edit_control>(window);
     return own ? own->told() : std::nullopt;
-}
-
-void visit(HWND window, selection wanted) {
-    if (auto* const own = control_of<edit_control>(window)) own->visit(wanted);
 }
 
 void select(HWND window, selection wanted) {

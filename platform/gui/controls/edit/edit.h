@@ -25,8 +25,6 @@ struct selection {
 };
 selection selected(HWND window);
 void select(HWND window, selection);  // and shows the caret, which stands at the end
-// The same for a script. Who writes there, and has not begun it, finds himself back when it has ended.
-void visit(HWND window, selection);
 
 // While the parent is told by EN_UPDATE: the one part that has changed; nothing when the whole text may have.
 // So whoever keeps the text, too, need not copy it for each letter.

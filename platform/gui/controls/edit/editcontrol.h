@@ -21,7 +21,6 @@ class edit_control : public text_control<std::size_t> {
 
     std::intptr_t handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) override;
     const std::optional<edit::replacement>& told() const { return told_; }
-    void visit(edit::selection wanted);
 
   protected:
     void paint(draw::painter&) override;
@@ -81,7 +80,6 @@ class edit_control : public text_control<std::size_t> {
         replace({}, how, true, before);
     }
     marked_text marked() const { return {anchor_, caret_}; }
-    written_place his_place() const { return {std::u16string(written(text_)), anchor_, caret_}; }
     void replace(std::u16string_view text, by how, bool can_undo, const marked_text& before);
     void note(edit_history::step made, bool can_undo);  // else nobody goes back behind it
     bool go_back(bool forth) override {
@@ -94,7 +92,6 @@ class edit_control : public text_control<std::size_t> {
     void cut();
     void paste();
     void select(std::size_t anchor, std::size_t caret, bool show) override;
-    void come_back();
     void start();
     void take_focus(bool is_here);
 
@@ -138,14 +135,10 @@ class edit_control : public text_control<std::size_t> {
     edit_lines lines_;
     edit_history history_{4'000'000};
     std::size_t anchor_ = 0, caret_ = 0;
-    std::optional<written_place> left_;
-    std::optional<written_place> emptied_;  // by a script, which may put in again what stood there
     std::size_t limit_ = no_limit;
     std::optional<edit::replacement> told_;  // while the parent hears of it
     bool modified_ = false, went_back_ = false;
-    bool is_in_use_ = false;  // somebody types here, or comes back to it
     bool is_telling_ = false;
-    std::uint32_t came_by_ = 0;  // the act that has led somebody here; 0: nobody has been here
 
     std::size_t first_line_ = 0;
     int across_ = 0;  // pixels that are scrolled out at the left

@@ -2,10 +2,8 @@
 
 #include "gui/controls/listbox/listboxcontrol.h"
 #include "gui/controls/scrolling.h"
-#include "gui/typing.h"
 #include "gui/window/parts.h"
 #include "shr/text.h"
-#include "win/cause.h"
 
 namespace gui {
 
@@ -19,8 +17,6 @@ void list_box_control::set_row(std::size_t row, bool chosen) {
 }
 
 void list_box_control::choose_only(int row) {
-    lost_.clear();
-    if (row != first_chosen()) note_choice(window(), false);
     for (std::size_t at = rows_.next_chosen(); at != rows_.none; at = rows_.next_chosen(at + 1))
         if (static_cast<int>(at) != row) set_row(at, false);
     if (row != none) set_row(static_cast<std::size_t>(row), true);
@@ -38,64 +34,30 @@ void list_box_control::rows_changed(std::size_t from, bool moves) {
     if (place.top < room.bottom) invalidate({0, std::max(0, place.top), room.right, room.bottom});
 }
 
-void list_box_control::note_lost(std::size_t first, std::size_t end) {
-    if (!keeps_choice(field())) return;
-    // The caret goes on to a neighbour, which may be the next that goes.
-    const bool knows_caret = std::ranges::any_of(lost_, &lost_row::has_caret);
-    const std::size_t caret = knows_caret || caret_ == none ? rows_.none : static_cast<std::size_t>(caret_);
-    const auto next = [&](std::size_t from) {
-        return std::min(rows_.next_chosen(from), caret < from ? rows_.none : caret);
-    };
-    for (std::size_t at = next(first); at < end; at = next(at + 1)) {
-        std::ptrdiff_t equals = 0;
-        for (std::size_t each = 0; each < at && !several(); ++each)
-            equals += rows_[each].text == rows_[at].text;
-        lost_.push_back({rows_[at].text, equals, rows_.is_chosen(at), at == caret});
-    }
-}
-
-void list_box_control::find_lost(std::size_t added) {
-    const auto found = std::ranges::find(lost_, rows_[added].text, &lost_row::text);
-    if (found == lost_.end() || found->equals-- || !keeps_choice(field())) return;
-    const lost_row his = *found;
-    lost_.erase(found);
-    if (his.is_chosen) set_row(added, true);
-    if (his.has_caret) caret_ = anchor_ = static_cast<int>(added);
-}
-
 std::intptr_t list_box_control::add(std::intptr_t place, const char16_t* text) {
-    row added{text ? text : u"", 0, ++born_};
+    row added{text ? text : u""};
     const auto at = static_cast<std::size_t>(place);
     if (widest_ != none && style() & WS_HSCROLL) widest_ = none;
     rows_.insert(at, std::move(added));
     sorted_ = sorted_ && is(LBS_SORT);
     for (int* const each : {&caret_, &anchor_})
         if (*each >= place) ++*each;
-    find_lost(at);
     rows_changed(at, true);
     return place;
 }
 
-// A program that removes rows may fill it anew: then people see what they have seen.
-int list_box_control::top_before() const { return lost_top_ != none || win::is_by_hand() ? lost_top_ : top_; }
-
 std::intptr_t list_box_control::remove(std::intptr_t place) {
     if (!has_row(place)) return -1;
-    note_lost(static_cast<std::size_t>(place), static_cast<std::size_t>(place) + 1);
     rows_.take(static_cast<std::size_t>(place));
     widest_ = none;
     for (int* const each : {&caret_, &anchor_})
         if (*each > place || *each == static_cast<int>(rows_.size())) --*each;
     rows_changed(static_cast<std::size_t>(place), true);
-    const int top = top_before();
     scroll_to(top_, across_);
-    lost_top_ = top;
     return static_cast<std::intptr_t>(rows_.size());
 }
 
 void list_box_control::clear() {
-    note_lost(0, rows_.size());
-    lost_top_ = top_before();
     rows_.clear();
     sorted_ = true;
     top_ = across_ = 0;
@@ -123,8 +85,6 @@ std::intptr_t list_box_control::find(std::uintptr_t after, std::intptr_t text) c
 
 std::intptr_t list_box_control::set_chosen(bool chosen, std::int32_t row) {
     if (!several() || (row != -1 && !has_row(row))) return -1;
-    lost_.clear();
-    if (row == -1 || rows_.is_chosen(static_cast<std::size_t>(row)) != chosen) note_choice(window(), false);
     if (row == -1) {
         if (chosen)
             for (std::size_t at = 0; at < rows_.size(); ++at) rows_.choose(at, true);
@@ -248,7 +208,6 @@ std::intptr_t list_box_control::handle(std::uint32_t number, std::uintptr_t firs
             if (first != bars_timer)
                 return answer_pointer(number, first, second) ? 0 : control::handle(number, first, second);
             updates_ = false;
-            if (lost_top_ != none && !rows_.empty()) scroll_to(std::exchange(lost_top_, none), across_);
             update_bars();
             return 0;
         case WM_SETFOCUS:
@@ -275,6 +234,14 @@ void list_box_control::tell(std::uint16_t code) {
 void list_box_control::show_pictures(const row_pictures& its_pictures) {
     pictures_ = its_pictures;
     widest_ = none;
+    rows_changed(0, true);
+}
+
+void list_box_control::take_rows(list_box_control& from) {
+    std::swap(rows_, from.rows_);
+    std::swap(pictures_, from.pictures_);
+    sorted_ = from.sorted_;
+    caret_ = anchor_ = from.caret_;
     rows_changed(0, true);
 }
 

@@ -2,7 +2,6 @@
 // in listbox.cpp, keys, pointer and look in listboxview.cpp.
 #pragma once
 
-#include <deque>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -13,7 +12,6 @@
 #include "gui/controls/listbox/listbox.h"
 #include "gui/controls/rows.h"
 #include "gui/controls/selectiondrag.h"
-#include "gui/controls/shownlately.h"
 #include "gui/controls/typeahead.h"
 #include "gui/theme/theme.h"
 
@@ -32,6 +30,7 @@ class list_box_control : public control {
     std::u16string_view text(std::size_t row) const { return rows_[row].text; }
     std::size_t count() const { return rows_.size(); }
     void show_pictures(const row_pictures& its_pictures);
+    void take_rows(list_box_control& from);  // with their pictures, and what is chosen
     int row_height() const;
     int widest() const;  // what its rows want
     // One of them, wherever it is shown. It may be drawn by the parent.
@@ -65,12 +64,6 @@ class list_box_control : public control {
     struct row {
         std::u16string text;
         std::intptr_t data = 0;
-        std::uint32_t born = 0;  // its number among all that have ever come
-    };
-    struct shown_row {
-        std::uint32_t born;
-        std::u16string text;
-        bool operator==(const shown_row&) const = default;
     };
 
     // listbox.cpp
@@ -79,9 +72,6 @@ class list_box_control : public control {
     std::intptr_t add(std::intptr_t place, const char16_t* text);
     std::intptr_t remove(std::intptr_t place);
     void clear();
-    int top_before() const;
-    void note_lost(std::size_t first, std::size_t end);
-    void find_lost(std::size_t added);
     void sort();
     std::intptr_t find(std::uintptr_t after, std::intptr_t text) const;
     std::intptr_t set_chosen(bool chosen, std::int32_t row);
@@ -92,7 +82,6 @@ class list_box_control : public control {
 
     // listboxview.cpp
     bool answer_pointer(std::uint32_t number, std::uintptr_t first, std::intptr_t second);
-    int row_pressed(draw::point place) const;  // that he saw there, wherever a timer has moved it since
     void press(draw::point place);
     void drag_to(draw::point place);
     bool press_key(std::uintptr_t key);
@@ -108,27 +97,15 @@ class list_box_control : public control {
     void describe(accessible& what, std::intptr_t part);
 
     rows<row> rows_;
-    // Programs refill a list by removing all rows and adding them anew. Those on which somebody works there
-    // are his again when they come.
-    struct lost_row {
-        std::u16string text;
-        std::ptrdiff_t equals;  // before it
-        bool is_chosen, has_caret;
-    };
-    std::deque<lost_row> lost_;
-    int lost_top_ = none;  // while a program fills it anew
     int top_ = 0, across_ = 0;
     int caret_ = none, anchor_ = none;  // what the keys work on, and where a span began
     int extent_ = 0;                    // told by the program
     mutable int widest_ = none;         // none: must be measured
     int height_ = 0;                    // of a row, when it is told
     bool asked_height_ = false;
-    bool updates_ = false;                             // the bars, soon
-    bool sorted_ = true;                               // the rows that are there, by their texts
-    gui::shown_lately<std::vector<shown_row>> shown_;  // from the top on
+    bool updates_ = false;  // the bars, soon
+    bool sorted_ = true;    // the rows that are there, by their texts
     selection_drag drag_;
-    std::uint32_t born_ = 0;
-    int dragged_by_ = 0;  // so many rows below the pointer
     std::vector<std::int32_t> stops_;
     std::optional<row_pictures> pictures_;
 };

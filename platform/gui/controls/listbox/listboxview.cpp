@@ -7,7 +7,6 @@
 #include "gui/controls/scrolling.h"
 #include "gui/keys.h"
 #include "gui/theme/theme.h"
-#include "gui/typing.h"
 #include "gui/window/parts.h"
 
 namespace gui {
@@ -89,7 +88,6 @@ void list_box_control::changed() {
 }
 
 void list_box_control::scroll_to(std::int64_t top, std::int64_t across) {
-    lost_top_ = none;
     const auto last = static_cast<std::int64_t>(rows_.size()) - rows_in_view();
     top = std::clamp<std::int64_t>(top, 0, std::max<std::int64_t>(0, last));
     const part* const own = part_of(window());
@@ -105,7 +103,6 @@ void list_box_control::scroll_to(std::int64_t top, std::int64_t across) {
 }
 
 void list_box_control::show_row(int row) {
-    lost_top_ = none;
     if (!has_row(row)) return;
     const int view = rows_in_view();
     if (row < top_)
@@ -117,8 +114,6 @@ void list_box_control::show_row(int row) {
 // Chooses as the user wants it, and tells when something has changed.
 void list_box_control::choose(int row, bool extend, bool keep) {
     if (!has_row(row)) return;
-    lost_.clear();
-    note_choice(window(), true);
     const auto place = static_cast<std::size_t>(row);
     bool told = false;
     const auto set = [&](std::size_t at, bool chosen) {
@@ -138,20 +133,6 @@ void list_box_control::choose(int row, bool extend, bool keep) {
     if (told) tell(LBN_SELCHANGE);
 }
 
-int list_box_control::row_pressed(draw::point place) const {
-    const int now = row_at(place);
-    const auto* const shown = area().contains(place) ? shown_.when_pressed() : nullptr;
-    const auto at = static_cast<std::size_t>(place.y / row_height());
-    if (!shown || at >= shown->size()) return now;
-    const shown_row& seen = (*shown)[at];
-    int same = now != none && rows_[now].text == seen.text ? now : none;
-    for (int row = 0; has_row(row); ++row) {
-        if (rows_[row].born == seen.born) return row;
-        if (same == none && rows_[row].text == seen.text) same = row;
-    }
-    return same;
-}
-
 void list_box_control::press(draw::point place) {
     end_search(field());
     SetFocus(window());
@@ -160,17 +141,14 @@ void list_box_control::press(draw::point place) {
     if (gone()) return;
     drag_.begin(place);
     const bool extended = is(LBS_EXTENDEDSEL), each = !extended && several();
-    const int row = row_pressed(place);
-    dragged_by_ = row == none ? 0 : row - top_ - place.y / row_height();
+    const int row = row_at(place);
     if (row != none)
         choose(row, extended && GetKeyState(VK_SHIFT) < 0, each || (extended && GetKeyState(VK_CONTROL) < 0));
 }
 
 void list_box_control::drag_to(draw::point place) {
     if (rows_.empty()) return;
-    const int down = place.y < 0                ? -1
-                     : place.y >= area().bottom ? rows_in_view()
-                                                : place.y / row_height() + dragged_by_;
+    const int down = place.y < 0 ? -1 : place.y >= area().bottom ? rows_in_view() : place.y / row_height();
     const int row = std::clamp(top_ + down, 0, static_cast<int>(rows_.size()) - 1);
     if (row != caret_ && (!several() || is(LBS_EXTENDEDSEL))) choose(row, several(), false);
 }
@@ -180,7 +158,7 @@ bool list_box_control::answer_pointer(std::uint32_t number, std::uintptr_t first
         case WM_LBUTTONDOWN: press(place_in(second)); return true;
         case WM_LBUTTONDBLCLK:
             press(place_in(second));
-            if (!gone() && row_pressed(place_in(second)) != none) tell(LBN_DBLCLK);
+            if (!gone() && row_at(place_in(second)) != none) tell(LBN_DBLCLK);
             return true;
         default:
             return drag_.answer(window(), area(), number, first, second,
@@ -235,7 +213,6 @@ int list_box_control::found_by(char16_t letter) {
 }
 
 void list_box_control::move_caret(int row) {
-    lost_.clear();
     invalidate_row(std::exchange(caret_, row));
     invalidate_row(row);
     show_row(row);
@@ -313,10 +290,6 @@ void list_box_control::paint(draw::painter& on) {
     const int height = row_height();
     // An open list that belongs to a field has the pointer, and never the focus.
     const bool is_used = focused() || GetCapture() == window();
-    std::vector<shown_row> all;
-    for (int row = top_; has_row(row) && row <= top_ + rows_in_view(); ++row)
-        all.push_back({rows_[row].born, rows_[row].text});
-    shown_.note(std::move(all));
     const state always = theme::when(!enabled(), state::disabled) | theme::when(!is_used, state::inactive);
     for (int row = top_ + std::max(0, seen.top) / height; has_row(row); ++row) {
         draw::rectangle place = place_of(row);

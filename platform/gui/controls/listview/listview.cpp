@@ -3,9 +3,7 @@
 #include "gui/controls/common.h"
 #include "gui/controls/labeledit.h"
 #include "gui/controls/listview/listviewcontrol.h"
-#include "gui/typing.h"
 #include "gui/window/parts.h"
-#include "win/cause.h"
 
 namespace gui {
 
@@ -66,47 +64,10 @@ void list_view_control::rows_changed(std::int64_t from, bool moves) {
         invalidate({0, std::max(first.top, 0), room.right, room.bottom});
 }
 
-std::u16string list_view_control::mark_of(int item) const {
-    if (!has_row(item)) return {};
-    const std::u16string& texts = rows_[static_cast<std::size_t>(item)].texts;
-    return texts.substr(std::min(texts.find(u'\0'), texts.size()));
-}
-
-void list_view_control::for_each_label(const std::function<void(int, std::u16string_view)>& call) const {
-    for (std::size_t each = 0; each < rows_.size(); ++each)
-        call(static_cast<int>(each), column_text(rows_[each].texts, 0));
-}
-
-bool list_view_control::choose_again(int item) {
-    rows_.choose(static_cast<std::size_t>(item), true);
-    focus_ = anchor_ = item;
-    invalidate();
-    return true;
-}
-
-label_control::shown_item list_view_control::shown(int item) {
-    const row& own = at(item);
-    return {own.born, std::u16string(column_text(own.texts, 0)), mark_of(item), place_of(item)};
-}
-
-void list_view_control::tick(int item, std::uint32_t box) {
-    at(item).state = static_cast<std::uint16_t>((at(item).state & ~LVIS_STATEIMAGEMASK) | box);
-    at(item).is_ticked = true;
-    invalidate_row(item);
-}
-
-void list_view_control::note_lost(int at) {
-    if (!has_row(at)) return;
-    const row& own = this->at(at);
-    if (rows_.is_chosen(static_cast<std::size_t>(at))) chosen_goes(at, column_text(own.texts, 0));
-    if (own.is_ticked) ticked_goes(at, column_text(own.texts, 0), own.state & LVIS_STATEIMAGEMASK);
-}
-
 int list_view_control::insert(const LVITEMW& wish) {
     if (held_ || wish.iSubItem || wish.iItem < 0) return -1;
     const int place = std::min(wish.iItem, static_cast<int>(rows_.size()));
     row added;
-    added.born = ++born_;
     if (wish.mask & LVIF_TEXT) {
         added.asked = wish.pszText == LPSTR_TEXTCALLBACKW;
         if (!added.asked && wish.pszText) {
@@ -122,27 +83,21 @@ int list_view_control::insert(const LVITEMW& wish) {
     const auto move = [place](int& each) { each += each >= place; };
     for (int* const each : {&focus_, &anchor_, &hot_}) move(*each);
     for_each_followed(move);
-    item_comes(place, column_text(at(place).texts, 0));
     header_.sorted = none;
     look_at_order(place);
     rows_changed(place, true);
     const followed own(*this, place);
     tell(LVN_INSERTITEM, place);
     if (!gone() && own != none && wish.mask & LVIF_STATE && wish.state & ~kept_states)
-        set_by_program(own, wish.state, LVIS_FOCUSED | LVIS_SELECTED);
+        set_state(own, wish.state, LVIS_FOCUSED | LVIS_SELECTED);
     return own;
-}
-
-// A program that removes rows may fill it anew: then people see what they have seen.
-std::optional<draw::point> list_view_control::place_before() const {
-    return lost_place_ || win::is_by_hand() ? lost_place_ : draw::point{across_, down_};
 }
 
 bool list_view_control::remove(std::int64_t at) {
     if (held_ || !has_row(at)) return false;
     if (edited_ == at) {
         const followed meant(*this, static_cast<int>(at));
-        edited_goes();
+        end_label_edit(open_edit(), false);
         if (gone()) return false;
         if (meant == none) return true;
         at = meant;
@@ -152,16 +107,13 @@ bool list_view_control::remove(std::int64_t at) {
         tell(LVN_DELETEITEM, static_cast<int>(at));
         if (gone()) return true;
     }
-    note_lost(static_cast<int>(at));
     moved_rows_ -= this->at(at).moved;
     rows_.take(static_cast<std::size_t>(at));
     for (int* const each : {&focus_, &anchor_, &hot_})
         if (*each > at || *each == static_cast<int>(rows_.size())) --*each;
     for_each_followed([at](int& each) { each = each == at ? none : each - (each > at); });
     rows_changed(at, true);
-    const auto place = place_before();
     scroll_to(across_, down_);
-    lost_place_ = place;
     return true;
 }
 
@@ -173,13 +125,9 @@ void list_view_control::forget_rows() {
 
 bool list_view_control::remove_all() {
     if (held_) return false;
-    edited_goes();
+    end_label_edit(open_edit(), false);
     if (!gone()) forget_rows();
     if (gone()) return true;
-    for (int at = 0; has_row(at); ++at)
-        if (at != focus_) note_lost(at);
-    note_lost(focus_);  // the last one that is chosen again has the focus
-    lost_place_ = place_before();
     rows_.clear();
     moved_rows_ = across_ = down_ = 0;
     focus_ = anchor_ = hot_ = none;
@@ -248,15 +196,8 @@ bool list_view_control::set(const LVITEMW& wish) {
     if (wish.mask & LVIF_PARAM) own.data = wish.lParam;
     if (order_ == order::compared) order_ = order::none;
     invalidate_row(wish.iItem);
-    if (wish.mask & LVIF_STATE) set_by_program(wish.iItem, wish.state, wish.stateMask);
+    if (wish.mask & LVIF_STATE) set_state(wish.iItem, wish.state, wish.stateMask);
     return true;
-}
-
-void list_view_control::set_by_program(int at, std::uint32_t state, std::uint32_t mask) {
-    const std::uint32_t changed = (state_of(at) ^ state) & mask;
-    if (changed & LVIS_SELECTED) note_choice(window(), false);
-    if (changed & LVIS_STATEIMAGEMASK) this->at(at).is_ticked = false;
-    set_state(at, state, mask);
 }
 
 bool list_view_control::set_state(int at, std::uint32_t state, std::uint32_t mask) {
@@ -266,7 +207,6 @@ bool list_view_control::set_state(int at, std::uint32_t state, std::uint32_t mas
         return true;
     }
     if (!has_row(at)) return true;
-    if (mask & (LVIS_FOCUSED | LVIS_SELECTED)) forget_lost();
     const std::uint32_t old = state_of(at), now = (old & ~mask) | (state & mask);
     if (old == now) return true;
     const followed own(*this, at);
@@ -434,7 +374,6 @@ std::intptr_t list_view_control::handle(std::uint32_t number, std::uintptr_t fir
     if (number == WM_DESTROY) forget_rows();
     if (number == WM_TIMER && first == bars_timer) {
         updates_ = false;
-        if (const auto place = lost_place_; place && !rows_.empty()) scroll_to(place->x, place->y);
         update_bars();
         return 0;
     }

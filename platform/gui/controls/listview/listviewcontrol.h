@@ -50,12 +50,10 @@ class list_view_control final : public label_control {
 
     struct row {
         std::u16string texts;
-        std::uint32_t born = 0;  // its number among all that have ever come
         std::intptr_t data = 0;
         int picture = none;
         std::uint16_t state = 0;  // what its LVIS_ bits tell, without focus and selection
         bool asked = false;       // the parent has the texts
-        bool is_ticked = false;   // or not any more, by hand
         bool moved = false;       // stands where `place` says, in the views with icons
         draw::point place;
     };
@@ -92,7 +90,6 @@ class list_view_control final : public label_control {
     bool set(const LVITEMW& wish);
     bool set_text(std::int64_t at, int column, const char16_t* text);
     bool set_state(int at, std::uint32_t state, std::uint32_t mask);  // false: the list has gone
-    void set_by_program(int at, std::uint32_t state, std::uint32_t mask);
     std::uint32_t state_of(int at) const;
     std::intptr_t next(int from, std::uint32_t flags) const;
     std::intptr_t find(int from, const LVFINDINFOW& wish) const;
@@ -140,16 +137,7 @@ class list_view_control final : public label_control {
     int hit(LVHITTESTINFO& wish) const;
     void scroll_to(std::int64_t across, std::int64_t down);
     void show_row(int at);
-    std::u16string mark_of(int item) const override;  // its other columns
     draw::rectangle edited_label() override;
-    void for_each_label(const std::function<void(int, std::u16string_view)>& call) const override;
-    bool choose_again(int item) override;
-    void tick(int item, std::uint32_t box) override;
-    shown_item shown(int item) override;
-    std::uint32_t born(int item) const override { return at(item).born; }
-    void come_into_view(int item) override { show_row(item); }
-    void note_lost(int at);
-    std::optional<draw::point> place_before() const;
     void show_edited_label();
     void update_bars();
     void invalidate_row(std::int64_t at);
@@ -183,7 +171,7 @@ class list_view_control final : public label_control {
     std::u16string label_at(std::size_t row) const;  // none once the list has gone
     void activate(int at);
     void set_hot(int at);
-    HWND edit(int at) override;
+    HWND edit(int at);
     void take_label(std::optional<std::u16string> typed);
 
     row_list rows_;
@@ -191,7 +179,6 @@ class list_view_control final : public label_control {
     std::array<std::shared_ptr<draw::picture_list>, 3> pictures_;
     std::uint32_t extended_ = 0;
     int across_ = 0, down_ = 0;
-    std::optional<draw::point> lost_place_;  // of the view, while a program fills it anew
     int focus_ = none, anchor_ = none, hot_ = none;
     mutable int widest_ = none;  // label; none: must be measured
     int moved_rows_ = 0;         // how many `moved` there are

@@ -7,7 +7,6 @@
 #include "gui/controls/scrolling.h"
 #include "gui/keys.h"
 #include "gui/pointers.h"
-#include "gui/typing.h"
 #include "gui/window/parts.h"
 
 namespace gui {
@@ -37,7 +36,6 @@ bool list_view_control::choose_no_other(const followed& row) {
 // Chooses as the user wants it.
 bool list_view_control::choose(int at, bool extend, bool keep) {
     if (!has_row(at)) return true;
-    note_choice(window(), true);
     const auto row = static_cast<std::size_t>(at);
     const bool several = !is(LVS_SINGLESEL);
     if (!several || !extend || !has_row(anchor_)) anchor_ = at;
@@ -55,10 +53,8 @@ bool list_view_control::choose(int at, bool extend, bool keep) {
 }
 
 void list_view_control::toggle_mark(int at) {
-    note_choice(window(), true);
     const std::uint32_t now = this->at(at).state >> 12 == 2 ? 0x1000 : 0x2000;
-    const followed own(*this, at);
-    if (set_state(at, now, LVIS_STATEIMAGEMASK) && own != none) this->at(own).is_ticked = true;
+    set_state(at, now, LVIS_STATEIMAGEMASK);
 }
 
 void list_view_control::activate(int at) { tell(LVN_ITEMACTIVATE, at); }
@@ -123,9 +119,7 @@ void list_view_control::press(draw::point place, bool twice) {
     const bool had_focus = focused();
     SetFocus(window());
     if (gone()) return;
-    const draw::point meant = place_pressed(place);
-    if (gone()) return;
-    LVHITTESTINFO found{{meant.x, meant.y}, 0, 0, 0};
+    LVHITTESTINFO found{{place.x, place.y}, 0, 0, 0};
     const int row = hit(found);
     if (gone()) return;
     from_ = pointer_ = place;
@@ -165,9 +159,7 @@ void list_view_control::press_right(draw::point place) {
     if (place.y < header_height()) return;
     SetFocus(window());
     if (gone()) return;
-    const draw::point meant = place_pressed(place);
-    if (gone()) return;
-    LVHITTESTINFO found{{meant.x, meant.y}, 0, 0, 0};
+    LVHITTESTINFO found{{place.x, place.y}, 0, 0, 0};
     const int row = hit(found);
     if (gone()) return;
     pressed_ = right_row_ = row;
@@ -185,7 +177,6 @@ void list_view_control::stretch_band(draw::point place) {
              std::max(start.y, to.y)};
     const draw::rectangle seen = band_.moved(-across_, body().top - down_);
     invalidate();
-    note_choice(window(), true);
     for (std::int64_t row = 0; has_row(row); ++row) {
         const bool inside = !(place_of(row) & seen).empty();
         if (inside == rows_.is_chosen(static_cast<std::size_t>(row))) continue;
@@ -291,7 +282,6 @@ std::intptr_t list_view_control::press_key(std::uintptr_t key) {
         return 1;
     }
     if (key == u'A' && control && !is(LVS_SINGLESEL)) {
-        note_choice(window(), true);
         set_state(-1, LVIS_SELECTED, LVIS_SELECTED);
         return 1;
     }
@@ -402,9 +392,6 @@ std::optional<std::intptr_t> list_view_control::answer_input(std::uint32_t numbe
             return 0;
         }
         case WM_SETFOCUS:
-            notify_focus(number, first, second);
-            return_to_label(window());
-            return 0;
         case WM_KILLFOCUS: return notify_focus(number, first, second);
         default: return std::nullopt;
     }

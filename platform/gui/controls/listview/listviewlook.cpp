@@ -186,7 +186,6 @@ void list_view_control::update_bars() {
 }
 
 void list_view_control::scroll_to(std::int64_t across, std::int64_t down) {
-    lost_place_.reset();
     const draw::rectangle room = body();
     const draw::size all = extent(), each = cell();
     across = std::clamp<std::int64_t>(across, 0, std::max(0, all.width - room.width()));
@@ -209,7 +208,6 @@ void list_view_control::scroll_to(std::int64_t across, std::int64_t down) {
 }
 
 void list_view_control::show_row(int at) {
-    lost_place_.reset();
     if (!has_row(at)) return;
     const draw::rectangle place = place_of(at), room = body();
     std::int64_t across = across_, down = down_;
@@ -373,11 +371,6 @@ void list_view_control::paint(draw::painter& on) {
             paint_row(on, static_cast<int>(row));
             if (gone()) return;
         }
-        std::vector<shown_item> all;
-        const span seen_rows = rows_in(room);
-        for (std::int64_t row = seen_rows.begin; row < seen_rows.end && has_row(row); ++row)
-            if (!(place_of(row) & room).empty()) all.push_back(shown(static_cast<int>(row)));
-        shown_lately_.note(std::move(all));
         if (has_extended(LVS_EX_GRIDLINES) && view() == report)
             for (const int column : header_.shown()) {
                 const int x = header_.place_of(column).right - across_ - 1;

@@ -17,9 +17,7 @@ class tree_items {
         mutable int width = -1;         // of its label; -1: must be measured
         int row = -1;                   // -1: doesn't show
         int next_free = 0;
-        std::uint32_t born = 0;  // its number among all that have ever come
-        bool leaves = false;     // it is being removed, and its parent told of that
-        bool is_ticked = false;  // or not any more, by hand
+        bool leaves = false;  // it is being removed, and its parent told of that
     };
     // The number of an item, and 0 once that has gone: the next new one gets the same number.
     class followed {

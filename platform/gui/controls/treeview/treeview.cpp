@@ -6,7 +6,6 @@
 #include "gui/controls/labeledit.h"
 #include "gui/controls/rows.h"
 #include "gui/controls/treeview/treeviewcontrol.h"
-#include "gui/typing.h"
 #include "gui/window/parts.h"
 #include "shr/text.h"
 
@@ -57,58 +56,6 @@ void tree_view_control::put_in_order(int item, const tree_view::order& how) {
     if (!gone()) items_.move(item, low);
 }
 
-std::u16string tree_view_control::mark_of(int item) const {
-    std::u16string all;
-    for (int each = items_.has(item) ? items_[item].parent : 0; each; each = items_[each].parent)
-        all += items_[each].label + u'\n';
-    return all;
-}
-
-void tree_view_control::for_each_label(const std::function<void(int, std::u16string_view)>& call) const {
-    for (int each = items_.next_in_walk(0, 0); each; each = items_.next_in_walk(each, 0))
-        call(each, items_[each].label);
-}
-
-int tree_view_control::fetch_item(const std::u16string& label, const std::u16string& mark) {
-    std::vector<std::u16string_view> path{label};  // from within
-    for (std::u16string_view rest = mark; !rest.empty(); rest.remove_prefix(path.back().size() + 1))
-        path.push_back(rest.substr(0, rest.find(u'\n')));
-    for (int in = 0;; path.pop_back()) {
-        const std::vector<int>& all = items_[in].children;
-        const auto found =
-            std::ranges::find_if(all, [&](int each) { return items_[each].label == path.back(); });
-        if (found == all.end()) return -1;
-        in = *found;
-        if (path.size() == 1) return in;
-        if (items_[in].children.empty() && !expand(in, true)) return -1;
-        if (gone() || !items_.has(in)) return -1;
-    }
-}
-
-bool tree_view_control::choose_again(int item) {
-    const bool is_loss_told = !std::exchange(has_lost_choice_, false);
-    forget_lost();
-    items_[std::exchange(chosen_, item)].state &= ~TVIS_SELECTED;
-    items_[item].state |= TVIS_SELECTED;
-    for (int outer = items_[item].parent; outer; outer = items_[outer].parent) set_open(outer, TVE_EXPAND);
-    invalidate();
-    // While he is elsewhere a script might fill the fields in which he types.
-    if (is_loss_told && is_worked_in(window())) tell(TVN_SELCHANGEDW, 0, 0, item);
-    return false;
-}
-
-void tree_view_control::tick(int item, std::uint32_t box) {
-    items_[item].state = (items_[item].state & ~TVIS_STATEIMAGEMASK) | box;
-    items_[item].is_ticked = true;
-    invalidate_item(item);
-}
-
-// The item may have gone, and another one its number.
-void tree_view_control::tell_lost_choice() {
-    return_lost();
-    if (std::exchange(has_lost_choice_, false)) tell(TVN_SELCHANGEDW, 0, 0, chosen_);
-}
-
 int tree_view_control::insert(const tree_view::insertion& wish) {
     const int parent = std::max(0, wish.parent);
     if (held_ || !wish.what || (parent && !items_.has(parent))) return 0;
@@ -123,8 +70,6 @@ int tree_view_control::insert(const tree_view::insertion& wish) {
     what.state &= ~(TVIS_SELECTED | TVIS_DROPHILITED);
     if (is(TVS_CHECKBOXES) && !(what.state & TVIS_STATEIMAGEMASK)) what.state |= 0x1000;
     const int item = items_.add(parent, place, std::move(what));
-    items_[item].born = ++born_;
-    item_comes(item, items_[item].label);
     if (wish.sorted) {
         const hold stays(held_);
         put_in_order(item, *wish.sorted);
@@ -140,7 +85,6 @@ bool tree_view_control::set(int item, const tree_view::item& what) {
     tree_items::node& node = items_[item];
     const bool stands = (node.state & TVIS_EXPANDED) == (what.state & TVIS_EXPANDED);
     const std::uint32_t kept = node.state & own;
-    if ((node.state ^ what.state) & TVIS_STATEIMAGEMASK) node.is_ticked = false;
     static_cast<tree_view::item&>(node) = what;
     node.state = (what.state & ~own) | kept;
     node.width = -1;
@@ -168,18 +112,14 @@ bool tree_view_control::remove(std::int64_t top) {
     if (held_ || (top && !items_.has(top))) return false;
     const int last = static_cast<int>(top);
     const tree_items::followed meant(items_, last);
-    if (items_.contains(last, edited_)) edited_goes();
+    if (items_.contains(last, edited_)) end_label_edit(open_edit(), false);
     if (gone() || meant != last) return true;
     items_[last].leaves = last != 0;
     if (chosen_ && items_.contains(last, chosen_)) {
-        if (!has_lost_choice_) chosen_goes(chosen_, items_[chosen_].label);
         const int before = std::exchange(chosen_, heir_of(last));
         items_[before].state &= ~TVIS_SELECTED;
         if (chosen_) items_[chosen_].state |= TVIS_SELECTED;
-        if (!keeps_choice(window()))
-            tell(TVN_SELCHANGEDW, 0, before, chosen_);
-        else if (!std::exchange(has_lost_choice_, true))
-            call_after_script(window(), [this] { keep_control(window(), [this] { tell_lost_choice(); }); });
+        tell(TVN_SELCHANGEDW, 0, before, chosen_);
         if (gone() || meant != last) return true;
     }
     const hold stays(held_);
@@ -188,8 +128,6 @@ bool tree_view_control::remove(std::int64_t top) {
         if (!item) break;
         tell(TVN_DELETEITEMW, 0, item, 0);
         if (gone()) return true;
-        if (items_[item].is_ticked)
-            ticked_goes(item, items_[item].label, items_[item].state & TVIS_STATEIMAGEMASK);
         if (drop_ == item) drop_ = 0;
         if (chosen_ == item) chosen_ = 0;
         if (pressed_ == item) pressed_ = 0;
@@ -295,11 +233,9 @@ std::intptr_t tree_view_control::next(std::uint32_t relation, std::int64_t numbe
 bool tree_view_control::choose(int item, by whom) {
     if (item == chosen_) return true;
     if (held_ || (item && !items_.has(item))) return false;
-    forget_lost();
     const auto how = static_cast<std::uint32_t>(whom);
     if (tell(TVN_SELCHANGINGW, how, chosen_, item) || gone() || (item && !items_.has(item))) return false;
     if (item && !open_around(item)) return false;
-    has_lost_choice_ = false;
     const int before = std::exchange(chosen_, item);
     if (before) items_[before].state &= ~TVIS_SELECTED;
     invalidate_item(before);
@@ -316,9 +252,7 @@ bool tree_view_control::select(std::uint32_t what, std::int64_t number) {
     if (number && !items_.has(number)) return false;
     const int item = static_cast<int>(number);
     switch (what) {
-        case TVGN_CARET:
-            if (item != chosen_) note_choice(window(), false);
-            return choose(item, by::program);
+        case TVGN_CARET: return choose(item, by::program);
         case TVGN_DROPHILITE:
             if (drop_) items_[drop_].state &= ~TVIS_DROPHILITED;
             if (item) items_[item].state |= TVIS_DROPHILITED;

@@ -45,7 +45,6 @@ class tree_view_control final : public label_control {
     bool set(int item, const tree_view::item& what);
     bool remove(std::int64_t item);  // 0: all
     int heir_of(int item) const;     // is chosen when it goes
-    void tell_lost_choice();
     bool sort(std::int64_t parent, const tree_view::order& how);
     bool belongs_behind(int a, int b, const tree_view::order& how);
     bool set_open(int item, std::uint32_t action);
@@ -79,18 +78,8 @@ class tree_view_control final : public label_control {
     int hit(draw::point place, std::uint32_t* where = nullptr);
     void update_bars();
     void scroll_to(std::int64_t across, std::int64_t row);
-    bool show_item(int item);                         // opens what it lies in; false: it has gone
-    std::u16string mark_of(int item) const override;  // the labels of what it lies in
+    bool show_item(int item);  // opens what it lies in; false: it has gone
     draw::rectangle edited_label() override { return parts_of(edited_).label; }
-    void for_each_label(const std::function<void(int, std::u16string_view)>& call) const override;
-    int fetch_item(const std::u16string& label, const std::u16string& mark) override;
-    bool choose_again(int item) override;
-    void tick(int item, std::uint32_t box) override;
-    shown_item shown(int item) override {
-        return {items_[item].born, items_[item].label, mark_of(item), parts_of(item).whole};
-    }
-    std::uint32_t born(int item) const override { return items_[item].born; }
-    void come_into_view(int item) override { show_item(item); }
     void invalidate_item(int item);
     bool has_marks() const { return state_pictures_ || is(TVS_CHECKBOXES); }
     void paint_item(draw::painter& on, int item);
@@ -111,7 +100,7 @@ class tree_view_control final : public label_control {
     void toggle_mark(int item);
     void choose_alone(int item, by whom);
     void type(char16_t letter);
-    HWND edit(int item) override;
+    HWND edit(int item);
 
     tree_items items_;
     std::vector<int> shown_;
@@ -121,8 +110,7 @@ class tree_view_control final : public label_control {
     int indent_ = 19;
     int across_ = 0, first_row_ = 0;
     int chosen_ = 0, drop_ = 0, hot_ = 0;
-    bool has_lost_choice_ = false;  // which a script may bring back until it ends
-    bool updates_ = false;          // the bars, soon
+    bool updates_ = false;  // the bars, soon
 
     int pressed_ = 0;
     bool holds_ = false, by_right_ = false;

@@ -8,7 +8,6 @@
 #include "gui/controls/treeview/treeviewcontrol.h"
 #include "gui/keys.h"
 #include "gui/tips.h"
-#include "gui/typing.h"
 #include "gui/window/parts.h"
 
 namespace gui {
@@ -19,14 +18,14 @@ constexpr std::uint32_t on_picture = 2, on_label = 4, on_button = 0x10, on_mark 
 }  // namespace
 
 void tree_view_control::toggle_mark(int item) {
-    note_choice(window(), true);
-    tick(item, items_[item].state >> 12 == 2 ? 0x1000 : 0x2000);
+    const std::uint32_t mark = items_[item].state >> 12 == 2 ? 0x1000 : 0x2000;
+    items_[item].state = (items_[item].state & ~TVIS_STATEIMAGEMASK) | mark;
+    invalidate_item(item);
 }
 
 // With TVS_SINGLEEXPAND the chosen item opens, and what was open beside it closes.
 void tree_view_control::choose_alone(int item, by whom) {
     const int before = chosen_;
-    note_choice(window(), true);
     if (!choose(item, whom) || !is(TVS_SINGLEEXPAND) || before == item) return;
     for (int outer = before; items_.has(outer) && !items_.contains(outer, item);) {
         const int next = items_[outer].parent;
@@ -44,9 +43,7 @@ void tree_view_control::press(draw::point place, bool twice) {
     SetFocus(window());
     if (gone()) return;
     std::uint32_t where = 0;
-    const draw::point meant_place = place_pressed(place);
-    if (gone()) return;
-    const int item = hit(meant_place, &where);
+    const int item = hit(place, &where);
     if (item && where == on_button) {
         expand(item, !(items_[item].state & TVIS_EXPANDED));
         return;
@@ -75,9 +72,7 @@ void tree_view_control::press_right(draw::point place, bool twice) {
         notify_parent(NM_RDBLCLK);
         return;
     }
-    const draw::point meant = place_pressed(place);
-    if (gone()) return;
-    pressed_ = hit(meant);
+    pressed_ = hit(place);
     from_ = place;
     holds_ = by_right_ = true;
 }
@@ -254,9 +249,6 @@ std::optional<std::intptr_t> tree_view_control::answer_input(std::uint32_t numbe
             return 0;
         }
         case WM_SETFOCUS:
-            notify_focus(number, first, second);
-            return_to_label(window());
-            return 0;
         case WM_KILLFOCUS: return notify_focus(number, first, second);
         default: return std::nullopt;
     }

@@ -240,10 +240,6 @@ void tree_view_control::paint(draw::painter& on) {
     const int high = row_height(), from = first_row_ + std::max(0, seen.top) / high,
               to = std::min(count_shown(), first_row_ + (std::max(0, seen.bottom) + high - 1) / high);
     for (int row = from; row < to; ++row) paint_item(on, shown_[static_cast<std::size_t>(row)]);
-    std::vector<shown_item> all;
-    for (int row = first_row_; row < std::min(count_shown(), first_row_ + rows_in_view() + 1); ++row)
-        all.push_back(shown(shown_[static_cast<std::size_t>(row)]));
-    shown_lately_.note(std::move(all));
 }
 
 // Parts are the rows that show.

@@ -93,7 +93,7 @@ struct moved_item {
                                                                                          : to;
         return static_cast<std::uint32_t>(index);
     }
-    // So many rounds from this one on.
+    // The items of `count` rounds of the loop, from this one on.
     item_rounds rounds(std::int64_t subscript, std::int64_t count, bool go_down) const {
         return {target.items,
                 source.items,

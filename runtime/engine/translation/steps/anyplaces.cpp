@@ -81,7 +81,7 @@ bool put_number(COB_THIS* session, const rt_instruction* ip, frame* at, value_re
     return true;
 }
 
-// So that texts can be put there.
+// Empties the variable and makes it a text, to which others can be appended.
 bool become_text(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record) {
     if (record.type == type_string && record.kind() == storage_kind::heap && !record.is_array()) return true;
     if (!empty(session, ip, at, record)) return false;

@@ -1,8 +1,8 @@
 // Steps for values of type any, whose types are known at run time alone.
 //
-// They do what is frequent, mostly with numbers and texts, and leave all else to the handlers. The values
-// that a step reads are named by instructions behind it, as texts are (textsteps.h); a number lies in a slot,
-// with its type and flags.
+// These steps do what is frequent, mostly with numbers and texts, and leave all else to the handlers. The
+// values that a step reads are named by instructions behind it, as texts are (textsteps.h); a number lies in
+// a slot, with its type and flags.
 #pragma once
 
 #include "../texts/textsteps.h"

@@ -44,7 +44,7 @@ bool looks_into_object(const expr_stack_slot& operand) {
     return operand.flags & expr_stack_slot::shares_value || operand.value.is_packet();
 }
 
-// Then the step begins anew.
+// Collects rings of objects before an object is made. The step then begins anew.
 [[gnu::noinline]] position clear_away(COB_THIS* session, const rt_instruction* ip, frame* at) {
     complete(session, ip, at);
     if (std::none_of(at->operands(), session->expr_stack_top, looks_into_object))
@@ -276,7 +276,7 @@ static bool take_items(COB_THIS* session, frame* at, const value_record& record,
                        bool is_public) {
     auto *to = record.pointer<ob_array>(), *from = given.pointer<ob_array>();
     if (!have_arrays(record, given)) return false;
-    // Somebody may refer to a field of a structure that is replaced by its copy.
+    // A reference may lead to a field of a structure that would be replaced by its copy.
     if (to == from && holds_structure({0, to->item_flags, to->item_type})) return false;
     return (!is_public || may_replace_array(session, at, record)) &&
            (to == from || values::take_items(session, *to, *from));

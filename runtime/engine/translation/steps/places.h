@@ -14,7 +14,8 @@ struct any_place {
     static constexpr std::uint16_t lvalue_flags = expr_stack_slot::holds_address;
     // Operands of the routines that have called this one may share what it holds.
     static constexpr bool is_public = true;
-    // Else reading a decimal notes there how many places it had, which machine code then expects.
+    // With bits of its own, an instruction that reads a decimal notes its number of places there, and machine
+    // code then expects that number.
     static constexpr bool has_own_bits = false;
 
     static std::uint16_t group(const rt_instruction* ip, frame*) { return static_cast<std::uint16_t>(ip->b); }

@@ -26,7 +26,7 @@ step hand_out_text;
 position put_texts(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record);
 position put_public_texts(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record);
 
-// So many texts become one that the operand owns. False when there is no memory, and nothing has happened.
+// Joins `count` texts to one that the operand owns. False when there is no memory: nothing has changed then.
 bool join(COB_THIS* session, const rt_instruction* texts, std::int32_t count, frame* at, expr_stack_slot& to,
           bool grows = false);
 

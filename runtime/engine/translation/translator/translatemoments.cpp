@@ -51,7 +51,7 @@ const rt_instruction* translator::maker_of_moment(const operand& moment) const {
                : nullptr;
 }
 
-// Nobody else gets it, so it needs no block.
+// The date or time is only read here, so its maker needs no block for it.
 void translator::only_look_at(const operand& moment) {
     const rt_instruction* maker = maker_of_moment(moment);
     if (maker && maker->run != make_constant_whole)

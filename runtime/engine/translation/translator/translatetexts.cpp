@@ -165,7 +165,7 @@ bool translator::take_letter_of(step* cut) {
     return true;
 }
 
-// It may only serve to give its code.
+// A letter that only serves to give its code, as in `Asc(Mid(text, i, 1))`, is never made a text.
 void translator::take_code_at_once() {
     const bool is_char = follows(op_cnv_string_to_char) && word_at(next_)[1] == 1;
     if (out_.instructions.size() < 2 || (!is_char && !follows(op_asc))) return;

@@ -90,6 +90,10 @@ public subroutine book_another ()
     insert into books values (2) using shop_books;
 end subroutine
 
+public subroutine commit_books ()
+    commit using shop_books;
+end subroutine
+
 public subroutine tear_up ()
     delete from books using shop_books;
 end subroutine

@@ -95,29 +95,37 @@ public subroutine test_each_client_has_its_session ()
 end subroutine
 
 // Takes its own connection along.
-public subroutine fail_in_the_middle ()
+public subroutine fail_in_the_middle (boolean cleans_up)
     orders o, nobody
     connection anna = connect("anna", "")
     anna.createinstance(o)
     o.book()
-    nobody.count()
+    try
+        nobody.count()
+    finally
+        if cleans_up then destroy anna
+    end try
 end subroutine
 
 // Nobody goes on with what somebody has begun who has failed. The next one waits until it has ended.
 public subroutine test_failed_clients_leave_no_half ()
     connection bert
     orders o
-    try
-        fail_in_the_middle()
-    catch (nullobjecterror e)
-    end try
-    bert = connect("bert", "")
+    int i
+    for i = 1 to 2
+        try
+            fail_in_the_middle(i = 2)
+        catch (nullobjecterror e)
+        end try
+        bert = connect("bert", "")
+        bert.createinstance(o)
+        o.book() = i // => true
+        if i = 1 then destroy bert
+    end for
+    o.commit_books()
+    bert.createinstance(o, "stillborn_orders") <> 0 // => true
     bert.createinstance(o)
-    o.book() // => 1
-    destroy bert
-    bert = connect("bert", "")
-    bert.createinstance(o)
-    o.book() // => 2
+    o.book() // => 3
     o.tear_up()
     bert.disconnectserver() // => 0
 end subroutine

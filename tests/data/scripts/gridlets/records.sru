@@ -64,6 +64,34 @@ public subroutine test_numbers_keep_their_digits ()
     Pos(to.ExportJson(), "9223372036854775807") > 0     // => boolean true
 end subroutine
 
+// Else the table would no longer hold what was retrieved.
+public subroutine test_numbers_keep_places_that_are_not_shown ()
+    datastore from = create datastore
+    datastore to = create datastore
+    adoresultset holder = create adoresultset
+    oleobject set = create oleobject
+    resultset rows
+    transaction base = create transaction
+    string columns = "update sums~nretrieve~nselect a, b from sums;~nend retrieve~nlong a key~ndecimal{2} b"
+    base.connecttext = ":memory:"
+    connect using base;
+    execute immediate "create table sums (a integer primary key, b numeric)" using base;
+    execute immediate "insert into sums values (1, 1.255)" using base;
+    from.Create(columns)                                // => integer 1
+    from.SetTransObject(base)
+    from.Retrieve()                                     // => long 1
+    from.GenerateResultSet_RS(rows)
+    holder.SetResultSet(rows)
+    holder.GetRecordSet(set)
+    to.Create(columns)
+    to.SetTransObject(base)
+    to.Retrieve(set)                                    // => long 1
+    String(to.GetItemDecimal(1, "b"))                   // => string 1.26
+    to.SetItem(1, "b", 2)
+    to.Update()                                         // => integer 1
+    disconnect using base;
+end subroutine
+
 public subroutine test_scripts_fill_a_set ()
     datastore to = create datastore
     adoresultset holder = create adoresultset

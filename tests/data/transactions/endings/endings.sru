@@ -76,7 +76,6 @@ public subroutine end_joint_work (string nothing)
 end subroutine
 
 public subroutine finish (string nothing)
-    work("r")
     destroy book
     destroy bench
     if IsValid(link) then link.disconnectserver()

@@ -26,6 +26,7 @@ public function long called ()
 end function
 
 private subroutine take (string letter)
+    long count
     case letter
         when "i"
             insert into marks values (1);
@@ -40,12 +41,24 @@ private subroutine take (string letter)
         when "z"
             disconnect;
             connect;
-        when "l", "d", "f", "k"
+        when "l", "d", "f", "k", "F", "N", "W"
             work_apart(letter)
+        when "s"
+            select count(*) into :count from marks;
+        when "p"
+            this.post work("ix")
+            Yield()
+        when "w"
+            insert into nowhere values (1);
+        when "y"
+            try
+                fail()
+            catch (runtimeerror e)
+            end try
         when "t"
             try
                 work_apart("f")
-            catch (runtimeerror e)
+            catch (runtimeerror f)
             end try
         when "q"
         when "x"
@@ -67,7 +80,13 @@ private subroutine work_apart (string letter)
     insert into marks values (1) using own;
     if letter = "k" then insert into promises values (99) using own;
     if letter = "d" then disconnect using own;
-    if letter = "f" then fail()
+    try
+        if Pos("fFNW", letter) > 0 then fail()
+    finally
+        if letter = "F" then destroy own
+        if letter = "N" then own = null
+        if letter = "W" then disconnect using own;
+    end try
 end subroutine
 
 private subroutine fail ()

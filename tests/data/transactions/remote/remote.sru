@@ -30,6 +30,23 @@ public subroutine test_results ()
     db.dynamic add(1.0, 2)                   // => 3
 end subroutine
 
+// What a function writes counts only with its result.
+public subroutine test_results_that_do_not_fit ()
+    int i
+    execute immediate "create table if not exists booked (n int)" using db;
+    define("function", "book(n int) returns int", "insert into booked values (n); return 32766 + n")
+    for i = 1 to 2
+        db.book(1)                           // => 32767
+        IsNull(db.book(2))                   // => true
+        db.sqlstatus                         // => -1
+        select count(*) into :own from booked using db;
+        own                                  // => 1
+        delete from booked using db;
+        db.autocommit = true
+    end for
+    db.autocommit = false
+end subroutine
+
 public subroutine test_outputs ()
     define("function", "divide(a int, b int, out rest int, out whole int)", "rest = a % b; whole = a / b")
     define("procedure", "grow(inout t text, inout b bytea)", "t = repeat(t, 50000); b = b || convert_to(t, 'UTF8')")

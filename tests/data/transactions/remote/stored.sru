@@ -15,6 +15,7 @@ type prototypes
     subroutine swap (ref long a, ref long b) procedure
     subroutine next_values (ref int i, ref byte y, ref ulong u, ref longlong l, ref real r, ref decimal n, ref boolean f, ref date d, ref time t, ref datetime m) procedure
     subroutine reverse_all (ref string items[], ref long numbers[]) procedure
+    function int book (long n) procedure
     function long total (long numbers[]) procedure
     subroutine remark (string t) procedure
     subroutine missing () procedure

@@ -37,11 +37,6 @@ event change
             names.Hide()
             rows.Show()
             names.Show()
-        when "refill", "refill slowly"
-            names.DeleteItems()
-            if this.text = "refill slowly" then Yield()
-            names.AddItem("zero", 0)
-            names.AddItem("one", 0)
         when "offer"
             parent.offer()
         when "assign"

@@ -34,9 +34,9 @@ event dragenter
 end event
 
 event dragwithin
-    boolean is_refused = refuses.checked
-    if last.text = "within" then Close(parent)
-    if is_refused then return -1
+    string now = last.text
+    if now = "within" then Close(parent)
+    if now = "refused" then return -1
 end event
 
 event dragleave

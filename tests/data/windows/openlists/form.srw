@@ -1,7 +1,6 @@
 global type form from window
     title = "Open lists"
     width = 2400, height = 1900
-    aside beside
 end type
 
 event open
@@ -58,22 +57,6 @@ public subroutine begin ()
     told.text = ""
 end subroutine
 
-public subroutine enable (boolean enabled)
-    fixed.enabled = enabled
-    free.enabled = enabled
-    due.enabled = enabled
-    day.enabled = enabled
-    rows.enabled = enabled
-end subroutine
-
-public subroutine show (boolean visible)
-    fixed.visible = visible
-    free.visible = visible
-    due.visible = visible
-    day.visible = visible
-    rows.visible = visible
-end subroutine
-
 public subroutine move (integer by)
     fixed.x += by
     free.x += by
@@ -88,61 +71,13 @@ end type
 
 // Each of these leaves the fields as they were.
 event change
-    dragobject there
-    aside it
     long row
     case this.text
         when "begin"
             parent.begin()
-        when "disabled"
-            parent.enable(false)
-            parent.enable(true)
-        when "hidden"
-            parent.show(false)
-            parent.show(true)
-        when "off"
-            parent.enable(false)
-        when "on"
-            parent.enable(true)
-        when "gone"
-            parent.show(false)
-        when "back"
-            parent.show(true)
-        when "beside"
-            Open(parent.beside)
-        when "beside closes"
-            Close(parent.beside)
-        when "window disabled"
-            parent.enabled = false
-            parent.enabled = true
-        when "window hidden"
-            parent.Hide()
-            parent.Show()
         when "moved"
             parent.move(40)
             parent.move(-40)
-        when "covered"
-            Open(it)
-            Close(it)
-        when "question"
-            MessageBox("Open lists", "Well?")
-        when "away"
-            there = GetFocus()
-            this.SetFocus()
-            there.SetFocus()
-        when "filled"                              // anew, with what was chosen
-            string town, typed
-            town = fixed.text
-            typed = free.text
-            parent.fill()
-            fixed.text = town
-            free.text = typed
-            parent.offer()
-        when "assigned"
-            fixed.text = fixed.text
-            free.text = free.text
-            due.value = due.value
-            day.text = day.text
         when "sorted"
             rows.SetSort("state desc")
             rows.Sort()

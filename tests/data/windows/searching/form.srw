@@ -44,8 +44,6 @@ end type
 event change
     gridletchild lands
     case text
-        when "ask"
-            MessageBox("Searching", "Well?")
         when "forget Sweden"
             guests.GetChild("land", lands)
             lands.DeleteRow(lands.Find("name = 'Sweden'", 1, 5))

@@ -114,6 +114,7 @@ public subroutine test_a_preview_that_fails_refuses ()
     insert into t values (1, null) using it;
     delete from t using it;                  // fails 1
     it.sqlstatus                             // => -1
+    it.shown                                 // => 2
     disconnect using it;
     committed()                              // => 1
 end subroutine

@@ -1,0 +1,8 @@
+// Books, and fails.
+global type stillborn_orders from orders
+end type
+
+event constructor
+    book()
+    wait_for(first_customer)
+end event
