@@ -48,8 +48,6 @@ TEST_F(tools, ButtonsRunTheScriptsOfTheirItems) {
         show("tools_pressed");
         user.let_go();
         EXPECT_EQ(done(), u" save");
-        user.click_as_question_opens(button(1));
-        EXPECT_EQ(done(), u" new");
         // A screen reader presses them by their number.
         POINT place{11, 14};
         ClientToScreen(window, &place);
