@@ -334,13 +334,6 @@ void view_control::stay_in_item() {
     if (!is_lost() && !editor_ && !is_in_his_item()) choose_row();
 }
 
-// Tells a script of a key or a text. Timers may run meanwhile; what follows happens in the user's row again.
-std::int32_t view_control::tell(event happened, std::initializer_list<value> arguments) {
-    const std::int32_t answer = notify(happened, arguments);
-    stay_in_item();
-    return answer;
-}
-
 std::u16string view_control::notice() {
     return has_lost_row() && (editor_ || misses_row_)
                ? u"The row that you mean has gone. Choose another one to go on."
@@ -353,8 +346,6 @@ void view_control::close_list() {
 
 void view_control::take_typed() {
     const std::shared_ptr<object> held = of_;
-    stay_in_item();
-    if (is_lost()) return;
     (void)of_->edited().accept();  // what is refused stays there, with the reason
     if (!is_lost()) look_again();
 }
@@ -412,7 +403,6 @@ void view_control::place_editor() {
 }
 
 void view_control::typed() {
-    stay_in_item();
     if (is_lost() || has_lost_row()) return;
     if (!is_in_his_item()) return look_again();
     const std::u16string text = editor_.text(), name = of_->get_column_name();
@@ -424,7 +414,7 @@ void view_control::typed() {
     text_ = of_->get_text();
     invalidate();
     reveal(row);
-    if (!is_lost()) tell(event::changing, {number_value(row), text_value(name), text_value(text)});
+    if (!is_lost()) notify(event::changing, {number_value(row), text_value(name), text_value(text)});
 }
 
 // An item without an editor gets it at once, as if it had been typed.

@@ -104,7 +104,6 @@ class view_control : public gui::control,
     std::int32_t notify(event happened, std::initializer_list<value> arguments) {
         return of_->notify(happened, arguments);
     }
-    std::int32_t tell(event happened, std::initializer_list<value> arguments);
     void look_again();
     void update_bars();
     void scroll_to(std::int64_t across, std::int64_t down);
