@@ -425,13 +425,15 @@ void view_control::set_item_text(const std::u16string& text, bool is_offered) {
 }
 
 void view_control::come(HWND from) {
-    if (!std::exchange(is_here_, true)) {
+    const bool was_away = !std::exchange(is_here_, true);
+    if (was_away) {
         choose_row();
         if (!editor_ && !win::is_by_hand()) his_row_ = 0;  // the user has chosen none yet
     }
     if (editor_) SetFocus(editor_.window());
     const bool is_tab = GetKeyState(VK_TAB) < 0 && GetKeyState(VK_CONTROL) >= 0;
-    if (is_tab && !is_lost() && win::is_by_hand() && from && gui::has_gone_on(from)) begin_by_tab();
+    if (was_away && is_tab && !is_lost() && win::is_by_hand() && from && gui::has_gone_on(from))
+        begin_by_tab();
     is_item_chosen_ = false;
     choose_item();
 }
