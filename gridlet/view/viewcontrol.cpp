@@ -234,6 +234,7 @@ placed_item view_control::placed(const element_place& item, std::int32_t row) {
 bool view_control::accept() {
     if (of_->edited().accept(edited_text::taking::when_done) >= 0) return !is_lost();
     if (is_lost()) return false;
+    if (!of_->edited().refusal().empty()) told_.emplace();
     if (editor_) SetFocus(editor_.window());
     if (!gone()) invalidate();
     return false;
@@ -441,8 +442,8 @@ void view_control::come(HWND from) {
 void view_control::focus_left() {
     const HWND now = GetFocus();
     if (now == window() || (now && IsChild(window(), now))) return;
-    (void)of_->edited().accept(
-        edited_text::taking::when_done);  // what is refused stays there, with the reason
+    using enum edited_text::taking;
+    (void)of_->edited().accept(when_done);  // what is refused stays there, with the reason
     gui::when_left(window(), views_look_again);
     // Where somebody still marks the text, or draws, nothing has ended yet.
     if (IsChild(window(), GetCapture())) gui::after_press(window(), views_look_again);
