@@ -494,8 +494,10 @@ std::intptr_t view_control::handle(std::uint32_t number, std::uintptr_t first, s
             if (begin_edit()) editor_.drop_down();
             return 0;
         case WM_CHAR: type_letter(static_cast<char16_t>(first)); return 0;
-        // The script that is asked about a text may close the window.
-        case WM_QUERYENDSESSION: return of_->edited().is_accepting() || accept();
+        // The script that is asked about a text may close the window. A Gridlet that a script has hidden
+        // can't show why it should stay.
+        case WM_QUERYENDSESSION:
+            return of_->edited().is_accepting() || accept() || !(gui::style_of(window()).style & WS_VISIBLE);
         case WM_SETFOCUS:
             come(reinterpret_cast<HWND>(first));
             if (gone()) return 0;
