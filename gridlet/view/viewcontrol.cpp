@@ -445,8 +445,6 @@ void view_control::focus_left() {
     using enum edited_text::taking;
     (void)of_->edited().accept(when_done);  // what is refused stays there, with the reason
     gui::when_left(window(), views_look_again);
-    // Where somebody still marks the text, or draws, nothing has ended yet.
-    if (IsChild(window(), GetCapture())) gui::after_press(window(), views_look_again);
     if (!is_lost()) notify(event::losefocus, {});
     if (!gone()) invalidate();
 }
@@ -501,7 +499,6 @@ std::intptr_t view_control::handle(std::uint32_t number, std::uintptr_t first, s
         case WM_SETFOCUS:
             come(reinterpret_cast<HWND>(first));
             if (gone()) return 0;
-            views_look_again();  // rows may have gone meanwhile
             break;
         case WM_KILLFOCUS:
             gui::when_left(window(), views_look_again);  // its script may give the focus back
