@@ -265,8 +265,6 @@ failure server_end::stop_server(std::uint32_t sequence) {
     return {};
 }
 
-bool server_end::is_busy() { return privilege_ != privilege::none && conversation::is_busy(); }
-
 // ---- the end
 
 void server_end::shut_down() {
