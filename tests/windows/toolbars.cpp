@@ -49,6 +49,8 @@ TEST_F(tools, ButtonsRunTheScriptsOfTheirItems) {
         EXPECT_EQ(done(), u" save");
         user.click_as_question_opens(button(1));
         EXPECT_EQ(done(), u" new");
+        user.double_click(button(1));
+        EXPECT_EQ(done(), u" new new") << "each fast click counts";
         // A screen reader presses them by their number.
         POINT place{11, 14};
         ClientToScreen(window, &place);
