@@ -302,7 +302,7 @@ position compute(COB_THIS* session, const rt_instruction* ip, frame* at) {
 
 }  // namespace
 
-// Apart from the step, which could not jump to the next one with an address of its own given away.
+// A function of its own, since a step that gives away the address of a local can't jump to the next one.
 [[gnu::noinline]] static bool put_other_sum(COB_THIS* session, const rt_instruction* ip, frame* at,
                                             value_record& record) {
     parts left, right;
@@ -317,7 +317,7 @@ position compute(COB_THIS* session, const rt_instruction* ip, frame* at) {
 
 position put_sum(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record) {
     const value_record &a = slot(at, ip[1].a).value, &b = slot(at, ip[2].a).value;
-    if (is_whole_number(a) && is_whole_number(b) && record.kind() != storage_kind::heap) {
+    if (is_whole_number(a) && is_whole_number(b)) {
         const value_record sum{static_cast<std::uint32_t>(sum_of::of(whole_number(a), whole_number(b))),
                                value_word::inline32, type_long};
         if (put_inline_in_any(record, sum)) NEXT(ip + 3, at);
