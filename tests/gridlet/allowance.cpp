@@ -107,7 +107,7 @@ const costly cases[]{
                  std::fill_n(changed.begin() + static_cast<std::ptrdiff_t>(at), 4, std::byte{each});
                  sample receiver(u"long id\nstring name");
                  gridlet::summed_graphs graphs;
-                 (void)gridlet::take_rows(receiver.rows, changed, &graphs);
+                 (void)gridlet::take_rows(receiver.definition, receiver.rows, changed, &graphs);
              }
      }},
 };
