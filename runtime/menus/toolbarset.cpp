@@ -52,6 +52,7 @@ void ToolBarSet::show_labels(bool on) {
     if (on && !labels.font) labels.font = windows::find_font({.face = tool_labels::face}, tool_labels::size);
     metrics = on ? tool_metrics::with_labels(labels) : tool_metrics();
     metrics.widens = on && session;
+    metrics.hides = session;
 }
 
 const rtmen* ToolBarSet::menu_item(std::uint16_t command) const {
