@@ -74,6 +74,22 @@ TEST_F(tools, ControlsKeepTheirPlacesBesideToolbars) {
     });
 }
 
+TEST_F(tools, ButtonsWithoutRoomAreInAMenu) {
+    use([&] {
+        user.resize(window, {80, 200});
+        show("tools_narrow");
+        user.then([&] {
+            EXPECT_FALSE(tests::open_item(u"Print").enabled);
+            user.click(tests::middle_of(tests::open_item(u"Far").place));
+        });
+        user.click({window, {74, 14}});
+        EXPECT_EQ(done(), u" far");
+        user.resize(window, {300, 200});
+        user.click({window, {130, 14}});
+        EXPECT_EQ(done(), u" far") << "it has its place again";
+    });
+}
+
 TEST_F(tools, PeopleDragThemToEachSide) {
     user.takes_first = app::take_shortcut;
     use([&] {
