@@ -120,11 +120,7 @@ struct import_range {
     std::int32_t gridlet_column = 1;  // where the first one goes
     buffer to = buffer::main;
     bool are_retrieved = false;  // rows of JSON that don't tell their status
-    bool are_typed = false;      // texts as people write them, or have copied them from what they see
 };
-
-// Rows that people have copied, on the clipboard beside what they see: lines of plain texts.
-inline constexpr char copied_rows[] = "application/x-orvant-rows";
 
 // What is exported as JSON.
 struct json_choice {
@@ -199,6 +195,7 @@ struct semantic_functions {
                                      const import_range& range) = 0;
     virtual std::int32_t import_text(std::u16string_view text, std::int32_t type,
                                      const import_range& range) = 0;
+    virtual std::int32_t import_clipboard(std::int32_t type, const import_range& range) = 0;
     virtual std::int32_t import_json(std::u16string_view json, const import_range& range, bool by_key,
                                      std::u16string& mistake) = 0;
     // By key, in place of all rows, as if a select had given them. They stay when there is a mistake.

@@ -20,8 +20,8 @@ trap '' INT TERM
 while read -r each; do set -- "$@" "$each"; done
 rm -rf "$@")";
 
-temporary_folder::temporary_folder() {
-    std::string name = fs::temp_directory_path() / "orvant-test-XXXXXX";
+temporary_folder::temporary_folder(const fs::path& within) {
+    std::string name = within / "orvant-test-XXXXXX";
     if (!mkdtemp(name.data())) throw std::system_error(errno, std::generic_category(), name);
     path_ = name;
     static FILE* const names = popen(remover, "we");

@@ -11,7 +11,7 @@ std::string source_folder(std::string_view below = "");
 // The folder of a test, gone with it.
 class temporary_folder {
   public:
-    temporary_folder();
+    explicit temporary_folder(const std::filesystem::path& within = std::filesystem::temp_directory_path());
     ~temporary_folder();
     temporary_folder(const temporary_folder&) = delete;
     temporary_folder& operator=(const temporary_folder&) = delete;

@@ -3,6 +3,7 @@
 #include <bit>
 
 #include "compiler/syntax/parser.h"
+#include "shr/country.h"
 #include "win/allowance.h"
 
 namespace gridlet {
@@ -294,9 +295,11 @@ analyser::step_or_none analyser::analyse_summary(const quillon::call_use& each) 
     return made;
 }
 
-// Date("3/5/2026") is the same day on every computer, as in scripts.
-analyser::step_or_none analyser::make_literal_date(std::u16string_view function,
+// Date("3/5/2026") is the same day on every computer, as in scripts. Where people know it as another one, a
+// condition of a script may have it from String(due, "[shortdate]"): there it is a mistake.
+analyser::step_or_none analyser::make_literal_date(const quillon::call_use& each,
                                                    std::span<const step* const> given) {
+    const std::u16string_view function = each.word->text;
     const bool has_literal = given.size() == 1 && given[0]->run == steps::read_constant &&
                              given[0]->type == type::text && !given[0]->constant.is_null;
     const auto [of, kind] = function == u"date"       ? std::pair(type::date, shr_kind_date)
@@ -309,6 +312,11 @@ analyser::step_or_none analyser::make_literal_date(std::u16string_view function,
     made->constant = {of};
     shr_datetime moment{};
     const bool is_read = shr_datetime_parse_ex(&moment, given[0]->text.c_str(), kind, 0) == 0;
+    shr_datetime by_people{};
+    const std::u16string known = shr::date_as_plain(given[0]->text, shr::user_country());
+    if (scope_.is_of_script && of != type::time && !shr_datetime_parse_ex(&by_people, known.c_str(), kind, 0) &&
+        (!is_read || pack_moment(by_people) != pack_moment(moment)))
+        return fail(each.line, quillon::message::unclear_date, {given[0]->text});
     if (!is_read) moment = {}, moment.day = of != type::time;
     made->constant.moment = moment;
     made->constant.is_null = of == type::datetime && !is_read;
@@ -337,7 +345,9 @@ analyser::step_or_none analyser::analyse_host_function(const quillon::call_use& 
         if (!arguments.back()) return nullptr;
         types.push_back(arguments.back()->type);
     }
-    if (const step_or_none made = make_literal_date(each.word->text, arguments)) return made;
+    const std::size_t told = mistakes_.all().size();
+    if (const step_or_none made = make_literal_date(each, arguments)) return made;
+    if (mistakes_.all().size() > told) return nullptr;
     if (const step_or_none made = compute_function(each.word->text, arguments)) return made;
     if (!scope_.host) return nullptr;
     const function* found = scope_.host->find_function(each.word->text, types, true);

@@ -13,6 +13,7 @@ struct scope {
     gridlet::host* host = nullptr;  // functions are not known without one
     bool only_computing = false;    // leaves out the application's own functions
     bool has_groups = true;
+    bool is_of_script = false;  // which may have made it with a date as people see it
 };
 
 // A condition of a script as definitions have it, where each text ends on its line.
@@ -44,7 +45,7 @@ class analyser {
     step_or_none analyse_own_function(const quillon::call_use& each, bool& is_own);
     step_or_none analyse_summary(const quillon::call_use& each);
     step_or_none analyse_host_function(const quillon::call_use& each);
-    step_or_none make_literal_date(std::u16string_view function, std::span<const step* const> given);
+    step_or_none make_literal_date(const quillon::call_use& each, std::span<const step* const> given);
     step_or_none compute_function(std::u16string_view name, std::span<const step* const> given);
 
     step* make(type of, step::body run, std::vector<const step*> operands = {});

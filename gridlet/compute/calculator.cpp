@@ -96,7 +96,7 @@ bool calculator::set_filter(std::u16string_view condition) {
     const bool is_empty = shr::trimmed(condition).empty();
     if (is_empty)
         definition_.whole.set.erase(property::filter);
-    else if (analyser(names(false), mistakes).analyse_condition(condition, 1))
+    else if (analyser(names(false, true), mistakes).analyse_condition(condition, 1))
         definition_.whole.set[property::filter] = condition;
     else
         return false;
@@ -136,7 +136,7 @@ bool calculator::filter() {
 std::int32_t calculator::find(std::u16string_view condition, std::int32_t first, std::int32_t last,
                               buffer in) {
     quillon::report mistakes;
-    const auto steps = analyser(names(), mistakes).analyse_condition(condition, 1);
+    const auto steps = analyser(names(true, true), mistakes).analyse_condition(condition, 1);
     if (!steps) return answer::failed;
     const auto count = static_cast<std::int32_t>(rows_.count(in));
     const bool goes_up = last < first;

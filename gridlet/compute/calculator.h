@@ -60,7 +60,9 @@ class calculator {
         std::unique_ptr<frame> last;  // keeps the texts of the last result
     };
 
-    scope names(bool has_groups = true) const { return {definition_, host_, only_computing_, has_groups}; }
+    scope names(bool has_groups = true, bool is_of_script = false) const {
+        return {definition_, host_, only_computing_, has_groups, is_of_script};
+    }
     surroundings sees(buffer in = buffer::main);
     const expression* find_expression(std::size_t element, property which);
     value compute(std::size_t element, property which, const surroundings& sees, rows::row row,

@@ -9,7 +9,7 @@
 namespace gridlet {
 
 importer::importer(const definition& of, rows& to, const import_range& range)
-    : rows_(to), range_(range), columns_(columns_of(of)) {}
+    : rows_(to), range_(range), columns_(columns_of(of)), points_(columns_.size()) {}
 
 bool importer::fits(std::size_t column, const value& item) const {
     const column_type& type = columns_[column]->type;
@@ -38,6 +38,15 @@ std::vector<std::size_t> columns_in_heading(const std::vector<const element*>& c
     return has_name ? places : std::vector<std::size_t>();
 }
 
+std::vector<std::size_t> columns_for(const std::vector<const element*>& columns,
+                                     std::span<const std::u16string_view> names) {
+    std::vector<std::size_t> places;
+    for (const std::u16string_view each : names) places.push_back(place_of(columns, each));
+    for (std::size_t i = 0; i < std::min(places.size(), columns.size()); ++i)
+        if (places[i] == columns.size() && std::ranges::find(places, i) == places.end()) places[i] = i;
+    return places;
+}
+
 bool read_days(double number, int first_year, std::int32_t& days, shr_datetime& moment) {
     constexpr double most_days = 2'958'466;
     constexpr std::int64_t day = 86'400'000;
@@ -57,19 +66,30 @@ bool read_days(double number, int first_year, std::int32_t& days, shr_datetime& 
     return true;
 }
 
+// As spreadsheets write them.
+constexpr std::u16string_view truths[] = {u"TRUE",       u"WAHR", u"VRAI",  u"VERDADERO",
+                                          u"VERDADEIRO", u"VERO", u"WAAR",  u"SAND",
+                                          u"SANN",       u"SANT", u"TOSI",  u"PRAWDA",
+                                          u"PRAVDA",     u"IGAZ", u"DOĞRU", u"ИСТИНА"},
+                              untruths[] = {u"FALSE",    u"FALSCH", u"FAUX",   u"FALSO",   u"ONWAAR",
+                                            u"FALSK",    u"USANN",  u"FALSKT", u"EPÄTOSI", u"FAŁSZ",
+                                            u"NEPRAVDA", u"HAMIS",  u"YANLIŞ", u"ЛОЖЬ"};
+
+// A plain text.
 bool importer::read(const std::u16string& text, value& item) const {
     const type wanted = item.type;
-    // As spreadsheets write them.
-    for (const bool holds : {false, true})
-        if (is_number(wanted) && same_name(text, holds ? u"true" : u"false")) {
-            item = {type::int64};
-            item.integer = holds;
-            return convert(item, wanted);
-        }
     if (std::int32_t days = 0; first_year_ && wanted >= type::date && shr_is_number(text.c_str()))
         return read_days(shr_text_to_double(text.c_str()), first_year_, days, item.moment);
-    return wanted == type::real || wanted == type::double_ ? read_written(text, wanted, item)
-                                                           : read_item(text, wanted, *by_people_.there, item);
+    const bool fits = wanted == type::real || wanted == type::double_
+                          ? gridlet::read_written(text, wanted, item)
+                          : read_item(text, wanted, *by_people_.there, item);
+    if (fits || !is_number(wanted)) return fits;
+    const auto is_text = [&](std::u16string_view word) { return same_name(text, word); };
+    const bool holds = std::ranges::any_of(truths, is_text);
+    const bool is_word = holds || std::ranges::any_of(untruths, is_text);
+    item = {is_word ? type::int64 : wanted};
+    item.integer = holds;
+    return is_word && convert(item, wanted);
 }
 
 // Of a date with a time, either may be what the column takes.
@@ -79,6 +99,78 @@ static bool read_held(const std::u16string& text, value& item) {
                      : item.type == type::time ? shr_kind_time
                                                : shr_kind_datetime;
     return shr_datetime_parse_ex(&item.moment, text.c_str(), kind, 0) == 0;
+}
+
+constexpr std::u16string_view points = u".,";
+constexpr std::size_t most_told = 100;  // of a text that does not fit
+
+// The sign in front of a number's places, as far as it tells: in 1.250 and 1,250 it may be either.
+static char16_t point_in(std::u16string_view text, type of, const shr::country& there) {
+    constexpr std::u16string_view digits = u"0123456789";
+    const std::size_t begin = std::min(text.find_first_of(digits), text.size());
+    text = text.substr(begin, text.find_last_of(digits) + 1 - begin);
+    const std::size_t last = text.find_last_of(points);
+    if (last == text.npos) return 0;
+    const char16_t sign = text[last], other = sign == u'.' ? u',' : u'.';
+    if (text.find(other) != text.npos) return sign;
+    if (text.find(sign) != last) return other;
+    const bool can_end_group = last <= 3 && text[0] != u'0' && text.size() == last + 4 &&
+                               (sign == u',' || there.has_points_in_groups);
+    if (!can_end_group) return sign;
+    return is_whole(of) ? other : u'\0';
+}
+
+bool importer::read_typed(std::size_t column, const std::u16string& text, std::u16string& plain,
+                          value& item) {
+    const element& of = *columns_[column];
+    const shr::country* by = by_people_.there;
+    if (const auto names = by_people_.stored.find(of.name); names != by_people_.stored.end())
+        if (const auto found = names->second.find(text); found != names->second.end())
+            return found->second ? read(*found->second, item)
+                                 : refuse(of.name + u" takes what it offers once alone, not " + text);
+    const bool has_point = is_number(item.type) && text.find_first_of(points) != text.npos;
+    if (has_point && by->point == u',') {
+        const char16_t point = point_in(text, item.type, *by);
+        char16_t& known = points_[column];
+        if (!known) known = point;
+        if (!known) {
+            open_.push_back({row_, count_, column, text});
+            return item.is_null = true;
+        }
+        if (point && point != known)
+            return refuse(of.name + u" takes a number with \"" + known +
+                          u"\" before its places, as in other rows, not " + text.substr(0, most_told));
+        if (known == u'.') by = &shr::plain_country;
+    }
+    // Most numbers are plain.
+    const bool can_be_plain = is_number(item.type) && (!has_point || by->is_plain);
+    if (can_be_plain && read(text, item)) return true;
+    const bool is_typed = by_people_.are_typed || is_number(item.type);
+    return read(is_typed ? plain = by_people_.as_plain(of, text, *by) : text, item);
+}
+
+bool importer::read_copied(std::size_t column, const std::optional<std::u16string>& shown,
+                           const std::optional<std::u16string>& stored, value& item) const {
+    value own{item.type, !stored};
+    const bool is_same = (!stored || read_written(*stored, item.type, own)) &&
+                         by_people_.is_shown_as(*columns_[column], own, shown.value_or(u""));
+    if (is_same) item = own;
+    return is_same;
+}
+
+bool importer::end() {
+    for (const open_number& each : std::exchange(open_, {})) {
+        char16_t& point = points_[each.column];
+        if (!point) point = by_people_.are_typed ? u',' : each.text[each.text.find_first_of(points)];
+        value item{columns_[each.column]->type.type};
+        std::u16string plain;
+        const std::size_t place = rows_.count(range_.to) - static_cast<std::size_t>(count_ - each.place);
+        row_ = each.row;
+        if (!read_typed(each.column, each.text, plain, item) ||
+            !rows_.fill(rows_.at(range_.to, place), each.column, item))
+            return refuse(each.column, each.text);
+    }
+    return true;
 }
 
 std::pair<std::size_t, std::size_t> importer::taken_of(const text_row& row) const {
@@ -103,17 +195,23 @@ bool importer::take_headings(const text_row& row) {
     return true;
 }
 
-constexpr std::size_t most_told = 100;  // of a text that does not fit
+void importer::take_names(const text_row& names) {
+    std::vector<std::u16string_view> all;
+    for (const auto& each : names) all.push_back(each ? *each : std::u16string_view());
+    places_ = columns_for(columns_, all);
+    has_begun_ = true;
+}
 
 bool importer::take(const text_row& shown, const text_row& held) {
-    if (!std::exchange(has_begun_, true)) {
+    const bool is_first = !std::exchange(has_begun_, true);
+    if (is_first) {
         if (!take_headings(shown)) return false;
         if (!places_.empty()) return true;
     }
     if (!begin_row()) return true;
     std::vector<std::pair<std::size_t, value>> items;
     items.reserve(shown.size());
-    text_row typed(by_people_.as_plain ? shown.size() : 0);  // the items don't copy their texts
+    std::vector<std::u16string> plain(by_people_.as_plain ? shown.size() : 0);
     const auto start = static_cast<std::size_t>(std::max(range_.gridlet_column, 1)) - 1;
     const auto [first, last] = taken_of(shown);
     for (std::size_t i = first; i < last; ++i) {
@@ -123,22 +221,25 @@ bool importer::take(const text_row& shown, const text_row& held) {
         if (column >= columns_.size()) {
             // Many programs end all lines with the same count of separators.
             if (!shown[i] || shr::trimmed(*shown[i]).empty()) continue;
-            return refuse((places_.empty() ? u"there is no column for " : u"there is no heading for ") +
-                          shown[i]->substr(0, most_told));
+            // The first row may be headings, one of which is no column.
+            const auto is_column = [&](const auto& each) {
+                return each && place_of(columns_, *each) < columns_.size();
+            };
+            const bool has_names = is_first && std::ranges::any_of(shown, is_column);
+            const auto& strange = has_names ? *std::ranges::find_if_not(shown, is_column) : shown[i];
+            return refuse(u"there is no column for " + strange.value_or(u"").substr(0, most_told));
         }
         value item{columns_[column]->type.type, !shown[i]};
-        if (shown[i] && by_people_.as_plain) {
-            typed[i] = by_people_.as_plain(*columns_[column], *shown[i]);
-            if (!typed[i])
-                return refuse(columns_[column]->name + u" offers " + *shown[i] + u" more than once");
-        }
         const bool has_more = i < held.size() && held[i];
         const bool takes_more =
             item.type >= type::date || item.type == type::real || item.type == type::double_;
-        const bool fits = !shown[i] || (has_more && takes_more && read_held(*held[i], item)) ||
-                          read(by_people_.as_plain ? *typed[i] : *shown[i], item) ||
-                          (has_more && read_held(*held[i], item));
-        if (!fits) return refuse(column, *shown[i]);
+        const bool is_copied = i < held.size() && by_people_.is_shown_as;
+        const bool fits =
+            (is_copied && read_copied(column, shown[i], held[i], item)) || !shown[i] ||
+            (by_people_.as_plain ? read_typed(column, *shown[i], plain[i], item)
+                                 : (has_more && takes_more && read_held(*held[i], item)) ||
+                                       read(*shown[i], item) || (has_more && read_held(*held[i], item)));
+        if (!fits) return !mistake_.empty() ? false : refuse(column, *shown[i]);
         items.emplace_back(column, item);
     }
     return take(items);

@@ -9,19 +9,31 @@ namespace gridlet {
 
 // Nothing is null.
 using text_row = std::vector<std::optional<std::u16string>>;
-// How people write what goes into a column. Without functions all texts are plain, but for dates: those are
-// read as in the country.
+// How the texts of rows are written. Without functions they are plain, but for dates: those are read as in
+// the country.
 struct people_texts {
-    // The plain text behind what somebody has typed or copied; nothing where it may stand for several.
-    std::function<std::optional<std::u16string>(const element& column, const std::u16string& text)> as_plain;
-    std::function<std::u16string(const element& column, std::u16string_view plain)> as_shown;
+    // What people read in a column, and what is stored for it; nothing where it may stand for several.
+    using names = std::unordered_map<std::u16string, std::optional<std::u16string>>;
+
     const shr::country* there = &shr::plain_country;
+    bool are_typed = false;  // all of them; else numbers alone may be written as people do
+    // The plain text behind what somebody has typed or copied in a country.
+    std::function<std::u16string(const element& column, const std::u16string& text, const shr::country& by)>
+        as_plain = {};
+    std::function<std::u16string(const element& column, std::u16string_view plain)> as_shown = {};
+    std::map<std::u16string, names> stored = {};  // by the names of the columns
+    // Whether people read that text here, too, where this is the item behind it.
+    std::function<bool(const element& column, const value& item, std::u16string_view text)> is_shown_as = {};
 };
 
 // Where the items of the other rows go, when this one has nothing but names of columns; else empty. What has
 // no name there goes behind the last column, to none.
 std::vector<std::size_t> columns_in_heading(const std::vector<const element*>& columns,
                                             const text_row& given);
+// Where the items of other columns go: to those of the same names. Another name stands for the column at its
+// place, unless that has an item of its own; then it has none.
+std::vector<std::size_t> columns_for(const std::vector<const element*>& columns,
+                                     std::span<const std::u16string_view> names);
 
 // Days since the beginning of that year, 1900 or 1904, as workbooks count them; whole ones and the moment.
 // False for a number that is no date.
@@ -35,6 +47,10 @@ class importer {
     // hold more than they show: a date its time, a number further digits. False when an item does not fit;
     // then `undo` it.
     [[nodiscard]] bool take(const text_row& shown, const text_row& held = {});
+    // In place of such a row: the columns that the rows were copied from.
+    void take_names(const text_row& names);
+    // Behind the last row: a number such as 1.250 is read as all others of its column.
+    [[nodiscard]] bool end();
     // Whoever reads items by himself: whether the next row is wanted, then its items by the place of their
     // column among the stored ones.
     bool begin_row() { return wants(++row_); }
@@ -68,6 +84,11 @@ class importer {
     std::pair<std::size_t, std::size_t> taken_of(const text_row& row) const;
     bool take_headings(const text_row& row);
     bool read(const std::u16string& text, value& item) const;
+    // What was copied with its text, if people read that here, too.
+    bool read_copied(std::size_t column, const std::optional<std::u16string>& shown,
+                     const std::optional<std::u16string>& stored, value& item) const;
+    // As people write it. The item doesn't copy the plain text.
+    bool read_typed(std::size_t column, const std::u16string& text, std::u16string& plain, value& item);
 
     rows& rows_;
     const import_range range_;
@@ -77,6 +98,13 @@ class importer {
     bool has_begun_ = false;
     int first_year_ = 0;
     people_texts by_people_;
+    std::vector<char16_t> points_;  // of the columns, in front of the places; 0 until a number tells it
+    struct open_number {            // that may have either point
+        std::int32_t row, place;
+        std::size_t column;
+        std::u16string text;
+    };
+    std::vector<open_number> open_;
     std::u16string mistake_;
 };
 

@@ -4,6 +4,7 @@
 #include <unordered_map>
 
 #include "gridlet/rows/itemtext.h"
+#include "import.h"
 #include "shr/textview.h"
 
 namespace gridlet {
@@ -112,8 +113,11 @@ bytes write_state(const definition& given, std::u16string_view entry, const rows
     return made.take(graphs);
 }
 
-bytes write_changes(const rows& from) {
-    writer made(false, {}, {}, from);
+bytes write_changes(const definition& given, const rows& from) {
+    gridlet::definition columns;
+    for (const element* each : columns_of(given))
+        columns.elements.push_back({each->kind, each->name, each->type});
+    writer made(false, write(columns), {}, from);
     for (const buffer in : {buffer::main, buffer::filtered, buffer::deleted})
         for (std::size_t i = 0; i < from.count(in); ++i) {
             const status now = from.status_of(from.at(in, i));
@@ -123,7 +127,7 @@ bytes write_changes(const rows& from) {
     return made.take();
 }
 
-state_reader::state_reader(std::span<const std::byte> state) : left_(state) {
+state_reader::state_reader(std::span<const std::byte> state, const gridlet::definition* to) : left_(state) {
     char found[sizeof mark];
     std::uint8_t whole;
     std::uint32_t count;
@@ -133,6 +137,24 @@ state_reader::state_reader(std::span<const std::byte> state) : left_(state) {
     is_whole_ = whole;
     columns_.resize(count);
     for (type& each : columns_) is_sound_ = is_sound_ && take(each) && is_column_type(each);
+    for (std::size_t i = 0; i < count; ++i) places_.push_back(i);
+    if (to) find_places(*to);
+}
+
+void state_reader::find_places(const gridlet::definition& to) {
+    const std::vector<const element*> columns = columns_of(to);
+    if (columns.size() != columns_.size()) return;
+    quillon::report mistakes;
+    const gridlet::definition sent = gridlet::read(definition_, mistakes);
+    std::vector<std::u16string_view> names;
+    for (const element* each : columns_of(sent)) names.push_back(each->name);
+    const std::vector<std::size_t> found = columns_for(columns, names);
+    std::vector<bool> has_item(columns.size());
+    for (std::size_t i = 0; i < found.size() && i < columns.size(); ++i)
+        if (found[i] < columns.size() && columns[found[i]]->type.type == columns_[i])
+            has_item[found[i]] = true;
+    if (std::ranges::count(has_item, true) == std::ssize(columns_) && found.size() == columns.size())
+        places_ = found;
 }
 
 template <typename T>
@@ -183,10 +205,11 @@ bool state_reader::take_row(buffer& in, row_record& row) {
     for (std::size_t i = 0; i < columns_.size(); ++i) {
         std::uint8_t flags;
         if (!take(flags)) return false;
-        row.items[i] = row.retrieved[i] = {columns_[i], true};
-        row.marked[i] = flags & is_marked;
-        if (flags & has_value && !take_cell(i, row.items[i])) return false;
-        if (flags & has_retrieved && !take_cell(i, row.retrieved[i])) return false;
+        value &item = row.items[places_[i]], &retrieved = row.retrieved[places_[i]];
+        item = retrieved = {columns_[i], true};
+        row.marked[places_[i]] = flags & is_marked;
+        if (flags & has_value && !take_cell(i, item)) return false;
+        if (flags & has_retrieved && !take_cell(i, retrieved)) return false;
     }
     return true;
 }
@@ -238,8 +261,8 @@ bool state_reader::has_columns_of(const rows& given) const {
 
 namespace {
 
-std::int32_t check(const rows& to, std::span<const std::byte> state, bool is_whole) {
-    state_reader read(state);
+std::int32_t check(const definition& of, const rows& to, std::span<const std::byte> state, bool is_whole) {
+    state_reader read(state, &of);
     if (read.is_sound() && (read.is_whole() != is_whole || !read.has_columns_of(to))) return answer::failed;
     rows scratch([&] {
         std::vector<column_type> types;
@@ -329,31 +352,31 @@ bool are_same(const rows& given, state_reader& state) {
 
 }  // namespace
 
-std::int32_t take_rows(rows& to, std::span<const std::byte> state, summed_graphs* graphs,
-                       std::span<const std::size_t> keys) {
-    if (const std::int32_t checked = check(to, state, true); checked < 0) return checked;
+std::int32_t take_rows(const definition& of, rows& to, std::span<const std::byte> state,
+                       summed_graphs* graphs) {
+    if (const std::int32_t checked = check(of, to, state, true); checked < 0) return checked;
     // They stay the records that they are then, with what updates have written and with their documents.
-    if (state_reader same(state); are_same(to, same) && same.graphs().empty()) {
+    if (state_reader same(state, &of); are_same(to, same) && same.graphs().empty()) {
         if (graphs) graphs->clear();
         return answer::done;
     }
-    state_reader read(state);
+    state_reader read(state, &of);
     row_record row;
     buffer in;
     const bool is_reset = !to.awaits_reset();
     rows earlier = to.set_aside();
     // All have been checked.
     while (read.next(in, row)) (void)insert_record(to, in, to.count(in), row);
-    if (is_reset) to.take_place_of(std::move(earlier), keys);
+    if (is_reset) to.take_place_of(std::move(earlier), key_columns(of));
     if (graphs) *graphs = read.graphs();
     return answer::done;
 }
 
 std::int32_t take_changes(const definition& of, rows& to, std::span<const std::byte> state) {
-    if (const std::int32_t checked = check(to, state, false); checked < 0) return checked;
+    if (const std::int32_t checked = check(of, to, state, false); checked < 0) return checked;
     key_index index(of, to);
     if (!index.has_keys()) return answer::failed;
-    state_reader read(state);
+    state_reader read(state, &of);
     row_record row;
     buffer in;
     std::unordered_map<rows::row, buffer> places;  // of rows that were there

@@ -32,12 +32,13 @@ using summed_graphs = std::map<std::u16string, graph>;  // what they show, by th
 bytes write_state(const definition& given, std::u16string_view entry, const rows& from,
                   const summed_graphs& graphs = {});
 // Changed, new and deleted rows.
-bytes write_changes(const rows& from);
+bytes write_changes(const definition& given, const rows& from);
 
 // Reads a state from the front. It stays the caller's.
 class state_reader {
   public:
-    explicit state_reader(std::span<const std::byte> state);
+    // Items go to the columns of the same names. Where these differ, they go by their order.
+    explicit state_reader(std::span<const std::byte> state, const gridlet::definition* to = nullptr);
 
     bool is_sound() const { return is_sound_; }  // what has been read so far
     bool is_whole() const { return is_whole_; }
@@ -50,6 +51,7 @@ class state_reader {
     const summed_graphs& graphs() const { return graphs_; }
 
   private:
+    void find_places(const gridlet::definition& to);
     template <typename T>
     bool take(T& taken);
     bool take_text(std::u16string& text);
@@ -63,6 +65,7 @@ class state_reader {
     bool is_sound_, is_whole_ = false, has_ended_ = false;
     std::u16string definition_, entry_;
     std::vector<type> columns_;
+    std::vector<std::size_t> places_;                                    // of their items, in a row
     std::unordered_map<std::size_t, std::deque<std::u16string>> texts_;  // by their columns
     summed_graphs graphs_;
 };
@@ -70,8 +73,8 @@ class state_reader {
 // These give `done`, `damaged`, or `failed`, and then have changed nothing.
 // In place of all rows. The columns have to be the same. By the keys rows are known again that an open
 // transaction has written.
-std::int32_t take_rows(rows& to, std::span<const std::byte> state, summed_graphs* graphs = nullptr,
-                       std::span<const std::size_t> keys = {});
+std::int32_t take_rows(const definition& of, rows& to, std::span<const std::byte> state,
+                       summed_graphs* graphs = nullptr);
 // Each takes the place of the row with the same key, as that was retrieved; new rows come to the end.
 std::int32_t take_changes(const definition& of, rows& to, std::span<const std::byte> state);
 

@@ -14,10 +14,13 @@ class line_reader {
 
     // False at the end, and for a quote that is never closed.
     bool next(text_row& row) {
+        // No rows have so many columns. Of all behind them the first text is there to be refused.
+        constexpr std::size_t most = 1'000'000;
         row.clear();
         if (left_.empty()) return false;
         do {
             if (!take_item(row.emplace_back())) return is_sound_ = false;
+            if (row.size() > most && (!row.back() || row.size() > most + 1)) row.pop_back();
         } while (!format_.separator.empty() && take(format_.separator));
         if (!take(u"\r\n") && !take(u"\n")) take(u"\r");
         return true;
@@ -31,6 +34,7 @@ class line_reader {
         return true;
     }
     bool take_item(std::optional<std::u16string>& item) {
+        const std::u16string_view whole = left_;
         if (!format_.quote.empty() && take(format_.quote)) {
             item.emplace();
             do {
@@ -41,6 +45,11 @@ class line_reader {
                 if (!left_.starts_with(format_.quote)) break;
                 *item += format_.quote;
             } while (take(format_.quote));
+            const bool ends_item = left_.empty() || left_[0] == u'\r' || left_[0] == u'\n' ||
+                                   (!format_.separator.empty() && left_.starts_with(format_.separator));
+            if (ends_item) return true;
+            left_ = whole;  // spreadsheets copy "Tea" green as it stands
+            item.reset();
         }
         const char16_t first = format_.separator.empty() ? u'\n' : format_.separator[0];
         std::size_t end = 0;
@@ -49,8 +58,7 @@ class line_reader {
             if (unit == u'\r' || unit == u'\n') break;
             if (unit == first && left_.substr(end).starts_with(format_.separator)) break;
         }
-        if (end && !item) item.emplace();
-        if (end) item->append(left_.substr(0, end));
+        if (end) item.emplace(left_.substr(0, end));
         left_.remove_prefix(end);
         return true;
     }
@@ -60,28 +68,50 @@ class line_reader {
     bool is_sound_ = true;
 };
 
-text_row first_line(std::u16string_view text, const text_format& format) {
+// Also in a file with commas, where our own texts have quotes around it.
+bool has_unquoted_semicolon(std::u16string_view text) {
+    bool begins_item = true;
+    for (std::size_t at = 0; at < text.size(); ++at) {
+        if (text[at] == u';') return true;
+        const bool is_quoted = begins_item && text[at] == u'"';
+        if (is_quoted) at = std::min(text.find(u'"', at + 1), text.size() - 1);
+        // Behind a quoted part another quote is a letter, and the next part begins.
+        begins_item = is_quoted || text[at] == u',' || text[at] == u'\r' || text[at] == u'\n';
+    }
+    return false;
+}
+
+// How many items all lines have; 0 when they differ.
+std::size_t width_by(const text_format& format, std::u16string_view text) {
+    line_reader lines(text, format);
     text_row row;
-    return line_reader(text, format).next(row) ? row : text_row();
+    std::size_t width = 0;
+    while (lines.next(row)) {
+        const bool is_empty = row.size() == 1 && !row[0];
+        if (!is_empty && width && row.size() != width) return 0;
+        if (!is_empty) width = row.size();
+    }
+    return width;
 }
 
 }  // namespace
 
-bool has_semicolons(const definition& of, std::u16string_view text, const shr::country& there) {
-    const std::vector<const element*> columns = columns_of(of);
-    const text_row row = first_line(text, semicolon_separated);
-    if (row.size() < 2) return false;
-    if (!columns_in_heading(columns, row).empty()) return true;
-    if (row.size() != columns.size()) return false;
-    if (first_line(text, comma_separated).size() != columns.size()) return true;
-    // Tea;12,50 has two items either way, and is a price where numbers have a comma.
-    const auto has_comma = [](std::u16string_view item) { return item.find(u',') != item.npos; };
-    for (std::size_t i = 0; i < row.size(); ++i) {
-        if (!row[i] || !has_comma(*row[i])) continue;
-        if (there.point != u',' || !is_number(columns[i]->type.type)) return false;
-        if (has_comma(shr::number_as_plain(*row[i], there, shr::written::by_people))) return false;
-    }
-    return true;
+std::optional<text_format> find_separator(const definition& of, std::u16string_view text,
+                                          const shr::country& there) {
+    if (!has_unquoted_semicolon(text)) return comma_separated;
+    if (there.point == u',') return semicolon_separated;
+    const std::size_t columns = columns_of(of).size(), by_semicolon = width_by(semicolon_separated, text),
+                      by_comma = width_by(comma_separated, text);
+    if (by_semicolon == columns || (by_semicolon > 1 && by_comma < 2)) return semicolon_separated;
+    return by_comma == columns || (by_comma > 1 && by_semicolon < 2) ? std::optional(comma_separated)
+                                                                  : std::nullopt;
+}
+
+std::vector<text_row> lines_of(std::u16string_view text, const text_format& format) {
+    std::vector<text_row> made(1);
+    for (line_reader lines(text, format); lines.next(made.back());) made.emplace_back();
+    made.pop_back();
+    return made;
 }
 
 void expect_rows(std::u16string& text, std::size_t start, std::size_t written, std::size_t all) {
@@ -109,6 +139,14 @@ void append_text(std::u16string& to, std::u16string_view text, const text_format
     (to += text) += format.quote;
 }
 
+void append_row(std::u16string& to, const text_row& items, const text_format& format) {
+    for (std::size_t i = 0; i < items.size(); ++i) {
+        if (i) to += format.separator;
+        if (items[i]) append_text(to, *items[i], format);
+    }
+    to += format.line_end;
+}
+
 std::u16string without_groups(std::u16string shown, type of) {
     for (std::size_t at = 1; is_number(of) && at + 1 < shown.size(); ++at)
         if (shown[at] == 0xA0 && shr::is_digit(shown[at - 1]) && shr::is_digit(shown[at + 1]))
@@ -119,14 +157,9 @@ std::u16string without_groups(std::u16string shown, type of) {
 std::u16string write_text(const definition& of, const rows& from, const text_format& format,
                           bool has_headings) {
     std::u16string made;
-    if (has_headings) {
-        bool is_first = true;
-        for (const element* each : columns_of(of)) {
-            if (!std::exchange(is_first, false)) made += format.separator;
-            append_text(made, each->name, format);
-        }
-        made += format.line_end;
-    }
+    text_row names;
+    for (const element* each : columns_of(of)) names.emplace_back(each->name);
+    if (has_headings) append_row(made, names, format);
     const std::size_t start = made.size();
     for (std::size_t place = 0; place < from.count(buffer::main); ++place) {
         expect_rows(made, start, place, from.count(buffer::main));
@@ -145,21 +178,22 @@ std::u16string write_text(const definition& of, const rows& from, const text_for
 }
 
 std::int32_t read_text(const definition& of, rows& to, std::u16string_view text, const text_format& format,
-                       const import_range& range, std::u16string& mistake, people_texts by_people) {
+                       const import_range& range, std::u16string& mistake, people_texts written) {
     importer made(of, to, range);
-    made.take_typed(std::move(by_people));
+    made.take_typed(std::move(written));
     line_reader lines(text, format);
-    text_row row;
+    text_row row, stored;
     bool fits = true;
-    while (fits && made.wants_more() && lines.next(row)) {
+    if (format.is_copied && lines.next(row)) made.take_names(row);
+    while (fits && made.wants_more() && lines.next(row) && (!format.is_copied || lines.next(stored))) {
         const bool is_empty = row.size() == 1 && !row[0] && made.width() > 1;
-        fits = is_empty || made.take(row);
+        fits = is_empty || made.take(row, stored);
     }
     if (!lines.is_sound()) {
         (void)made.begin_row();  // wanted or not, it is the one to name
         fits = made.refuse(u"a quote is not closed");
     }
-    if (fits) return made.count();
+    if (fits && made.end()) return made.count();
     mistake = made.mistake();
     made.undo();
     return answer::failed;

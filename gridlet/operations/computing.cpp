@@ -56,7 +56,7 @@ std::int32_t object::set_filter(std::u16string_view given) {
     if (!is_movable()) return answer::failed;
     const std::u16string condition = with_named_line_ends(given);
     const bool is_done = compute([&](gridlet::calculator& by) { return by.set_filter(condition); });
-    if (!is_done) edited_.tell(mistakes_in(condition, {definition_, &host_, is_from_outside_, false}));
+    if (!is_done) edited_.tell(mistakes_in(condition, {definition_, &host_, is_from_outside_, false, true}));
     return told(is_done);
 }
 
@@ -68,7 +68,7 @@ std::int32_t object::find(std::u16string_view given, std::int32_t first, std::in
     const std::int32_t found =
         compute([&](gridlet::calculator& by) { return by.find(condition, first, last, of); });
     if (found < 0 && !has_ended())
-        edited_.tell(mistakes_in(condition, {definition_, &host_, is_from_outside_}));
+        edited_.tell(mistakes_in(condition, {definition_, &host_, is_from_outside_, true, true}));
     return found;
 }
 

@@ -6,6 +6,7 @@
 #include "gridlet/exchange/workbook.h"
 #include "gridlet/exchange/xml.h"
 #include "gridlet/view/items/itemkind.h"
+#include "gui/clipboard.h"
 #include "gui/controls/dates/datefields.h"
 #include "object.h"
 #include "shr/ansi.h"
@@ -13,6 +14,7 @@
 #include "shr/windowspage.h"
 #include "win/file.h"
 #include "win/replacement.h"
+#include "win/utf8.h"
 
 namespace gridlet {
 
@@ -40,10 +42,11 @@ save_type save_type_of(std::u16string_view file, std::int32_t given) {
     return text;
 }
 
-std::int32_t save_text(std::u16string_view file, std::u16string_view text, std::int32_t encoding) {
+std::int32_t save_text(std::u16string_view file, std::u16string_view text, std::int32_t encoding,
+                       bool has_mark = false) {
     const auto how = static_cast<shr::encoding>(std::clamp(encoding, 0, 3));
     std::string bytes;
-    if (shr::unit_size(how) == 2) bytes = shr::byte_order_mark(how);
+    if (has_mark || shr::unit_size(how) == 2) bytes = shr::byte_order_mark(how);
     return shr::encode(how, text, bytes) && win::save_file(file, bytes) ? answer::done : answer::failed;
 }
 
@@ -83,7 +86,8 @@ text_format format_of(const std::optional<std::u16string_view>& separator,
 
 std::vector<std::byte> object::get_state(bool whole) {
     if (!take_texts()) return {};
-    return whole ? write_state(definition_, entry_, rows(), graphs_for_state()) : write_changes(rows());
+    return whole ? write_state(definition_, entry_, rows(), graphs_for_state())
+                 : write_changes(definition_, rows());
 }
 
 // The definition of an entry in this program's libraries, if it has the columns of the state.
@@ -113,13 +117,13 @@ std::int32_t object::set_state(bool whole, std::span<const std::byte> state) {
         for (const element* each : columns_of(sent)) types.push_back(each->type);
         gridlet::rows checked(types);
         std::u16string mistakes;
-        if (take_rows(checked, state) < 0) return answer::damaged;
+        if (take_rows(sent, checked, state) < 0) return answer::damaged;
         if (!define_as_entry(read)) {
             if (!define(read.definition(), mistakes, read.entry())) return answer::damaged;
             is_from_outside_ = true;
         }
     }
-    const std::int32_t done = read.is_whole() ? take_rows(rows(), state, &graphs_, key_columns(definition_))
+    const std::int32_t done = read.is_whole() ? take_rows(definition_, rows(), state, &graphs_)
                                               : take_changes(definition_, rows(), state);
     go_on_typing();
     keep_current_row();
@@ -167,17 +171,17 @@ std::int32_t object::save_as_formatted_text(std::u16string_view file, std::optio
     const text_format format = format_of(separator, quote, line_end);
     std::u16string made, item;
     for (std::int32_t row = 1; row <= row_count(); ++row) {
-        bool is_first = true;
+        text_row line;
         for (std::int32_t column = 1; static_cast<std::size_t>(column) <= columns_.size(); ++column) {
             if (!find_column({column})->is(property::visible)) continue;
-            if (!std::exchange(is_first, false)) made += format.separator;
             (void)get_text_of(row, {column}, buffer::main, false, true, item);
             item = without_groups(std::move(item), type_of({column}).value_or(type::text));
-            if (!item.empty()) append_text(made, item, format);
+            line.push_back(item.empty() ? std::nullopt : std::optional(item));
         }
-        made += format.line_end;
+        append_row(made, line, format);
     }
-    return save_text(file, made, encoding.value_or(1));
+    // Spreadsheets would take UTF-8 without a mark for the country's code page.
+    return save_text(file, made, encoding.value_or(1), format.separator == u";");
 }
 
 template <typename Read>
@@ -185,53 +189,73 @@ std::int32_t object::import_rows(const Read& read) {
     std::u16string mistake;
     const bool is_empty = !row_count();
     const std::int32_t count = is_movable() ? read(mistake) : answer::failed;
-    if (is_empty) rows().know_again(key_columns(definition_));
+    if (is_empty) rows().know_again(rows().list(buffer::main), key_columns(definition_));
     edited_.tell(std::move(mistake));
     keep_current_row();
     return tell_row(count);
 }
 
 // As typing it would store it.
-people_texts object::texts_of_people(int this_year) {
-    std::vector<std::u16string> names;  // retrieving runs scripts, which may change the definition
-    for (const element* each : columns_of(definition_))
-        if (!(*each)[property::child].empty()) names.push_back(each->name);
-    std::map<std::u16string, std::unordered_map<std::u16string, std::optional<std::u16string>>> offered;
-    for (const std::u16string& each : names) offered[each] = children_.stored_texts(each);
-    const auto as_plain = [this, this_year, offered = std::move(offered)](
-                              const element& column,
-                              const std::u16string& text) -> std::optional<std::u16string> {
-        for (const value_pair& each : read_pairs(column[property::values]))
-            if (each.shown == text) return each.stored;
-        if (const auto found = offered.find(column.name); found != offered.end())
-            if (const auto row = found->second.find(text); row != found->second.end()) return row->second;
-        return text_behind(
-            {column.type.type, &country(), std::u16string(column[property::format]), this_year}, text);
+people_texts object::texts_of_people(bool are_typed, int this_year) {
+    people_texts made{&country(), are_typed};
+    made.as_plain = [this, this_year](const element& column, const std::u16string& text,
+                                      const shr::country& by) {
+        return text_behind({column.type.type, &by, std::u16string(column[property::format]), this_year},
+                           text);
     };
-    const auto as_shown = [this](const element& column, std::u16string_view plain) {
+    made.as_shown = [this](const element& column, std::u16string_view plain) {
         const type its_type = column.type.type;
         return kind_of(column, its_type).field_text(column, {its_type, &country()}, plain);
     };
-    return {as_plain, as_shown, &country()};
+    if (!are_typed) return made;
+    std::vector<std::u16string> names;  // retrieving runs scripts, which may change the definition
+    for (const element* each : columns_of(definition_))
+        if (!(*each)[property::child].empty()) names.push_back(each->name);
+    for (const std::u16string& each : names) made.stored[each] = children_.stored_texts(each);
+    for (const element* each : columns_of(definition_))
+        for (const value_pair& pair : read_pairs((*each)[property::values]))
+            made.stored[each->name].try_emplace(pair.shown, pair.stored);
+    return made;
 }
 
 std::int32_t object::import_text(std::u16string_view given, std::int32_t type, const import_range& range) {
-    const bool by_semicolons = save_type_of({}, type) == csv && has_semicolons(definition_, given, country());
-    // Nobody knows of which year a file is.
-    const people_texts by_people = range.are_typed || by_semicolons
-                                       ? texts_of_people(range.are_typed ? gui::this_year() : 0)
-                                       : people_texts{{}, {}, &country()};
+    return import_lines(given, type, range, false);
+}
+
+// What people have written elsewhere, or copied from a Gridlet.
+std::int32_t object::import_clipboard(std::int32_t type, const import_range& range) {
+    const auto copied = type == text ? gui::fetch_from_clipboard(copied_rows) : std::nullopt;
+    if (!copied) return import_lines(gui::text_on_clipboard(), type, range, true);
+    people_texts written = texts_of_people(true, gui::this_year());
+    if (has_ended()) return answer::failed;
+    written.is_shown_as = [this](const element& column, const value& item, std::u16string_view shown) {
+        return looks_.is_shown_as(column, item, shown);
+    };
+    const std::u16string lines =
+        win::from_utf8({reinterpret_cast<const char*>(copied->data()), copied->size()});
+    return import_rows([&](std::u16string& mistake) {
+        return read_text(definition_, rows(), lines, {.is_copied = true}, range, mistake, written);
+    });
+}
+
+std::int32_t object::import_lines(std::u16string_view given, std::int32_t type, const import_range& range,
+                                  bool are_typed) {
+    const save_type known = save_type_of({}, type);
+    const auto format =
+        known == csv ? find_separator(definition_, given, country()) : std::optional(text_format());
+    const bool by_people = are_typed || (format && format->separator == u";");
+    // Nobody knows of which year a file is. Between commas all is plain.
+    const people_texts written = by_people || (known == text && country().point == u',')
+                                     ? texts_of_people(by_people, are_typed ? gui::this_year() : 0)
+                                     : people_texts{&country()};
     if (has_ended()) return answer::failed;
     return import_rows([&](std::u16string& mistake) {
-        switch (save_type_of({}, type)) {
-            case text: return read_text(definition_, rows(), given, {}, range, mistake, by_people);
-            case csv:
-                return read_text(definition_, rows(), given,
-                                 by_semicolons ? semicolon_separated : comma_separated, range, mistake,
-                                 by_people);
-            case xml: return read_xml(definition_, rows(), given, range, mistake);
-            default: mistake = u"Rows of this type are no text"; return +answer::failed;
-        }
+        if (known == xml) return read_xml(definition_, rows(), given, range, mistake);
+        if ((known == text || known == csv) && format)
+            return read_text(definition_, rows(), given, *format, range, mistake, written);
+        mistake = format ? u"Rows of this type are no text"
+                         : u"Neither semicolons nor commas part all lines alike";
+        return +answer::failed;
     });
 }
 
@@ -244,7 +268,7 @@ std::int32_t object::import_file(std::u16string_view file, std::int32_t type, co
     }
     if (known == xlsx || known == other_xlsx)
         return import_rows([&](std::u16string& mistake) {
-            return read_workbook(definition_, rows(), *bytes, range, mistake, {{}, {}, &country()});
+            return read_workbook(definition_, rows(), *bytes, range, mistake, {&country()});
         });
     // In the encoding that it declares; what is saved here as ANSI declares none.
     if (known == xml)

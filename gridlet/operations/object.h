@@ -85,6 +85,7 @@ class object final : public contents {
                          std::int32_t encoding) override;
     std::int32_t import_file(std::u16string_view file, std::int32_t type, const import_range& range) override;
     std::int32_t import_text(std::u16string_view text, std::int32_t type, const import_range& range) override;
+    std::int32_t import_clipboard(std::int32_t type, const import_range& range) override;
     std::int32_t import_json(std::u16string_view json, const import_range& range, bool by_key,
                              std::u16string& mistake) override;
     std::int32_t retrieve_json(std::u16string_view json, std::u16string& mistake) override;
@@ -118,7 +119,9 @@ class object final : public contents {
     const database_access& source() const;
     template <typename Read>
     std::int32_t import_rows(const Read& read);
-    people_texts texts_of_people(int this_year);
+    people_texts texts_of_people(bool are_typed, int this_year);
+    std::int32_t import_lines(std::u16string_view given, std::int32_t type, const import_range& range,
+                              bool are_typed);
     void leave_to_database(buffer in, std::size_t first, std::size_t count);
     bool define_as_entry(const state_reader& state);
     void take_definition(gridlet::definition given);

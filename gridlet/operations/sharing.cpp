@@ -79,7 +79,9 @@ std::uint32_t object::his_row() const {
     return id;
 }
 
+// A command of the user may take back what was accepted.
 void object::go_on_typing() {
+    if (is_his_command()) return;
     for (const auto& each : users())
         each->with_view([&](view_control& view) {
             if (view.editor()) each->edited_.go_on(view.his_row());
@@ -102,7 +104,7 @@ bool object::take_texts() {
 
 void object::take_data(std::shared_ptr<row_data> taken) {
     with_view([](view_control& view) { view.forget_rows(); });  // their ids may be those of others
-    edited_.row_leaves();
+    edited_.forget();
     use_data(std::move(taken));
     selected_.clear();
     current_ = 0;

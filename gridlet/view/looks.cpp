@@ -1,5 +1,6 @@
 #include "looks.h"
 
+#include "gridlet/exchange/text.h"
 #include "gridlet/graph/graph.h"
 #include "items/itemkind.h"
 
@@ -30,6 +31,12 @@ std::u16string looks::text_of(const element& column, const value& item) {
             .try_emplace(&column, column_look{kind_of(column, item.type), item_format(column, of_.country())})
             .first->second;
     return look.kind.text(*this, column, item).value_or(look.format.text(item));
+}
+
+bool looks::is_shown_as(const element& column, const value& item, std::u16string_view text) {
+    const bool has_names =
+        item.type == type::text || !column[property::values].empty() || !column[property::child].empty();
+    return !has_names || without_groups(text_of(column, item), item.type) == text;
 }
 
 graph looks::graph_in_band(const element& shown, const band_place& band) {

@@ -39,6 +39,9 @@ class looks {
     // What people read there. Row 0: without a row.
     std::u16string text_in_band(const element_place& shown, std::int32_t row);
     std::u16string text_of(const element& column, const value& item);
+    // Whether an item that was copied together with its text is what people read so here. A date or a number
+    // is: another format may hide a part of it. But `p` is no text for what they know as "paid".
+    bool is_shown_as(const element& column, const value& item, std::u16string_view text);
     // Null for a plain one.
     std::shared_ptr<const rich_text::shown_text> formatted_text(std::u16string_view stored,
                                                                 const draw::font_request& font) {

@@ -10,80 +10,73 @@ namespace gridlet {
 
 namespace {
 
-// An item of ours that was copied alone: what people saw, a zero character, and its plain text.
-constexpr char copied_item[] = "application/x-orvant-item";
-
-std::vector<std::byte> bytes_of(std::u16string_view text) {
-    const std::string bytes = win::to_utf8(text);
-    const auto all = std::as_bytes(std::span(bytes));
-    return {all.begin(), all.end()};
-}
-
 pasted_text from_clipboard() {
-    if (const auto copied = gui::fetch_from_clipboard(copied_item)) {
-        const std::u16string both =
-            win::from_utf8({reinterpret_cast<const char*>(copied->data()), copied->size()});
-        if (const std::size_t end = both.find(u'\0'); end != both.npos)
-            return {both.substr(0, end), both.substr(end + 1)};
-    }
-    return {gui::text_on_clipboard()};
+    const auto copied = gui::fetch_from_clipboard(copied_rows);
+    if (!copied) return {gui::text_on_clipboard()};
+    // Names, what people saw, and what was stored.
+    const auto lines =
+        lines_of(win::from_utf8({reinterpret_cast<const char*>(copied->data()), copied->size()}), {});
+    const bool is_item = lines.size() == 3 && lines[0].size() == 1;
+    return is_item ? pasted_text{lines[1][0].value_or(u""), lines[2][0]}
+                   : pasted_text{gui::text_on_clipboard()};
 }
 
-// Whether the plain text is here what it was there: another format may hide a part of a value, but `p` is no
-// text for what people know as "paid".
-bool reads_the_same(const placed_item& item, const pasted_text& given) {
+bool means_the_same(const placed_item& item, const pasted_text& given) {
     value read;
-    if (!given.stored || given.stored->empty() || !read_item(*given.stored, item.its_type, read))
-        return false;
-    return item.its_type != type::text || item.in.text_of(*item.at.of, read) == given.shown;
+    return given.stored && !given.stored->empty() && read_item(*given.stored, item.its_type, read) &&
+           item.in.is_shown_as(*item.at.of, read, given.shown);
 }
-
-// As people see them, and as they are: a format may hide a century or some places.
-struct copied_items {
-    std::u16string shown, stored, alone;  // the last one without quotes
-
-    void add(std::u16string_view sign) { shown += sign, stored += sign; }
-    void offer() const {
-        std::vector<gui::clipboard_kind> kinds{gui::text_for_clipboard(shown),
-                                               {copied_rows, [copied = stored] { return bytes_of(copied); }}};
-        if (!alone.empty())
-            kinds.push_back({copied_item, [both = shown + u'\0' + alone] { return bytes_of(both); }});
-        gui::put_on_clipboard(std::move(kinds));
-    }
-};
 
 }  // namespace
 
-// The rows that are marked, with a line for each, or the current item.
+// The rows that are marked, with a line for each, or the current item. Other Gridlets also get what is
+// stored: a format may hide a century or some places.
 bool view_control::copy() {
-    const text_format format;
-    copied_items copied;
-    const auto add = [&](const element_place& item, std::int32_t row, bool is_alone) {
-        const column_place column{item.column};
-        const type its_type = of_->type_of(column).value_or(type::text);
-        const std::u16string shown = without_groups(of_->looks().text_in_band(item, row), its_type);
-        std::u16string stored;
-        if (is_lost()) return false;
-        if (!of_->stored_place(column) ||
-            of_->get_text_of(row, column, buffer::main, false, false, stored) < 0)
-            stored = is_lost() ? u"" : shown;
-        if (is_alone) copied.shown = shown, copied.alone = stored;
-        if (!is_alone && !shown.empty()) append_text(copied.shown, shown, format);
-        if (!stored.empty()) append_text(copied.stored, stored, format);
-        return !is_lost();
-    };
-    const std::vector<element_place> all = items();
-    for (std::int32_t row = 0; (row = of_->get_selected_row(row)) > 0;) {
-        for (const element_place& each : all) {
-            if (&each != &all.front()) copied.add(format.separator);
-            if (!add(each, row, false)) return true;
-        }
-        copied.add(format.line_end);
+    std::vector<element_place> all = items();
+    std::vector<std::int32_t> rows;
+    for (std::int32_t row = 0; (row = of_->get_selected_row(row)) > 0;) rows.push_back(row);
+    const bool is_item = rows.empty();
+    if (is_item) {
+        const auto current = item_of(of_->get_column());
+        if (!current || !of_->current_row()) return true;
+        all = {*current};
+        rows = {of_->current_row()};
     }
-    const auto item = item_of(of_->get_column());
-    if (copied.shown.empty() && item && of_->current_row() && !add(*item, of_->current_row(), true))
-        return true;
-    if (!copied.shown.empty() || !copied.alone.empty()) copied.offer();
+    text_row names;
+    for (const element_place& each : all)
+        if (of_->stored_place({each.column})) names.emplace_back(each.of->name);
+    std::u16string text, copied;
+    append_row(copied, names, {});
+    for (const std::int32_t row : rows) {
+        text_row line, shown, stored;
+        for (const element_place& each : all) {
+            const column_place column{each.column};
+            const std::u16string seen = without_groups(of_->looks().text_in_band(each, row),
+                                                       of_->type_of(column).value_or(type::text));
+            if (is_lost()) return true;
+            line.push_back(seen.empty() ? std::nullopt : std::optional(seen));
+            if (!of_->stored_place(column)) continue;
+            value item{type::text, true};
+            (void)of_->get_item(row, column, buffer::main, false, item);  // else null
+            shown.push_back(item.is_null ? line.back() : seen);
+            stored.push_back(item.is_null ? std::nullopt : std::optional(text_of(item)));
+        }
+        append_row(copied, shown, {});
+        append_row(copied, stored, {});
+        if (!is_item)
+            append_row(text, line, {});
+        else if (line[0] || (!stored.empty() && !stored[0].value_or(u"").empty()))
+            text = line[0].value_or(u"");
+        else
+            return true;  // nothing is there to copy
+    }
+    std::vector<gui::clipboard_kind> kinds{gui::text_for_clipboard(text)};
+    if (!names.empty())
+        kinds.push_back({copied_rows, [copied = win::to_utf8(copied)] {
+                             const auto bytes = std::as_bytes(std::span(copied));
+                             return std::vector<std::byte>(bytes.begin(), bytes.end());
+                         }});
+    gui::put_on_clipboard(std::move(kinds));
     return true;
 }
 
@@ -115,7 +108,7 @@ void view_control::type_pasted(const placed_item& into, const pasted_text& given
     if (editor_.is_list()) {
         for (const char16_t each : given.shown)
             if (each >= u' ' && !is_lost() && editor_) SendMessageW(editor_.window(), WM_CHAR, each, 0);
-    } else if (reads_the_same(into, given)) {
+    } else if (means_the_same(into, given)) {
         of_->edited().set(*given.stored);
         look_again();
         if (editor_) SendMessageW(editor_.window(), EM_SETSEL, static_cast<WPARAM>(-1), 0);

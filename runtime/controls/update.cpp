@@ -155,10 +155,11 @@ const struct : object_backing {
         if (found.control && found.control->window) take_step(found.control, found.changed, field);
         if (found.control) found.control->family.assigned(*found.control, found.changed);
     }
+    // A new array tells nobody, its items do.
     void item_assigned(COB_THIS* session, OB_OBJECT* object, std::uint32_t field,
-                       std::uint32_t item) const override {
+                       std::uint32_t) const override {
         const shown_field found = find_field(session, object, field);
-        if (found.control) found.control->family.item_assigned(*found.control, found.changed, item);
+        if (found.control) found.control->family.assigned(*found.control, found.changed);
     }
     void ends(COB_THIS* session, OB_OBJECT* object) const override { controls::object_ends(session, object); }
 } shown_objects;

@@ -1,6 +1,5 @@
 // Rows of Gridlets in files, texts, JSON and states.
 #include "gridlets/gridletjson.h"
-#include "gui/clipboard.h"
 #include "gui/dialogs.h"
 #include "objmgr/rtdata.h"
 #include "reading.h"
@@ -96,20 +95,13 @@ std::uint32_t import_rows(COB_THIS* session, std::uint32_t count, source from) {
     }
     bool has_null = !session->current_object;
     std::u16string text;
-    const bool has_rows = from == source::clipboard && type == system_type::savetype::item::savetext;
-    const auto copied = has_rows ? gui::fetch_from_clipboard(gridlet::copied_rows) : std::nullopt;
-    if (copied) {
-        text = win::from_utf8({reinterpret_cast<const char*>(copied->data()), copied->size()});
-    } else if (from == source::clipboard) {
-        text = gui::text_on_clipboard();
-    } else if (each) {
+    if (from != source::clipboard && each) {
         const void* const data = each->is_null() ? nullptr : ot_get_valptr(session, each);
         if (data) text = static_cast<const char16_t*>(data);
         has_null |= each->is_null() && from == source::text;
         each = next();
     }
     gridlet::import_range range;
-    range.are_typed = from == source::clipboard && !copied;
     for (std::size_t place = 0; each; each = next()) {
         has_null |= each->is_null();
         if (!has_null) gridlets::take_number(range, place++, ot_get_long_value(session, each));
@@ -117,8 +109,9 @@ std::uint32_t import_rows(COB_THIS* session, std::uint32_t count, source from) {
     const auto gridlet = has_null ? nullptr : find_defined(session);
     if (!gridlet) return sysfunc::give_null(session, type_long);
     if (from == source::file && text.empty()) text = ask_for_file(session, gui::file_question::kind::open);
-    return sysfunc::give_long(session, from == source::file ? gridlet->import_file(text, type, range)
-                                                            : gridlet->import_text(text, type, range));
+    return sysfunc::give_long(session, from == source::file        ? gridlet->import_file(text, type, range)
+                                       : from == source::clipboard ? gridlet->import_clipboard(type, range)
+                                                                   : gridlet->import_text(text, type, range));
 }
 
 }  // namespace

@@ -31,7 +31,7 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     const std::string_view raw(reinterpret_cast<const char*>(bytes.data()), bytes.size());
     std::u16string mistake;
     switch (*data % 6) {
-        case 0: (void)gridlet::take_rows(to.rows, std::as_bytes(bytes)); break;
+        case 0: (void)gridlet::take_rows(to.of, to.rows, std::as_bytes(bytes)); break;
         case 1: (void)gridlet::take_changes(to.of, to.rows, std::as_bytes(bytes)); break;
         case 2: (void)gridlet::read_text(to.of, to.rows, win::from_utf8(raw), {}, {}, mistake); break;
         case 3: (void)gridlet::read_xml(to.of, to.rows, win::from_utf8(raw), {}, mistake); break;

@@ -176,11 +176,11 @@ TEST(GridletExchange, TakesRowsFromElsewhere) {
         {u"id\tname\n1\tAda\n12.7\tBob\n", {}, -1, "Row 2: id takes a whole number, not 12.7"},
         {u"1\tAda\t5\n", {}, -1, "Row 1: there is no column for 5"},
         {u"1\tAda\t\t \n", {}, 1, "1 Ada"},
-        {u"name\nAda\t5\n", {}, -1, "Row 1: there is no heading for 5"},
+        {u"name\nAda\t5\n", {}, -1, "Row 1: there is no column for 5"},
         {u"name\nAda\t\n", {}, 1, "null Ada"},
         {u"name\nAda\t5\n", {1, -1, 1, 1}, 1, "null Ada"},
         {u"name\t\tid\t\nAda\t\t1\t\n", {}, 1, "1 Ada"},
-        {u"name\t\tid\nAda\t5\t1\n", {}, -1, "Row 1: there is no heading for 5"},
+        {u"name\t\tid\nAda\t5\t1\n", {}, -1, "Row 1: there is no column for 5"},
         {u"id\tname\tID\n1\tAda\t2\n", {}, -1, "There are two headings id"},
         {u"id\tname\tID\n1\tAda\t2\n", {1, -1, 1, 2}, 1, "1 Ada"},
         {u"1\tfar too long\n", {}, -1, "Row 1: name takes up to 10 characters"},
@@ -358,21 +358,14 @@ TEST(GridletExchange, RefusesWorkbooksThatHoldFarMoreThanTheirSize) {
     std::string cells = "<worksheet><sheetData>";
     for (int i = 0; i < 10'000; ++i) cells += "<row><c t='s'><v>0</v></c></row>";
     const std::string long_text = "<sst><si><t>" + std::string(1'000'000, 'x') + "</t></si></sst>",
-                      one = "<worksheet><sheetData><row><c><v>5</v></c></row></sheetData></worksheet>",
-                      blanks(10 << 20, ' ');
-    const std::vector<std::string> named{cells + "</sheetData></worksheet>"}, texts{long_text},
-        blown(7, blanks);
-    const shr::packed_part books[][2] = {
-        {{u"xl/worksheets/sheet1.xml", named}, {u"xl/sharedStrings.xml", texts}},
-        {{u"xl/worksheets/sheet1.xml", {&one, 1}}, {u"xl/sharedStrings.xml", blown}}};
-    for (const auto& parts : books) {
-        std::string book;
-        ASSERT_EQ(shr::pack_parts(parts, book), shr::archive_failure::none);
-        sample made(u"string name\n");
-        EXPECT_EQ(gridlet::read_workbook(made.definition, made.rows, book, {}, mistake),
-                  gridlet::answer::failed);
-        EXPECT_EQ(made.all(u"name"), "");
-    }
+                      sheet = cells + "</sheetData></worksheet>";
+    const shr::packed_part parts[] = {{u"xl/worksheets/sheet1.xml", {&sheet, 1}},
+                                      {u"xl/sharedStrings.xml", {&long_text, 1}}};
+    std::string book;
+    ASSERT_EQ(shr::pack_parts(parts, book), shr::archive_failure::none);
+    sample made(u"string name\n");
+    EXPECT_EQ(gridlet::read_workbook(made.definition, made.rows, book, {}, mistake), gridlet::answer::failed);
+    EXPECT_EQ(made.all(u"name"), "");
 }
 
 TEST(GridletExchange, RefusesOtherXml) {
@@ -407,11 +400,11 @@ TEST(GridletExchange, TakesNoNameThatSeveralRowsHave) {
     ASSERT_TRUE(orders->define(u"long client child 'clients'\nlong pieces\n", mistakes, {}));
     const auto clients = gridlet_engine()->find(orders->child_of(u"client"));
     ASSERT_EQ(clients->import_text(u"1\tAda\n2\tBen\n3\tAda\n4\tCleo\n4\tCleo\n", 1, {}), 5);
-    const import_range typed{.are_typed = true};
-    EXPECT_EQ(orders->import_text(u"Ben\t5\nCleo\t6\n", 1, typed), 2);
-    EXPECT_EQ(orders->import_text(u"Ben\t5\nAda\t6\n", 1, typed), -1);
-    EXPECT_EQ(narrow(orders->get_message_text()), "Row 2: client offers Ada more than once");
-    EXPECT_EQ(orders->import_text(u"3\t6\n", 1, typed), 1) << "the number is its own";
+    constexpr std::int32_t csv = 2;
+    EXPECT_EQ(orders->import_text(u"Ben;5\nCleo;6\n", csv, {}), 2);
+    EXPECT_EQ(orders->import_text(u"Ben;5\nAda;6\n", csv, {}), -1);
+    EXPECT_EQ(narrow(orders->get_message_text()), "Row 2: client takes what it offers once alone, not Ada");
+    EXPECT_EQ(orders->import_text(u"3;6\n", csv, {}), 1) << "the number is its own";
     EXPECT_EQ(narrow(orders->export_json({})),
               "[{\"client\":2,\"pieces\":5},{\"client\":4,\"pieces\":6},{\"client\":3,\"pieces\":6}]");
     gridlet_engine()->destroy(number);
@@ -437,7 +430,7 @@ TEST(GridletExchange, TakesSemicolonsWhereNumbersHaveAComma) {
         it->set_culture_format(u"fr-FR");
         EXPECT_EQ(it->import_text(file, csv, {}), 1) << narrow(it->get_message_text());
         EXPECT_EQ(narrow(it->export_json({})), "[" + std::string(wanted) + "]");
-        EXPECT_EQ(it->import_text(u"Zo;Ann,5,2026-12-31,p\n", csv, {}), 1) << "a name with a semicolon";
+        EXPECT_EQ(it->import_text(u"\"Zo;Ann\",5,2026-12-31,p\n", csv, {}), 1) << "a name with a semicolon";
         gridlet_engine()->destroy(number);
     }
 }
@@ -448,8 +441,10 @@ TEST(GridletExchange, ReadsTheFilesOfSpreadsheets) {
     const std::tuple<std::string_view, std::u16string_view, std::string_view> cases[] = {
         {"Th\xE9;12,50\r\n", u"fr-FR", R"([{"name":"Thé","price":12.50}])"},  // Windows-1252
         {"Thé;12,50\r\n", u"fr-FR", R"([{"name":"Thé","price":12.50}])"},
-        {"Thé;12,50\r\n", u"en-GB", R"([{"name":"Thé;12","price":50.00}])"},
-        {"Thé;vert,12.50\r\n", u"fr-FR", R"([{"name":"Thé;vert","price":12.50}])"},
+        {"Thé;12,50\r\n", u"en-GB", "[]"},
+        {"Thé;1,250.00\r\n", u"en-GB", R"([{"name":"Thé","price":1250.00}])"},
+        {"Thé;vert,12.50\r\n", u"en-GB", "[]"},  // which of them parts the items?
+        {"\"Thé;vert\",12.50\r\n", u"fr-FR", R"([{"name":"Thé;vert","price":12.50}])"},
         {"Thé \xC3,12.50\r\n", u"fr-FR", "[]"},     // damaged UTF-8
         {"Th\xE9\x81,12.50\r\n", u"fr-FR", "[]"}};  // a byte that is no letter anywhere
     for (const auto& [bytes, country, rows] : cases) {

@@ -1,5 +1,7 @@
+#include "../otherlocale.h"
 #include "host.h"
 #include "shr/textview.h"
+#include "win/utf8.h"
 
 namespace {
 
@@ -144,6 +146,27 @@ TEST(GridletExpressions, StandScriptsThatChangeItems) {
     EXPECT_FALSE(fields.calculator.filter());
     EXPECT_EQ(fields.rows.count(buffer::main), 5000u);
     EXPECT_EQ(called, 4000);
+}
+
+// A script may have made the text by String(due, "[shortdate]").
+TEST(GridletExpressions, TakeNoDateThatPeopleKnowAsAnotherOne) {
+    if (!other_locale()) return start_again_with_made("en_GB");
+    tests::host host;
+    const auto it = gridlet_engine()->find(gridlet_engine()->create(host));
+    std::u16string mistakes;
+    ASSERT_TRUE(it->define(u"date due = Date('3/5/2026')", mistakes)) << "definitions begin with the month";
+    it->insert_row(0);
+    EXPECT_EQ(win::to_utf8(it->export_json({})), R"([{"due":"2026-03-05"}])");
+    for (const char16_t* const date : {u"05/03/2026", u"25/12/2026", u"5-3-2026"}) {
+        const std::u16string condition = u"due = Date('" + std::u16string(date) + u"')";
+        EXPECT_EQ(it->set_filter(condition), -1);
+        EXPECT_EQ(narrow(it->get_message_text()),
+                  narrow(date) + " may be several days: a condition takes yyyy-mm-dd");
+        EXPECT_EQ(it->find(condition, 1, 1, {}), -1);
+    }
+    for (const char16_t* const date : {u"2026-03-05", u"5.3.2026", u"5 Mar 2026"})
+        EXPECT_EQ(it->find(u"due = Date('" + std::u16string(date) + u"')", 1, 1, {}), 1);
+    gridlet_engine()->session_ends(host);
 }
 
 }  // namespace

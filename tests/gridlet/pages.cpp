@@ -3,7 +3,6 @@
 #include <fstream>
 #include <random>
 
-#include "../fonts.h"
 #include "../pictures.h"
 #include "compiler/commands.h"
 #include "gridlet/operations/object.h"

@@ -74,7 +74,7 @@ TEST(GridletStates, CarryEverythingThatCanHappenToRows) {
         change(random, sender.rows);
         if (step % 100) continue;
         const gridlet::bytes state = gridlet::write_state(sender.definition, {}, sender.rows);
-        ASSERT_EQ(gridlet::take_rows(receiver.rows, state), 1);
+        ASSERT_EQ(gridlet::take_rows(receiver.definition, receiver.rows, state), 1);
         ASSERT_EQ(shown_rows(receiver.rows), shown_rows(sender.rows));
     }
 }
@@ -97,13 +97,13 @@ TEST(GridletStates, BringChangesToRowsWithTheSameKeys) {
     const auto added = sender.rows.insert(buffer::main, 0, status::new_);
     ASSERT_TRUE(sender.rows.set(added, 0, number(5)));
     sender.rows.insert(buffer::main, 0, status::new_);
-    const gridlet::bytes changes = gridlet::write_changes(sender.rows);
+    const gridlet::bytes changes = gridlet::write_changes(sender.definition, sender.rows);
     ASSERT_EQ(gridlet::take_changes(receiver.definition, receiver.rows, changes), 1);
     EXPECT_EQ(receiver.all(u"id"), "3 9 4 5");
     EXPECT_EQ(receiver.all(u"id", buffer::deleted), "2");
     EXPECT_EQ(shown(receiver.rows.retrieved(receiver.rows.at(buffer::main, 1), 0)), "1");
     const std::string before = shown_rows(receiver.rows);
-    EXPECT_EQ(gridlet::take_rows(receiver.rows, changes), -1);
+    EXPECT_EQ(gridlet::take_rows(receiver.definition, receiver.rows, changes), -1);
     sample other(u"long id\nstring name");
     EXPECT_EQ(gridlet::take_changes(other.definition, other.rows, changes), -1);
     EXPECT_EQ(shown_rows(receiver.rows), before);
@@ -120,13 +120,14 @@ TEST(GridletStates, RefuseDamagedOnesWhole) {
     sample receiver(people, {u"7|kept"});
     const std::string before = shown_rows(receiver.rows);
     for (std::size_t length = 0; length < state.size(); ++length)
-        ASSERT_LT(gridlet::take_rows(receiver.rows, std::span(state).first(length)), 0) << length;
+        ASSERT_LT(gridlet::take_rows(receiver.definition, receiver.rows, std::span(state).first(length)), 0)
+            << length;
     EXPECT_EQ(shown_rows(receiver.rows), before);
     std::mt19937 random(1);
     for (int round = 0; round < 20000; ++round) {
         gridlet::bytes damaged = state;
         for (int i = 0; i < 3; ++i) damaged[random() % damaged.size()] = std::byte(random());
-        (void)gridlet::take_rows(receiver.rows, damaged);
+        (void)gridlet::take_rows(receiver.definition, receiver.rows, damaged);
     }
 }
 

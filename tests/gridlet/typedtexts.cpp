@@ -93,6 +93,7 @@ TEST(TypedTexts, AreHundredthsWhereTheseAreShown) {
     EXPECT_EQ(text_to_type(form, u"0.1250"), u"12,5%");
     for (const char16_t* const format : {u"0.0", u"0.0 '%'"})
         EXPECT_EQ(typed_behind({type::decimal, &there, format}, u"12,5"), u"12.5");
+    EXPECT_EQ(text_behind({type::decimal, &there, u"0.0 '%'"}, u"5,5 %"), u"5.5") << "as it shows 5.5";
     EXPECT_EQ(typed_behind({type::int64, &there, u"0%"}, u"12"), u"12");
 }
 
@@ -133,6 +134,8 @@ TEST(TypedTexts, AreNoneWhenNobodyMeansThem) {
         {"en_US", type::date, u"5.3", u""},
         {"en_GB", type::date, u"12/2026", u""},
         {"en_GB", type::date, u"1/3/20266", u""},
+        {"en_GB", type::date, u"250269991234567", u""},
+        {"en_GB", type::date, u"250269991234567", u""},
         {"en_GB", type::date, u"2.251/3/2026", u""},
         {"de_DE", type::date, u"12 Stueck Mai 40", u""},
         {"de_DE", type::date, u"Bestellung 5 Mai 26", u""},

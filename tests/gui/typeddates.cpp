@@ -813,7 +813,7 @@ TEST(TypedDates, AreNoneWhenNobodyCanTell) {
     const HWND edit = form.add(u"editmask", ES_AUTOHSCROLL, u"", {10, 10, 300, 32});
     edit_mask::set_mask(edit, mask_kind::datetime, u"dd.mm.yyyy hh:mm");
     for (const auto& [typed, value] :
-         {std::pair(u"20271230", u""), std::pair(u"20122026", u""),
+         {std::pair(u"20271230", u""), std::pair(u"20122026", u""), std::pair(u"250269991234567", u""),
           std::pair(u"20271745", u"2027-01-02 17:45:00"), std::pair(u"2027 1230", u"2027-01-02 12:30:00"),
           std::pair(u"05032027", u"2027-03-05 08:30:00"),
           std::pair(u"2027-03-05T14:35", u"2027-03-05 14:35:00")}) {

@@ -314,6 +314,7 @@ TEST(Components, UseArraysWithinTheirBounds) {
     std::int32_t told = 0;
     held<OVIValue>::adopt(item)->GetLong(&told);
     EXPECT_EQ(told, 5);
+    EXPECT_LT(array->SetItem(last, 2, used.text(u"six").get()), 0);
     EXPECT_LT(array->GetItem(outside, 2, &item), 0);
     EXPECT_LT(array->GetItem(last, 1, &item), 0);
 }
@@ -386,6 +387,13 @@ TEST(Components, KeepTheStructuresThatTheyPass) {
         get(get(value, &OVIValue::GetObject), &OVIInstance::GetProperty, string(u"amount").get())
             ->GetLong(&amount);
         EXPECT_EQ(amount, 5) << mode;
+    }
+    value->SetNull(true);
+    for (const ov_argument_mode mode : {OV_BY_VALUE, OV_READ_ONLY}) {
+        const component::outcome told = used.call(object, u"is_missing", {{value.get(), mode}});
+        std::int32_t is_missing = 0;
+        if (told.result) told.result->GetBoolean(&is_missing);
+        EXPECT_TRUE(is_missing) << mode << told.exception;
     }
 }
 

@@ -3,6 +3,7 @@
 #include "gui/menuitems.h"
 #include "gui/user.h"
 #include "run.h"
+#include "windows/shortcuts.h"
 
 namespace {
 
@@ -47,6 +48,8 @@ TEST_F(tools, ButtonsRunTheScriptsOfTheirItems) {
         show("tools_pressed");
         user.let_go();
         EXPECT_EQ(done(), u" save");
+        user.double_click(button(1));
+        EXPECT_EQ(done(), u" new new") << "each fast click counts";
         // A screen reader presses them by their number.
         POINT place{11, 14};
         ClientToScreen(window, &place);
@@ -71,7 +74,24 @@ TEST_F(tools, ControlsKeepTheirPlacesBesideToolbars) {
     });
 }
 
+TEST_F(tools, ButtonsWithoutRoomAreInAMenu) {
+    use([&] {
+        user.resize(window, {80, 200});
+        show("tools_narrow");
+        user.then([&] {
+            EXPECT_FALSE(tests::open_item(u"Print").enabled);
+            user.click(tests::middle_of(tests::open_item(u"Far").place));
+        });
+        user.click({window, {74, 14}});
+        EXPECT_EQ(done(), u" far");
+        user.resize(window, {300, 200});
+        user.click({window, {130, 14}});
+        EXPECT_EQ(done(), u" far") << "it has its place again";
+    });
+}
+
 TEST_F(tools, PeopleDragThemToEachSide) {
+    user.takes_first = app::take_shortcut;
     use([&] {
         const auto inside = [&] {
             RECT area{};
@@ -96,6 +116,11 @@ TEST_F(tools, PeopleDragThemToEachSide) {
         EXPECT_EQ(done(), u" moved 4");
         drag({200, 122}, {200, 5}, "top");
         EXPECT_EQ(done(), u" moved 1");
+        user.hold({window, {5, 13}});
+        user.point_at({window, {200, 140}});
+        user.press("Escape");
+        user.let_go();
+        EXPECT_EQ(done(), u"") << "it was given up";
     });
 }
 

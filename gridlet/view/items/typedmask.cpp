@@ -31,12 +31,15 @@ bool is_written_as(std::u16string_view shown, std::u16string_view written) {
     return groups.find(u' ') == groups.npos || groups == groups_of(shown);
 }
 
-bool is_in_hundredths(const typed_form& form) {
-    if (!is_number(form.its_type) || is_whole(form.its_type) || form.format.find(u'%') == form.format.npos)
-        return false;
+// What a typed 1% is: 0.01 where the format shows hundredths, 1 where its sign is one of the letters beside
+// the number. Nothing without such a sign, and for whole numbers in hundredths.
+std::u16string percent_in(const typed_form& form) {
+    if (!is_number(form.its_type) || form.format.find(u'%') == form.format.npos) return {};
     const auto mask = gui::make_text_mask(gui::mask_kind::number, form.format, *form.there);
-    return mask && mask->value(u"1") == u"0.01";
+    const std::u16string one = mask ? mask->value(u"1") : u"";
+    return one == u"1" || !is_whole(form.its_type) ? one : u"";
 }
+bool is_in_hundredths(const typed_form& form) { return percent_in(form) == u"0.01"; }
 
 // None where that is no number.
 std::optional<std::u16string> times(std::u16string_view plain, const char16_t* factor) {
@@ -51,9 +54,10 @@ std::optional<std::u16string> times(std::u16string_view plain, const char16_t* f
 // A number among the signs of its format: 12,5 €.
 std::u16string number_behind(const typed_form& form, std::u16string_view written) {
     const std::u16string text = without_blanks(written);
-    if (const std::size_t sign = text.find(u'%'); sign != text.npos && is_in_hundredths(form)) {
+    const std::size_t sign = text.find(u'%');
+    if (const std::u16string one = sign == text.npos ? u"" : percent_in(form); !one.empty()) {
         const std::u16string number = std::u16string(text).erase(sign, 1);
-        return times(shr::amount_as_plain(number, *form.there, form.format), u"0.01")
+        return times(shr::amount_as_plain(number, *form.there, form.format), one.c_str())
             .value_or(std::u16string(written));
     }
     if (const auto mask = gui::make_text_mask(gui::mask_kind::number, form.format, *form.there)) {
@@ -71,6 +75,25 @@ std::u16string date_behind(const typed_form& form, std::u16string_view written) 
     value item;
     const std::u16string text = shr::date_in_numbers(written, *form.there, form.this_year);
     return read_typed(text, form.its_type, *form.there, item) ? text_of(item) : std::u16string(written);
+}
+
+// Without the signs that the format puts between them: 123-456.
+std::optional<std::u16string> letters_behind(const typed_form& form, std::u16string_view written) {
+    item_format format({kinds::column, {}, {}, {{property::format, form.format}, {property::edit, u"mask"}}},
+                       *form.there);
+    const auto shown = [&](std::u16string_view letters) {
+        value item{type::text};
+        item.text = letters;
+        return format.text(item);
+    };
+    const std::size_t signs = shown(u"").size();
+    if (written.size() < signs) return {};
+    constexpr char16_t no_sign = 0xE000;
+    const std::u16string places = shown(std::u16string(written.size() - signs, no_sign));
+    std::u16string letters;
+    for (std::size_t i = 0; i < std::min(places.size(), written.size()); ++i)
+        if (places[i] == no_sign) letters += written[i];
+    return shown(letters) == written ? std::optional(letters) : std::nullopt;
 }
 
 }  // namespace
@@ -104,11 +127,9 @@ std::u16string typed_behind(const typed_form& form, std::u16string_view written)
 
 std::u16string text_behind(const typed_form& form, std::u16string_view written) {
     if (form.its_type == type::text) {
-        const auto mask = form.format.empty()
-                              ? nullptr
-                              : gui::make_text_mask(gui::mask_kind::text, form.format, *form.there);
-        std::u16string plain = mask ? mask->value(std::u16string(written)) : std::u16string();
-        return !plain.empty() && mask->shown(plain) == written ? plain : std::u16string(written);
+        if (!form.format.empty())
+            if (const auto letters = letters_behind(form, written)) return *letters;
+        return std::u16string(written);
     }
     if (shr::trimmed(written).empty()) return std::u16string(written);
     return form.its_type >= type::date && form.its_type <= type::datetime ? date_behind(form, written)

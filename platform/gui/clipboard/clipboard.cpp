@@ -21,8 +21,14 @@ offered_kinds& own_kinds() {
 std::vector<std::byte> give(std::string_view media_type) { return own_kinds().give(media_type); }
 
 std::string with_plain_line_ends(std::u16string_view text) {
-    std::string plain = win::to_utf8(text);
-    std::erase(plain, '\r');
+    const std::string given = win::to_utf8(text);
+    std::string plain;
+    plain.reserve(given.size());
+    for (std::size_t at = 0; at < given.size(); ++at)
+        if (given[at] != '\r')
+            plain += given[at];
+        else if (at + 1 == given.size() || given[at + 1] != '\n')
+            plain += '\n';
     return plain;
 }
 std::u16string with_own_line_ends(std::string_view plain) {
