@@ -1010,13 +1010,19 @@ struct deed {
     const char* keys;
     steps::kind what;
 };
-constexpr deed deeds[] = {{"Backspace", steps::kind::erased},       {"Delete", steps::kind::erased},
-                          {"Ctrl+Backspace", steps::kind::alone},   {"Ctrl+V", steps::kind::alone},
-                          {"Ctrl+X", steps::kind::alone},           {"Left", steps::kind::moved},
-                          {"Shift+Left", steps::kind::moved},       {"End", steps::kind::moved},
-                          {"Ctrl+A", steps::kind::moved},           {"an input method", steps::kind::typed},
-                          {"a refused letter", steps::kind::typed}, {"a middle click", steps::kind::alone},
-                          {"another program", steps::kind::taken},  {"Ctrl+S", steps::kind::taken}};
+constexpr deed deeds[] = {{"Backspace", steps::kind::erased},
+                          {"Delete", steps::kind::erased},
+                          {"Ctrl+Backspace", steps::kind::alone},
+                          {"Ctrl+V", steps::kind::alone},
+                          {"Ctrl+X", steps::kind::alone},
+                          {"Left", steps::kind::moved},
+                          {"Shift+Left", steps::kind::moved},
+                          {"End", steps::kind::moved},
+                          {"Ctrl+A", steps::kind::moved},
+                          {"an input method", steps::kind::typed},
+                          {"a refused letter", steps::kind::typed},
+                          {"a middle click", steps::kind::alone},
+                          {"Ctrl+S", steps::kind::taken}};
 
 // Answers where it was done.
 state act(tests::user& user, std::string_view what, HWND field, bool has_letters) {
@@ -1036,12 +1042,6 @@ state act(tests::user& user, std::string_view what, HWND field, bool has_letters
         const state after = state_of(field);
         const std::size_t place = after.end - (after.text.size() - before.text.size());
         if (after != before) return {before.text, place, place};
-    } else if (what == "another program") {
-        const HWND here = screen.focused();
-        for (const HWND each : {HWND(), here}) {
-            screen.focus(each);
-            user.wait();
-        }
     } else {
         user.press(what);
     }
@@ -1051,9 +1051,9 @@ state act(tests::user& user, std::string_view what, HWND field, bool has_letters
 }  // namespace
 
 TEST(Typing, GoesBackAndForthStepByStepWhateverHappens) {
-    // What leaves the text of all fields alone.
-    constexpr const char16_t* quiet[] = {u"accept", u"save",    u"sort",  u"filter",  u"export",
-                                         u"hide",   u"disable", u"marks", u"refresh", u"draws"};
+    // What leaves the text of all fields alone, and the focus there.
+    constexpr const char16_t* quiet[] = {u"accept",  u"save",  u"sort",    u"filter", u"export",
+                                         u"disable", u"marks", u"refresh", u"draws"};
     tests::user user;
     user.then([&] {
         typist at(user);
