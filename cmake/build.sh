@@ -92,6 +92,9 @@ build() (
     shift
     case $kind in asan | tsan) compilers=(-DCMAKE_C_COMPILER=clang -DCMAKE_CXX_COMPILER=clang++) ;; esac
     if [ ! -f "build/$kind/build.ninja" ] || { [ $tests = ON ] && grep -q OV_TESTS:BOOL=OFF "build/$kind/CMakeCache.txt"; }; then
+        # Before CMake keeps in its cache that there are tests, or `run` would fail from then on, too.
+        [ $tests = OFF ] || g++ -E -x c++ -include gtest/gtest.h /dev/null >/dev/null 2>&1 ||
+            { echo "The tests need further packages, which ./test quick installs" >&2; exit 1; }
         # Where old ones lie, those that are made anew differ, and the cache knows no object that uses them.
         [ ! -d "build/$kind" ] || find "build/$kind" -name '*.gch' -delete
         cmake -S . -B "build/$kind" -G Ninja -DOV_KIND="$kind" -DOV_TESTS=$tests "${compilers[@]}" >"build.$kind.log" 2>&1 ||

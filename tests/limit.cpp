@@ -1,4 +1,5 @@
-// A test that hangs ends its program, and tells its name and where it waits.
+// What holds for each test program: a test that hangs ends it, and tells its name and where it waits; and
+// values are written as in no country, whoever starts it.
 #include <execinfo.h>
 #include <gtest/gtest.h>
 #include <signal.h>
@@ -31,6 +32,7 @@ class limit : public testing::EmptyTestEventListener {
     backtrace(stack, 1);  // loads what it needs
     signal(SIGALRM, stop);
     unsetenv("DISPLAY");  // a dialog would wait for whoever sits there
+    if (!std::getenv("TEST_LOCALE")) setenv("LC_ALL", "C.UTF-8", 1);  // otherlocale.h asks for others
     testing::UnitTest::GetInstance()->listeners().Append(new limit);
     return true;
 }();

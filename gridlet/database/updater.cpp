@@ -423,6 +423,7 @@ updater::result updater::run_on_row(statement_kind kind, const sql& start, rows:
     std::int64_t met = 0;
     if (!run(made, has_new_key && !made.is_of_script, met)) return result::failed;
     if (met == 0) {
+        if (kind == statement_kind::update && holds_written(row, seen)) return result::written;
         const lookup found = compare_with_table(row, seen);
         // Somebody else has deleted it before.
         if (found == lookup::gone && kind == statement_kind::erase) return result::written;
@@ -431,6 +432,19 @@ updater::result updater::run_on_row(statement_kind kind, const sql& start, rows:
             return result::failed;
     }
     return is_one(met) ? result::written : result::failed;
+}
+
+// SQLite counts no rows that a trigger writes in place of the statement, as it does for views.
+bool updater::holds_written(rows::row row, std::span<const std::size_t> columns) {
+    if (over_.in_use_->counts_rows_of(of_.table)) return false;
+    sql made{u"select " + list_of(columns) + u" from " + of_.table};
+    add_keys(made, keys_of(row));
+    std::vector<value> items = items_for(columns);
+    const auto is_written = [&](const value& item, std::size_t column) {
+        return is_equal(item, rows_.get(row, column));
+    };
+    return reading_.execute(made.text, made.parameters) && reading_.fetch_exactly(items) &&
+           std::ranges::equal(items, columns, is_written);
 }
 
 // Whether a statement has met its row, which is there.

@@ -84,6 +84,7 @@ class updater {
     result run_on_row(statement_kind kind, const sql& start, rows::row row, std::span<const std::size_t> seen,
                       bool has_new_key = false);
     result show(statement_kind kind, sql& given, rows::row row);
+    bool holds_written(rows::row row, std::span<const std::size_t> columns);
     bool is_one(std::int64_t met);
     bool run(const sql& made, bool tells_keys, std::int64_t& met);
     lookup compare_with_table(rows::row row, std::span<const std::size_t> seen);

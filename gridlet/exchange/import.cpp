@@ -125,7 +125,7 @@ bool importer::read_typed(std::size_t column, const std::u16string& text, std::u
     if (const auto names = by_people_.stored.find(of.name); names != by_people_.stored.end())
         if (const auto found = names->second.find(text); found != names->second.end())
             return found->second ? read(*found->second, item)
-                                 : refuse(of.name + u" offers " + text + u" more than once");
+                                 : refuse(of.name + u" takes what it offers once alone, not " + text);
     const bool has_point = is_number(item.type) && text.find_first_of(points) != text.npos;
     if (has_point && by->point == u',') {
         const char16_t point = point_in(text, item.type);

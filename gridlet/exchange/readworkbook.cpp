@@ -18,30 +18,11 @@ using shr::xml::piece;
 
 namespace {
 
-// What a workbook may hold: rows that are alike shrink to a hundredth, only one that was made for it more.
-std::size_t most_in(std::string_view workbook) {
-    constexpr std::size_t most_growth = 200, always_taken = 64 << 20;
-    return std::max(workbook.size() * most_growth, always_taken);
-}
-
-class size_limit : public shr::archive_watcher {
-  public:
-    size_limit(const std::string& part, std::size_t most) : part_(part), most_(most) {}
-    bool total(std::int64_t) override { return true; }
-    bool done(std::int64_t) override { return part_.size() < most_; }
-    bool begun(std::u16string_view) override { return true; }
-
-  private:
-    const std::string& part_;
-    const std::size_t most_;
-};
-
 // Empty when there is none; nothing for one that is damaged or too large.
 std::optional<std::string> read_part(std::string_view bytes, std::u16string_view name) {
     shr::archive_reader archive(bytes);
     std::string part;
-    size_limit limit(part, most_in(bytes));
-    switch (shr::read_packed(archive, name, part, &limit)) {
+    switch (shr::read_packed(archive, name, part)) {
         case shr::archive_failure::none: return part;
         case shr::archive_failure::not_there: return "";
         default: return std::nullopt;
@@ -50,34 +31,34 @@ std::optional<std::string> read_part(std::string_view bytes, std::u16string_view
 
 // A part names others by numbers of its own, and says what they are for it, such as "styles".
 struct related_part {
-    std::string id, what;
+    std::string what;
     std::u16string name;
 };
+using related_parts = std::map<std::string, related_part>;  // by their numbers
 
-std::vector<related_part> parts_of(std::string_view bytes, const std::u16string& name) {
+related_parts parts_of(std::string_view bytes, const std::u16string& name) {
     const std::size_t folder = name.rfind(u'/') + 1;
     const std::string list =
         read_part(bytes, name.substr(0, folder) + u"_rels/" + name.substr(folder) + u".rels").value_or("");
-    std::vector<related_part> found;
+    related_parts found;
     shr::xml::reader from(list);
     for (piece each; (each = from.next()) != piece::end && each != piece::mistake;) {
         if (each != piece::element) continue;
         const std::string type = from.attribute("Type");
         const std::u16string target = win::from_utf8(from.attribute("Target"));
-        found.push_back({from.attribute("Id"), type.substr(type.rfind('/') + 1),
-                         target.starts_with(u'/') ? target.substr(1) : name.substr(0, folder) + target});
+        found.try_emplace(from.attribute("Id"), type.substr(type.rfind('/') + 1),
+                          target.starts_with(u'/') ? target.substr(1) : name.substr(0, folder) + target);
     }
     return found;
 }
 
-std::u16string part_for(const std::vector<related_part>& all, std::string_view what,
-                        std::u16string_view usual) {
-    const auto found = std::ranges::find(all, what, &related_part::what);
-    return found == all.end() ? std::u16string(usual) : found->name;
+std::u16string part_for(const related_parts& all, std::string_view what, std::u16string_view usual) {
+    const auto found = std::ranges::find(all, what, [](const auto& each) { return each.second.what; });
+    return found == all.end() ? std::u16string(usual) : found->second.name;
 }
 
 // The name of the first sheet with cells that people see; and whether its days count from 1904.
-std::u16string find_sheet(std::string_view book, const std::vector<related_part>& parts, bool& begins_1904) {
+std::u16string find_sheet(std::string_view book, const related_parts& parts, bool& begins_1904) {
     std::u16string first, seen;
     shr::xml::reader from(book);
     for (piece each; (each = from.next()) != piece::end && each != piece::mistake;) {
@@ -87,10 +68,10 @@ std::u16string find_sheet(std::string_view book, const std::vector<related_part>
             begins_1904 = given == "1" || given == "true";
         }
         if (from.name() != "sheet") continue;
-        const auto sheet = std::ranges::find(parts, from.attribute("r:id"), &related_part::id);
-        if (sheet == parts.end() || sheet->what != "worksheet") continue;
-        if (first.empty()) first = sheet->name;
-        if (seen.empty() && !from.attribute("state").ends_with("idden")) seen = sheet->name;
+        const auto sheet = parts.find(from.attribute("r:id"));
+        if (sheet == parts.end() || sheet->second.what != "worksheet") continue;
+        if (first.empty()) first = sheet->second.name;
+        if (seen.empty() && !from.attribute("state").ends_with("idden")) seen = sheet->second.name;
     }
     return !seen.empty() ? seen : !first.empty() ? first : u"xl/worksheets/sheet1.xml";
 }
@@ -198,10 +179,16 @@ cell_format read_format(std::string_view code) {
     return made;
 }
 
-bool read_formats(std::string_view part, std::vector<cell_format>& formats) {
+// Many styles may have one format.
+struct cell_styles {
+    std::map<std::string, cell_format> formats;  // by their numbers
+    std::vector<const cell_format*> all;
+};
+
+bool read_styles(std::string_view part, cell_styles& styles) {
+    constexpr std::size_t longest_code = 255;
     if (part.empty()) return true;
     shr::xml::reader from(part);
-    std::map<std::string, cell_format> own;
     std::string list;
     for (int depth = 0;;) {
         const piece each = from.next();
@@ -212,12 +199,13 @@ bool read_formats(std::string_view part, std::vector<cell_format>& formats) {
         if (++depth == 2) list = from.name();
         if (depth != 3 || (list != "numFmts" && list != "cellXfs")) continue;
         const std::string number = from.attribute("numFmtId");
-        if (list == "numFmts")
-            own[number] = read_format(from.attribute("formatCode"));
-        else if (const auto found = own.find(number); found != own.end())
-            formats.push_back(found->second);
-        else
-            formats.push_back(built_in_format(std::atoi(number.c_str())));
+        const std::string code = from.attribute("formatCode");
+        if (list == "cellXfs")
+            styles.all.push_back(
+                &styles.formats.try_emplace(number, built_in_format(std::atoi(number.c_str())))
+                     .first->second);
+        else if (code.size() <= longest_code)
+            styles.formats[number] = read_format(code);
     }
 }
 
@@ -249,10 +237,10 @@ std::u16string shown_number(const std::string& number, const std::u16string& cod
 
 class sheet_reader {
   public:
-    // Cells may name texts of so many units together. Days count from the beginning of that year.
-    sheet_reader(std::string_view part, const std::vector<std::u16string>& texts, std::size_t most,
-                 const std::vector<cell_format>& formats, int first_year, importer& to)
-        : from_(part), texts_(texts), left_(most), formats_(formats), first_year_(first_year), to_(to) {}
+    // Days count from the beginning of that year.
+    sheet_reader(std::string_view part, const std::vector<std::u16string>& texts,
+                 const std::vector<const cell_format*>& styles, int first_year, importer& to)
+        : from_(part), texts_(texts), styles_(styles), first_year_(first_year), to_(to) {}
 
     bool read() {
         for (;;) {
@@ -312,21 +300,22 @@ class sheet_reader {
         if (kind == "e" || !has_value) return true;  // what a formula could not compute, or a format alone
         if (!win::allow_work(static_cast<std::int64_t>(column - row_.size()))) return false;
         row_.resize(column);
-        return set_cell(row_.back().emplace(), kind, std::strtoul(format.c_str(), nullptr, 10), text);
+        std::u16string& cell = row_.back().emplace();
+        return set_cell(cell, kind, std::strtoul(format.c_str(), nullptr, 10), text) &&
+               win::allow_memory(std::ssize(cell) * 2);
     }
 
-    bool set_cell(std::u16string& cell, std::string_view kind, std::size_t format, const std::string& text) {
+    bool set_cell(std::u16string& cell, std::string_view kind, std::size_t style, const std::string& text) {
         if (kind == "s" && !text.empty()) {
             const std::size_t number = std::strtoul(text.c_str(), nullptr, 10);
-            if (number >= texts_.size() || texts_[number].size() > left_) return false;
-            left_ -= texts_[number].size();
+            if (number >= texts_.size()) return false;
             cell = texts_[number];
             return true;
         }
         cell = without_escapes(win::from_utf8(text));
         if (kind == "b") cell = text == "0" ? u"FALSE" : u"TRUE";
         static const cell_format usual;
-        const cell_format& shows = format < formats_.size() ? formats_[format] : usual;
+        const cell_format& shows = style < styles_.size() ? *styles_[style] : usual;
         value moment{type::datetime};
         if (kind == "d" && read_item(cell, type::datetime, moment) && !moment.is_null)
             set_moment(cell, moment, 1, shows);
@@ -364,8 +353,7 @@ class sheet_reader {
 
     shr::xml::reader from_;
     const std::vector<std::u16string>& texts_;
-    std::size_t left_;
-    const std::vector<cell_format>& formats_;
+    const std::vector<const cell_format*>& styles_;
     const int first_year_;
     importer& to_;
     text_row row_;                 // what its cells show, up to the last one with a value
@@ -380,24 +368,24 @@ class sheet_reader {
 
 std::int32_t read_workbook(const definition& of, rows& to, std::string_view bytes, const import_range& range,
                            std::u16string& mistake, people_texts by_people) {
+    const win::opened_allowance opened(bytes.size());
     mistake = u"The workbook can't be read";
     bool begins_1904 = false;
     const std::u16string book = part_for(parts_of(bytes, u""), "officeDocument", u"xl/workbook.xml");
-    const std::vector<related_part> parts = parts_of(bytes, book);
+    const related_parts parts = parts_of(bytes, book);
     const auto sheet = read_part(bytes, find_sheet(read_part(bytes, book).value_or(""), parts, begins_1904)),
                shared = read_part(bytes, part_for(parts, "sharedStrings", u"xl/sharedStrings.xml")),
-               styles = read_part(bytes, part_for(parts, "styles", u"xl/styles.xml"));
+               looks = read_part(bytes, part_for(parts, "styles", u"xl/styles.xml"));
     std::vector<std::u16string> texts;
-    std::vector<cell_format> formats;
-    if (!sheet || sheet->empty() || !shared || !read_shared_texts(*shared, texts) || !styles ||
-        !read_formats(*styles, formats))
+    cell_styles styles;
+    if (!sheet || sheet->empty() || !shared || !read_shared_texts(*shared, texts) || !looks ||
+        !read_styles(*looks, styles))
         return answer::failed;
-    const win::opened_allowance opened(sheet->size());
     importer made(of, to, range);
     made.take_typed(std::move(by_people));
     const int first_year = begins_1904 ? 1904 : 1900;
     made.take_days_from(first_year);
-    if (sheet_reader(*sheet, texts, most_in(bytes), formats, first_year, made).read()) {
+    if (sheet_reader(*sheet, texts, styles.all, first_year, made).read()) {
         mistake.clear();
         return made.count();
     }

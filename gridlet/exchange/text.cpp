@@ -14,10 +14,13 @@ class line_reader {
 
     // False at the end, and for a quote that is never closed.
     bool next(text_row& row) {
+        // No rows have so many columns. Of all behind them the first text is there to be refused.
+        constexpr std::size_t most = 1'000'000;
         row.clear();
         if (left_.empty()) return false;
         do {
             if (!take_item(row.emplace_back())) return is_sound_ = false;
+            if (row.size() > most && (!row.back() || row.size() > most + 1)) row.pop_back();
         } while (!format_.separator.empty() && take(format_.separator));
         if (!take(u"\r\n") && !take(u"\n")) take(u"\r");
         return true;

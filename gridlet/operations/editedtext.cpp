@@ -86,13 +86,6 @@ std::optional<std::u16string> edited_text::plain_text_in(std::uint32_t row, colu
     return item.is_null ? std::nullopt : std::optional(text_of(item));
 }
 
-edited_text::row_texts edited_text::texts_of(std::uint32_t row) const {
-    row_texts all;
-    for (column_place column{1}; of_.stored_place(column); ++column.number)
-        all.push_back(plain_text_in(row, column));
-    return all;
-}
-
 edited_text::begun_item edited_text::as_it_stands(std::uint32_t row, column_place column) const {
     const rows::row found = of_.shown_rows().find(row);
     const auto place = of_.stored_place(column);
@@ -128,7 +121,7 @@ void edited_text::take_back() {
 void edited_text::item_is_set(std::uint32_t row, std::int32_t column) {
     begun_.is_set |= has_begun_in(row, column);
     const bool is_his = edited_ && edited_->row == row && edited_->column == column;
-    if (is_his && edited_->gives_way && !is_accepting_ && win::cause()) forget();
+    if (is_his && edited_->refused && !is_accepting_ && win::cause()) forget();
 }
 
 void edited_text::row_leaves() {
@@ -137,7 +130,7 @@ void edited_text::row_leaves() {
 }
 
 void edited_text::go_on(std::uint32_t row) {
-    if (edited_ || taken_.row != row || !taken_.goes_on) return;
+    if (edited_ || !row || taken_.row != row) return;
     const std::optional<std::u16string> now = text_in(row, {taken_.column});
     if (now && *now != taken_.made) edited_ = {row, taken_.column, taken_.typed};
 }
@@ -155,10 +148,12 @@ bool edited_text::means(std::u16string_view typed) {
            read_item(stored_text(*its_column, typed), its_column->type.type, meant) && is_equal(meant, now);
 }
 
-// A script may let the old value stand, or say something else.
+// A script may let the old value stand, or say something else. What a column tells is about its `check`, or
+// else about whatever it refuses.
 std::int32_t edited_text::refuse(const element& column, std::u16string message) {
     const std::u16string name = column.name, text = edited_->text;
-    message_ = std::move(message);
+    const bool tells = !column[property::tell].empty() && !column.set.contains(property::check);
+    message_ = tells ? column[property::tell] : std::move(message);
     if (is_formatted(column) && is_too_long(column, text))
         of_.notify(event::richtextlimiterror,
                    {number_value(row_of(*edited_)), text_value(name), text_value(text)});
@@ -257,7 +252,7 @@ std::int32_t edited_text::check_rows(bool leads) {
 
 // But for those that he has gone on with meanwhile.
 void edited_text::rows_are_written() {
-    taken_.goes_on = false;
+    taken_ = {};
     std::erase_if(rows_, [this](std::uint32_t id) {
         const rows::row row = of_.shown_rows().find(id);
         return row == rows::none || of_.shown_rows().status_of(row) == status::unchanged;
@@ -270,15 +265,11 @@ bool edited_text::is_kept(std::uint32_t row) const {
     return of_.get_row_from_id(id, 0) || of_.get_row_from_id(id, filtered);
 }
 
-bool edited_text::is_known_refusal(const element& column, std::size_t place, taking why) const {
+// The script behind a button may have decided meanwhile that the text may pass.
+bool edited_text::is_known_refusal(taking why) const {
     if (!edited_->refused || edited_->is_by_script) return false;
-    const known_refusal known = *edited_->refused;
-    // The script behind a button may have decided meanwhile that the text may pass.
-    const bool is_asked = why == taking::on_request && win::cause() && win::cause() == known.told;
-    if (is_asked || win::is_by_hand_since(known.told) || known.row != texts_of(edited_->row)) return false;
-    std::u16string text = edited_->text;
-    value item;
-    return fault_of(column, place, text, item) == known.fault;
+    const bool is_asked = why == taking::on_request && win::cause() && win::cause() == *edited_->refused;
+    return !is_asked && !win::is_by_hand_since(*edited_->refused);
 }
 
 std::int32_t edited_text::accept(taking why) {
@@ -290,22 +281,17 @@ std::int32_t edited_text::accept(taking why) {
     const element* its_column = of_.find_column(column);
     if (!its_column || !is_kept(id)) row_leaves();
     if (!edited_ || !row) return answer::done;
-    is_accepting_ = true;
-    const bool is_known = is_known_refusal(*its_column, static_cast<std::size_t>(row) - 1, why);
-    is_accepting_ = false;
-    if (is_known || !edited_) return is_known ? answer::refused : answer::done;
+    if (is_known_refusal(why)) return answer::refused;
     const std::u16string typed = edited_->text;
     const bool is_begun = begun_.row == id && begun_.column == column.number, is_back = edited_->is_back;
     const bool is_typed = !edited_->is_by_script, is_offered = edited_->is_offered;
     if (is_begun && !is_back && plain_text_in(id, column) != begun_.made) begun_ = as_it_stands(id, column);
     is_accepting_ = true;
-    std::u16string fault;
-    const std::optional<std::int32_t> answer = ask(*its_column, row, why == taking::when_done, fault);
+    const std::optional<std::int32_t> answer = ask(*its_column, row, why == taking::when_done);
     is_accepting_ = false;
     if (edited_) {
         edited_->text = typed;
-        edited_->refused = {win::latest_act(), texts_of(id), fault};
-        edited_->gives_way |= why == taking::when_done;
+        edited_->refused = win::latest_act();
     }
     // Some of the text may have been accepted before.
     if (!answer && is_begun && is_typed && !begun_.is_set) take_back();
@@ -318,8 +304,7 @@ std::int32_t edited_text::accept(taking why) {
 }
 
 // Whether the text is the item now; none when a script has the old one stand.
-std::optional<std::int32_t> edited_text::ask(const element& its_column, std::int32_t row, bool has_done,
-                                             std::u16string& fault) {
+std::optional<std::int32_t> edited_text::ask(const element& its_column, std::int32_t row, bool has_done) {
     const std::uint32_t id = edited_->row;
     const column_place column{edited_->column};
     const bool is_back = edited_->is_back;
@@ -328,7 +313,7 @@ std::optional<std::int32_t> edited_text::ask(const element& its_column, std::int
     value item{.type = its_column.type.type, .is_null = is_back && !begun_.before};
     if (!is_back) {
         std::u16string stored = edited_->text;
-        fault = fault_of(its_column, static_cast<std::size_t>(row) - 1, stored, item);
+        const std::u16string fault = fault_of(its_column, static_cast<std::size_t>(row) - 1, stored, item);
         if (edited_) edited_->text = stored;
         const std::int32_t answer = fault.empty() || !edited_ ? answer::done : refuse(its_column, fault);
         if (answer != answer::done) return answer;

@@ -30,18 +30,13 @@ class edited_text {
         on_request,  // a script calls for it
     };
     // Whoever types goes on in it until he has done. What was refused is refused again without a word, such
-    // as for a timer that saves, until he does something that needs it, or its row has changed: he knows, and
-    // a script that told him once more would take the keys by which he mends it.
+    // as for a timer that saves, until he does something: he knows, and a script that told him once more
+    // would take the keys by which he mends it.
     std::int32_t accept(taking why = taking::when_needed);
-    // Somebody begins to type, and goes on when his row has come anew without the text that was accepted,
-    // unless he has given a command since then: that may have taken it back.
+    // Somebody begins to type, and goes on when his row has come anew without the text that was accepted.
     void begin();
     void go_on(std::uint32_t row);
     void row_leaves();  // and may come anew
-    void command_follows() {
-        taken_.goes_on = false;
-        if (edited_) edited_->gives_way = true;
-    }
     bool is_accepting() const { return is_accepting_ && edited_; }
     // Whether the rows that somebody has worked on may be written. What they began with was never asked for:
     // the first item that lacks a value, or has one that can't be, becomes the current one and is refused as
@@ -72,24 +67,14 @@ class edited_text {
     std::u16string refusal() const { return is_there() ? edited_->refusal : u""; }
 
   private:
-    using row_texts = std::vector<std::optional<std::u16string>>;
-
-    // He has been told, and this is what his text was refused beside.
-    struct known_refusal {
-        std::uint32_t told;  // the latest act then
-        row_texts row;
-        std::u16string fault;  // empty when only a script has refused it
-    };
-
     struct edit {
         std::uint32_t row;  // its id
         std::int32_t column;
         std::u16string text;
         bool is_offered = true, is_by_script = false;
         std::u16string refusal = {};
-        bool is_back = false;  // it stood there before, and nobody asks whether it may
-        std::optional<known_refusal> refused = {};
-        bool gives_way = false;
+        bool is_back = false;                       // it stood there before, and nobody asks whether it may
+        std::optional<std::uint32_t> refused = {};  // the latest act when somebody was told
     };
 
     // The item in which somebody has begun to type: what stood there, and what his text has made of it since.
@@ -107,7 +92,6 @@ class edited_text {
         std::uint32_t row = 0;
         std::int32_t column = 0;
         std::u16string typed = {}, made = {};
-        bool goes_on = true;
     };
 
     // Its row goes with others that are retrieved, deleted or filtered.
@@ -123,11 +107,9 @@ class edited_text {
                             value& item) const;
 
     std::optional<std::u16string> plain_text_in(std::uint32_t row, column_place column) const;
-    row_texts texts_of(std::uint32_t row) const;
     begun_item as_it_stands(std::uint32_t row, column_place column) const;
-    bool is_known_refusal(const element& column, std::size_t place, taking why) const;
-    std::optional<std::int32_t> ask(const element& its_column, std::int32_t row, bool has_done,
-                                    std::u16string& fault);
+    bool is_known_refusal(taking why) const;
+    std::optional<std::int32_t> ask(const element& its_column, std::int32_t row, bool has_done);
 
     // Columns of a row that may be written, but not with what they hold.
     std::vector<std::int32_t> faults_of(std::int32_t row);

@@ -185,7 +185,7 @@ std::int32_t object::import_rows(const Read& read) {
     std::u16string mistake;
     const bool is_empty = !row_count();
     const std::int32_t count = is_movable() ? read(mistake) : answer::failed;
-    if (is_empty) rows().know_again(key_columns(definition_));
+    if (is_empty) rows().know_again(rows().list(buffer::main), key_columns(definition_));
     edited_.tell(std::move(mistake));
     keep_current_row();
     return tell_row(count);

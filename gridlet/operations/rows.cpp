@@ -93,8 +93,8 @@ std::int32_t object::delete_row(std::int32_t row) {
 std::int32_t object::reset() {
     if (!is_movable()) return answer::failed;
     const gridlet::rows earlier = rows().set_aside();
-    if (window_)
-        rows().note_ids(earlier, key_columns(definition_));  // the same script may retrieve them again
+    for (const buffer in : {buffer::main, buffer::filtered})  // the same script may retrieve them again
+        if (window_) rows().note_ids(earlier, earlier.list(in), key_columns(definition_));
     selected_.clear();
     keep_current_row();
     return answer::done;

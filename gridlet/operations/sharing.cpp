@@ -79,7 +79,9 @@ std::uint32_t object::his_row() const {
     return id;
 }
 
+// A command of the user may take back what was accepted.
 void object::go_on_typing() {
+    if (is_his_command()) return;
     for (const auto& each : users())
         each->with_view([&](view_control& view) {
             if (view.editor()) each->edited_.go_on(view.his_row());

@@ -91,8 +91,8 @@ class rows {
     [[nodiscard]] rows set_aside();
     void bring_back(rows earlier);
     // Those of rows that have gone are for the next ones with the same keys.
-    void note_ids(const rows& of, std::span<const std::size_t> keys);
-    void know_again(std::span<const std::size_t> keys);
+    void note_ids(const rows& of, std::span<const row> gone, std::span<const std::size_t> keys);
+    void know_again(std::span<const row> come, std::span<const std::size_t> keys);
     // While others come in the place of all rows, which are back at its end unless the others are kept.
     class replacement;
 
@@ -214,7 +214,8 @@ class rows {
     void reset(written_update& by);
     void reset(written_update& by, row each);
     std::vector<row> take_deleted(const written_update& by);
-    void bring_back(written_row& lost);
+    void bring_back(written_row& lost, row now);
+    std::unordered_map<std::uint32_t, row> places_of_ids() const;  // for many: `find` may go through all
     bool is_made(row each, std::size_t column) const {
         return column < made_.size() && each < made_[column].size() && made_[column][each];
     }

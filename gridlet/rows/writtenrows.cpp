@@ -222,6 +222,8 @@ void rows::bring_back_lost_changes() {
     if (written_.empty() || (*written_.front().work == fate::open && *written_.back().work == fate::open))
         return;
     forget_settled_changes();
+    if (written_.empty()) return;
+    std::unordered_map<std::uint32_t, row> places = places_of_ids();
     for (std::size_t i = written_.size(); i-- > 0;) {
         if (*written_[i].work != fate::lost) continue;
         written_changes lost = std::move(written_[i]);
@@ -229,10 +231,21 @@ void rows::bring_back_lost_changes() {
         ++version_;
         for (const auto& [id, place] : lost.deleted) {
             ids_[place] = id;
+            places[id] = place;
             order_of(buffer::deleted).insert(count(buffer::deleted), place);
         }
-        for (written_row& each : lost.rows) bring_back(each);
+        for (written_row& each : lost.rows) {
+            const auto found = places.find(each.id);
+            bring_back(each, found == places.end() || !ids_[found->second] ? none : found->second);
+        }
     }
+}
+
+std::unordered_map<std::uint32_t, rows::row> rows::places_of_ids() const {
+    std::unordered_map<std::uint32_t, row> places;
+    for (row each = 0; each < ids_.size(); ++each)
+        if (ids_[each]) places.emplace(ids_[each], each);
+    return places;
 }
 
 bool rows::may_come_back(std::uint32_t id) const {
@@ -242,9 +255,8 @@ bool rows::may_come_back(std::uint32_t id) const {
 }
 
 // What has been changed since then stays changed.
-void rows::bring_back(written_row& lost) {
-    if (lost.was == status::unchanged) return;  // but for a document
-    const row now = find(lost.id);
+void rows::bring_back(written_row& lost, row now) {
+    if (lost.was == status::unchanged) return;                           // but for a document
     if (now == none || (is_new(statuses_[now]) && !is_new(lost.was))) {  // a script has made it new since
         if (lost.its.retrieved != none) release(lost.its.retrieved);
         return;
@@ -313,10 +325,13 @@ void rows::find_written(rows& earlier, std::span<const std::size_t> keys) {
     for (const buffer in : {buffer::main, buffer::filtered, buffer::deleted})
         for (const row each : list(in))
             if (!is_new(statuses_[each])) here.emplace(key_in_table(*this, each, keys), each);
+    const std::unordered_map<std::uint32_t, row> places = earlier.places_of_ids();
     for (const written_changes& work : earlier.written_)
         for (const written_row& each : work.rows) {
-            const row before = earlier.find(each.id);
-            const auto found = before == none ? here.end() : here.find(key_in_table(earlier, before, keys));
+            const auto its = places.find(each.id);
+            if (its == places.end()) continue;
+            const row before = its->second;
+            const auto found = here.find(key_in_table(earlier, before, keys));
             if (found == here.end()) continue;
             if (is_new(each.was)) added.insert(found->second);
             ids_[found->second] = each.id;
@@ -348,34 +363,38 @@ void rows::take_place_of(rows earlier, std::span<const std::size_t> keys) {
     take_written(std::move(earlier), keys);
 }
 
-void rows::note_ids(const rows& of, std::span<const std::size_t> keys) {
-    for (const buffer in : {buffer::main, buffer::filtered})
-        for (const row each : of.list(in)) gone_.emplace(of.key_of(each, keys), of.ids_[each]);
+void rows::note_ids(const rows& of, std::span<const row> gone, std::span<const std::size_t> keys) {
+    for (const row each : gone) gone_.emplace(of.key_of(each, keys), of.ids_[each]);
 }
 
-void rows::know_again(std::span<const std::size_t> keys) {
-    for (const row each : list(buffer::main)) {
+void rows::know_again(std::span<const row> come, std::span<const std::size_t> keys) {
+    for (const row each : come) {
         if (gone_.empty()) return;
         if (const auto found = gone_.extract(key_of(each, keys))) ids_[each] = found.mapped();
     }
     gone_.clear();
 }
 
-// Mostly they come as they were.
+// Mostly they come as they were, but for some that have come or gone.
 void rows::keep_ids(rows& earlier, std::span<const std::size_t> keys) {
-    const std::span<const row> before = earlier.list(buffer::main), now = list(buffer::main);
-    std::size_t same = 0;
-    const auto is_same = [&](std::size_t key) {
-        return is_equal(in_table(now[same], key), earlier.in_table(before[same], key));
+    std::span<const row> before = earlier.list(buffer::main), now = list(buffer::main);
+    const auto is_kept = [&](row was, row is) {
+        const bool is_same = std::ranges::all_of(
+            keys, [&](std::size_t key) { return is_equal(in_table(is, key), earlier.in_table(was, key)); });
+        if (is_same) ids_[is] = earlier.ids_[was];
+        return is_same;
     };
-    for (; !keys.empty() && same < std::min(before.size(), now.size()); ++same) {
-        if (!std::ranges::all_of(keys, is_same)) break;
-        ids_[now[same]] = earlier.ids_[before[same]];
+    if (!keys.empty()) {
+        const auto first = std::ranges::mismatch(before, now, is_kept);
+        before = {first.in1, before.end()}, now = {first.in2, now.end()};
+        const auto last = std::mismatch(before.rbegin(), before.rend(), now.rbegin(), now.rend(), is_kept);
+        before = {before.begin(), last.first.base()}, now = {now.begin(), last.second.base()};
     }
-    if (same == now.size()) return;
+    if (now.empty()) return;
     gone_ = std::move(earlier.gone_);
-    note_ids(earlier, keys);
-    know_again(keys);
+    note_ids(earlier, before, keys);
+    note_ids(earlier, earlier.list(buffer::filtered), keys);
+    know_again(now, keys);
 }
 
 // Without a key all columns tell rows apart.
@@ -396,16 +415,11 @@ void rows::take_written(rows earlier, std::span<const std::size_t> keys) {
     earlier.forget_settled_changes();
     if (earlier.written_.empty() || keys.empty()) return;
     find_written(earlier, keys);
-    std::unordered_set<std::uint32_t> deleted;
+    std::unordered_map<std::uint32_t, row> kept = places_of_ids();
     for (written_changes& work : earlier.written_)
-        for (auto& [id, place] : work.deleted) {
-            place = copy_place(earlier, place);
-            deleted.insert(id);
-        }
+        for (auto& [id, place] : work.deleted) kept[id] = place = copy_place(earlier, place);
     for (written_changes& work : earlier.written_) {
-        std::erase_if(work.rows, [&](const written_row& each) {
-            return find(each.id) == none && !deleted.contains(each.id);
-        });
+        std::erase_if(work.rows, [&](const written_row& each) { return !kept.contains(each.id); });
         for (written_row& each : work.rows) each.its.retrieved = copy_place(earlier, each.its.retrieved);
     }
     written_ = std::move(earlier.written_);

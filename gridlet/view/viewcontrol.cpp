@@ -22,12 +22,10 @@ constexpr std::uint32_t look_message = WM_USER;  // to the procedure of the view
 
 constexpr WNDPROC view_procedure = gui::procedure_of<view_control>;
 
-// A window that nobody sees, so that no script gets its message. What people do is seen before the next key.
-enum class look { none, later, before_next_key };
 struct views_of_thread {
     std::vector<HWND> all;
-    HWND wakes = nullptr;
-    look waits = look::none;
+    HWND wakes = nullptr;  // a window that nobody sees, so that no script gets its message
+    bool waits = false;    // for that
 };
 views_of_thread& mine() {
     static thread_local views_of_thread views;
@@ -36,11 +34,8 @@ views_of_thread& mine() {
 
 LRESULT wake_procedure(HWND window, std::uint32_t message, WPARAM first, LPARAM second) {
     if (message != WM_USER) return DefWindowProcW(window, message, first, second);
-    mine().waits = look::none;
-    std::vector<HWND> all = mine().all;
-    // Where somebody works comes last: what the others tell their scripts may bring his rows again.
-    std::stable_partition(all.begin(), all.end(),
-                          [now = GetFocus()](HWND each) { return each != now && !IsChild(each, now); });
+    mine().waits = false;
+    const std::vector<HWND> all = mine().all;
     for (HWND each : all)
         if (std::ranges::count(mine().all, each)) view_procedure(each, look_message, 0, 0);
     documents_look_again();
@@ -57,13 +52,11 @@ void register_view() {
 
 void views_look_again() {
     views_of_thread& views = mine();
-    const look wanted = win::is_by_hand() ? look::before_next_key : look::later;
-    if ((views.all.empty() && !has_documents()) || views.waits >= wanted) return;
-    views.waits = wanted;
+    if ((views.all.empty() && !has_documents()) || views.waits) return;
     if (!IsWindow(views.wakes))
         views.wakes =
             CreateWindowExW(0, u"ovgt190wakes", u"", 0, 0, 0, 0, 0, HWND_MESSAGE, nullptr, nullptr, nullptr);
-    if (!PostMessageW(views.wakes, WM_USER, 0, 0)) views.waits = look::none;
+    views.waits = PostMessageW(views.wakes, WM_USER, 0, 0);
 }
 
 view_control::view_control(HWND window) : control(window) { mine().all.push_back(window); }
@@ -363,7 +356,6 @@ void view_control::take_typed() {
     stay_in_item();
     if (is_lost()) return;
     (void)of_->edited().accept();  // what is refused stays there, with the reason
-    of_->edited().command_follows();
     if (!is_lost()) look_again();
 }
 
@@ -443,13 +435,15 @@ void view_control::set_item_text(const std::u16string& text, bool is_offered) {
 }
 
 void view_control::come(HWND from) {
-    if (!std::exchange(is_here_, true)) {
+    const bool was_away = !std::exchange(is_here_, true);
+    if (was_away) {
         choose_row();
         if (!editor_ && !win::is_by_hand()) his_row_ = 0;  // the user has chosen none yet
     }
     if (editor_) SetFocus(editor_.window());
     const bool is_tab = GetKeyState(VK_TAB) < 0 && GetKeyState(VK_CONTROL) >= 0;
-    if (is_tab && !is_lost() && win::is_by_hand() && from && gui::has_gone_on(from)) begin_by_tab();
+    if (was_away && is_tab && !is_lost() && win::is_by_hand() && from && gui::has_gone_on(from))
+        begin_by_tab();
     is_item_chosen_ = false;
     choose_item();
 }

@@ -232,7 +232,6 @@ class view_control : public gui::control,
     held_part held_;
     draw::point clicked_;
     std::uint32_t clicked_at_ = 0;
-    bool is_button_lost_ = false;  // it may be pressed anew
     std::int32_t hot_heading_ = 0;
 };
 

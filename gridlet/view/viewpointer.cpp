@@ -187,7 +187,6 @@ bool view_control::choose(const spot& where) {
 }
 
 void view_control::press(draw::point place, bool twice) {
-    const bool is_anew = std::exchange(is_button_lost_, false) && gui::time_of_press() == clicked_at_;
     twice |= is_second_click(place);
     const spot seen = spot_pressed(place);
     if (!has_focus()) SetFocus(window());
@@ -201,8 +200,9 @@ void view_control::press(draw::point place, bool twice) {
     const spot pressed = follow(seen, place);
     note_click(pressed);
     // Whoever sizes a column has not clicked on its heading.
-    const bool is_told = is_anew || edge_at(pressed, place);
-    if (!is_told && !tell_pointer(twice ? event::doubleclicked : event::clicked, place, pressed)) return;
+    if (!edge_at(pressed, place) &&
+        !tell_pointer(twice ? event::doubleclicked : event::clicked, place, pressed))
+        return;
     // Where the script has led the user to, such as a window of its own, the user stays.
     if (!has_focus()) return;
     const spot now = follow(pressed, place);
@@ -272,7 +272,7 @@ std::optional<std::intptr_t> view_control::answer_pointer(std::uint32_t number, 
             return 0;
         case WM_CAPTURECHANGED:
             if (held_.what != held_part::nothing) invalidate();
-            is_button_lost_ = std::exchange(held_, {}).what == held_part::button;
+            held_ = {};
             return 0;
         case WM_RBUTTONDOWN: tell_press(event::rbuttondown, place); return 0;
         case WM_RBUTTONDBLCLK: tell_press(event::rbuttondblclk, place); return 0;

@@ -7,6 +7,7 @@
 #include "com/array.h"
 #include "com/dates.h"
 #include "com/decimals.h"
+#include "com/declaredtype.h"
 #include "com/dispatch.h"
 #include "com/rounding.h"
 #include "shr/number.h"
@@ -325,7 +326,7 @@ HRESULT change_exactly(const VARIANT& given, VARTYPE type, variant& result) {
     if (type == VT_DATE && given.vt != VT_DATE && !is_text) return DISP_E_TYPEMISMATCH;
     if (is_whole_number(type) && has_fraction(given)) return DISP_E_TYPEMISMATCH;
     if (given.vt == VT_DATE && type == VT_BSTR) {
-        const auto text = text_of_moment(given.date);
+        const auto text = text_of_moment(given.date, declared_type(given));
         if (text) result = variant(*text);
         return text ? S_OK : E_INVALIDARG;
     }

@@ -5,6 +5,7 @@
 
 #include "com/array.h"
 #include "com/dates.h"
+#include "com/declaredtype.h"
 #include "com/description.h"
 #include "com/signature.h"
 #include "combus/dictionary.h"
@@ -20,7 +21,7 @@ using com::variant;
 
 constexpr std::size_t longest_type = 255;
 
-// Where a value stands among others.
+// Where a value stands among others, and as what it is declared: by itself, or by what it stands in.
 struct nesting {
     int depth;
     std::u16string_view declared;
@@ -227,7 +228,8 @@ HRESULT dictionary_to_bus(const VARIANT& given, std::string_view type, nesting a
 }
 
 HRESULT to_any(const VARIANT& given, nesting at, value& result) {
-    const std::string type = own_type(given);
+    // Among blobs a null is an empty one, as it is alone.
+    const std::string type = is_nothing(given) && at.declared == u"blob" ? "ay" : own_type(given);
     if (type.empty() || type.size() > longest_type) return DISP_E_TYPEMISMATCH;
     result.type = "v";
     return convert(given, type, at.inner(), result.held.emplace<std::vector<value>>(1)[0]);
@@ -236,6 +238,7 @@ HRESULT to_any(const VARIANT& given, nesting at, value& result) {
 HRESULT convert(const VARIANT& given, std::string_view type, nesting at, value& result) {
     constexpr int deepest = 32;
     if (at.depth > deepest) return DISP_E_TYPEMISMATCH;
+    if (const std::u16string_view own = com::declared_type(given); !own.empty()) at.declared = own;
     if (type == "v") return to_any(given, at, result);
     if (is_nothing(given) && type[0] == 'a') {
         result = {std::string(type), std::vector<value>()};

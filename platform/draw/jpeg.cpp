@@ -63,19 +63,18 @@ turning turning_of(bytes jpeg) {
     return told ? turnings[told->number - 1] : turning();
 }
 
-std::vector<std::uint32_t> turned(std::span<const std::uint32_t> pixels, size area, const turning& how) {
+void turn_pixels(std::span<const std::uint32_t> from, size area, const turning& how,
+                 std::span<std::uint32_t> to) {
     const size upright = how.area_of(area);
     const std::ptrdiff_t across = how.across_by_x + std::ptrdiff_t{how.down_by_x} * upright.width,
                          down = how.across_by_y + std::ptrdiff_t{how.down_by_y} * upright.width;
     const bool from_right = how.across_by_x + how.across_by_y < 0,
                from_below = how.down_by_x + how.down_by_y < 0;
-    std::vector<std::uint32_t> made(pixels.size());
     std::ptrdiff_t row = (from_right ? upright.width - 1 : 0) +
                          (from_below ? std::ptrdiff_t{upright.height - 1} * upright.width : 0);
-    auto from = pixels.begin();
+    auto next = from.begin();
     for (int y = 0; y < area.height; ++y, row += down)
-        for (std::ptrdiff_t x = 0, to = row; x < area.width; ++x, to += across) made[to] = *from++;
-    return made;
+        for (std::ptrdiff_t x = 0, at = row; x < area.width; ++x, at += across) to[at] = *next++;
 }
 
 bool has_usual_colours(bytes jpeg) {

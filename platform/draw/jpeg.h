@@ -24,7 +24,7 @@ struct turning {
 
 // None for other files.
 turning turning_of(std::span<const std::byte> jpeg);
-std::vector<std::uint32_t> turned(std::span<const std::uint32_t> pixels, size area, const turning&);
+void turn_pixels(std::span<const std::uint32_t> from, size area, const turning&, std::span<std::uint32_t> to);
 // The file without its turning, as programs show it that know of none.
 std::string unturned_photograph(std::string file);
 

@@ -101,7 +101,9 @@ void give_file(cairo_surface_t* surface, const picture::file& photograph) {
 // Documents take a photograph with its pixels as they are stored, and turn it there.
 pixel_block stored_in_file(const pixel_block& upright, const turning& how) {
     const turning back = how.back();
-    pixel_block stored(turned(upright.pixels, upright.area, back), back.area_of(upright.area));
+    std::vector<std::uint32_t> turned(upright.pixels.size());
+    turn_pixels(upright.pixels, upright.area, back, turned);
+    pixel_block stored(std::move(turned), back.area_of(upright.area));
     stored.photograph = upright.photograph;
     return stored;
 }

@@ -182,20 +182,23 @@ bool write(GdkPixbufLoader* loader, bytes part) {
 }
 
 // Texts beside the pixels may unpack to gigabytes. What a picture needs to be shown has a name that begins
-// with a capital, but for its transparent colours.
+// with a capital, but for its transparent colours. Nor do the pixels come before the decoder has liked their
+// size: it would unpack all that it has got.
 bool write_without_texts(GdkPixbufLoader* loader, bytes png) {
-    constexpr std::size_t mark = 8, around = 12;  // each part has its length, name and checksum around it
+    constexpr std::size_t mark = 8, head = 8, around = 12;  // each part has its length, name and checksum
     std::size_t written = 0;
     for (std::size_t at = mark; at + around <= png.size();) {
         const std::size_t length = number(png, at, 4, std::endian::big);
-        if (length > png.size() - at - around) break;
-        const std::size_t end = at + around + length;
+        const bool has_pixels = begins(png, "IDAT", at + 4);
         const bool is_needed = !(number(png, at + 4, 1) & 0x20) || begins(png, "tRNS", at + 4);
-        if (!is_needed) {
-            if (!write(loader, png.subspan(written, at - written))) return false;
+        if (has_pixels || !is_needed) {
+            const std::size_t end = has_pixels ? at + head : at;
+            if (!write(loader, png.subspan(written, end - written))) return false;
             written = end;
         }
-        at = end;
+        if (length > png.size() - at - around) break;
+        at += around + length;
+        if (!is_needed) written = at;
     }
     return write(loader, png.subspan(written));
 }
@@ -350,9 +353,8 @@ std::shared_ptr<picture> draw_metafile(bytes file) {
 static std::shared_ptr<picture> photograph_of(bytes jpeg, std::shared_ptr<picture> stored, bool has_all) {
     const turning how = turning_of(jpeg);
     if (how.moves()) {
-        const size area = stored->area();
-        auto upright = std::make_shared<picture>(how.area_of(area));
-        std::ranges::copy(turned(std::as_const(*stored).pixels(), area, how), upright->pixels().begin());
+        auto upright = std::make_shared<picture>(how.area_of(stored->area()));
+        turn_pixels(std::as_const(*stored).pixels(), stored->area(), how, upright->pixels());
         stored = std::move(upright);
     }
     if (has_all && has_usual_colours(jpeg))

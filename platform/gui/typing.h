@@ -44,8 +44,16 @@ void when_left(HWND text, std::function<void()> then);
 // Returns when the user pauses, unless a key or a click has led here. Questions and response windows open
 // then.
 void wait_for_pause();
-// From when on keys answer a question that opens now: half a second later, for the user has to see it first.
-// 0: at once, since a key or a click has asked for it.
-std::uint32_t seen_from();
+// Something that tells the user something while he may be typing, such as a question. It takes no key until
+// he has paused, for he has to see it first, unless a click or a command has asked for it.
+class notice {
+  public:
+    notice();
+    bool takes_key();  // that is pressed now
+
+  private:
+    std::uint32_t latest_;  // when it was shown, or the latest key was pressed
+    bool is_seen_;
+};
 
 }  // namespace gui

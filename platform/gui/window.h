@@ -154,6 +154,9 @@ namespace theme {
 struct palette;
 }
 
+// Whether it gets keys when it has the focus: it and everything around it can be seen and used.
+bool can_have_focus(HWND window);
+
 // How a window draws its text and ground. Nobody is asked for colours while painting.
 struct look {
     std::shared_ptr<const draw::font> font;  // null: the usual one

@@ -346,6 +346,7 @@ void toplevel::compare_place() {
     if (now < limit) return look_again(std::min(limit, now + short_patience));
     wanted_ = actual_;
     unsent_place_ = false;
+    place_patience_ = place_limit_ = {};
     report(gui::input_kind::placed);
 }
 
@@ -437,8 +438,10 @@ void toplevel::compare_state() {
     const gui::surface_state now_is = managed_state();
     const moment now = loop::clock::now();
     if (now_is == state_) {
-        // The window manager has done it, but may still be moving the window.
-        if (std::exchange(state_patience_, {}) > now) look_again(place_patience_ = now + short_patience / 4);
+        // The window manager has done it, but may still be moving the window. Only a maximised one gets a place
+        // that the program doesn't know; an icon may be shown on its way to the old one.
+        if (std::exchange(state_patience_, {}) > now && state_ == gui::surface_state::maximised)
+            look_again(place_patience_ = now + short_patience / 4);
         return;
     }
     if (now < state_patience_) return look_again(state_patience_);

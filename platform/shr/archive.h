@@ -15,6 +15,7 @@
 #include <string>
 #include <string_view>
 
+#include "win/allowance.h"
 #include "win/file.h"
 
 struct archive;
@@ -57,7 +58,7 @@ struct packed_entry {
     std::int64_t time = -1;         // of its last change, in seconds since 1970; -1: unknown
 };
 
-// Goes through an archive once. It belongs to one thread.
+// Goes through an archive once. It belongs to one thread, which draws on its allowance until it has gone.
 class archive_reader {
   public:
     // A file with this path. A single packed file has the name of the archive without its last ending.
@@ -93,13 +94,15 @@ class archive_reader {
     std::optional<packed_entry> end();
 
     win::file file_;
+    std::int64_t size_;
+    win::opened_allowance opened_;
     std::string first_;  // its first bytes, then the block that is read
     bool has_given_first_ = false;
     std::string_view given_bytes_;
     std::unique_ptr<gunzip> gzip_;
     ::archive* handle_ = nullptr;
     std::u16string single_name_ = u"data";
-    std::int64_t size_ = 0, taken_ = 0, told_ = -1, given_ = 0, unpacked_ = 0;
+    std::int64_t taken_ = 0, told_ = -1, given_ = 0, unpacked_ = 0;
     bool is_single_ = false, holds_nothing_ = false, is_at_end_ = false;
     archive_failure failure_ = archive_failure::none;
 };

@@ -95,7 +95,8 @@ struct response {
     std::int32_t status = 0;     // 0 without an answer
     std::u16string status_text;  // or the reason why there is none
     std::u16string headers;
-    content body;  // as it was before the server compressed it
+    content body;            // as it was before the server compressed it
+    bool is_packed = false;  // in a way that only the caller's own headers have asked for
 };
 
 // Belongs to one thread at a time.
@@ -111,6 +112,8 @@ class client {
     const http::response& response() const { return response_; }
     // For whoever could not use the answer: its status text becomes the reason.
     void refuse_response(std::u16string_view reason) { response_.status_text = reason; }
+    // For whoever wants a text. Of a packed body there is none, and the status text says so.
+    bool has_text();
 
   private:
     class connection;

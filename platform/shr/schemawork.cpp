@@ -7,13 +7,26 @@
 #include <unordered_map>
 #include <vector>
 
-#include "shr/xmlreader.h"
-
 namespace shr::xml {
 
 namespace {
 
 std::string without_prefix(std::string_view name) { return std::string(name.substr(name.rfind(':') + 1)); }
+
+std::string name_of(const xmlNode* element) { return reinterpret_cast<const char*>(element->name); }
+// Empty when it has none.
+std::string attribute(const xmlNode* of, std::string_view name) {
+    for (const xmlAttr* each = of->properties; each; each = each->next)
+        if (name == reinterpret_cast<const char*>(each->name) && each->children && each->children->content)
+            return reinterpret_cast<const char*>(each->children->content);
+    return {};
+}
+
+// The parser has limited how deep they lie.
+void for_each_child(const xmlNode* of, const auto& visit) {
+    for (const xmlNode* each = of->children; each; each = each->next)
+        if (each->type == XML_ELEMENT_NODE) visit(each);
+}
 
 // What an automaton is made of.
 struct counted {
@@ -30,19 +43,8 @@ struct counted {
 // Types, groups and elements may stand for others, which stand for others in turn: a few lines make millions.
 class grammar {
   public:
-    explicit grammar(std::string_view schema) {
-        reader from(schema, type_name::passed_over);
-        int depth = 0;
-        for (piece each; (each = from.next()) != piece::end && each != piece::mistake;) {
-            if (each == piece::element_end) {
-                if (!open_.empty() && open_.back().depth == depth) open_.pop_back();
-                --depth;
-            } else if (each == piece::element) {
-                ++depth;
-                if (depth == 1 && from.name() != "schema") return;
-                begin(from, depth);
-            }
-        }
+    explicit grammar(const xmlNode* schema) {
+        for_each_child(schema, [this](const xmlNode* each) { read(each, true, nowhere); });
     }
 
     // As measured. An automaton has a step from each part to all that may follow, and compares these.
@@ -64,40 +66,39 @@ class grammar {
         enum { unknown, asked, known } state = unknown;
         counted all = {};
     };
-    struct opened {
-        std::size_t place;
-        int depth;
-    };
+    static constexpr std::size_t nowhere = SIZE_MAX;
 
     std::size_t place_of(const std::string& name) {
         const auto [found, is_new] = places_.try_emplace(name, all_.size());
         if (is_new) all_.emplace_back();
         return found->second;
     }
-    void open(std::size_t place, int depth) { open_.push_back({place, depth}); }
 
-    void begin(const reader& from, int depth) {
-        const std::string &kind = from.name(), name = from.attribute("name"), other = from.attribute("ref");
-        const bool is_optional = from.attribute("minOccurs") == "0";
-        if (kind == "pattern") patterns_ += work_of_pattern(from.attribute("value"));
+    // An element, and what it has, within the definition at that place.
+    void read(const xmlNode* from, bool is_outermost, std::size_t within) {
+        const std::string kind = name_of(from), name = attribute(from, "name"),
+                          other = attribute(from, "ref");
+        if (kind == "pattern") patterns_ += work_of_pattern(attribute(from, "value"));
         if (kind == "complexType" || (kind == "group" && !name.empty())) {
-            open(name.empty() ? all_.size() : place_of(kind + name), depth);
+            within = name.empty() ? all_.size() : place_of(kind + name);
             if (name.empty()) all_.emplace_back();
         } else if (kind == "simpleType" && !name.empty()) {
-            open(place_of(kind + name), depth);
-        } else if (kind == "element" && depth == 2) {
-            const std::string head = without_prefix(from.attribute("substitutionGroup"));
-            if (head.empty()) return;
-            definition& first = all_[place_of("element" + head)];
-            first.own += {1, 0};
-            first.others.push_back("element" + name);
-        } else if (!open_.empty()) {
-            definition& in = all_[open_.back().place];
+            within = place_of(kind + name);
+        } else if (kind == "element" && is_outermost) {
+            if (const std::string head = without_prefix(attribute(from, "substitutionGroup"));
+                !head.empty()) {
+                definition& first = all_[place_of("element" + head)];
+                first.own += {1, 0};
+                first.others.push_back("element" + name);
+            }
+        } else if (within != nowhere) {
+            definition& in = all_[within];
             const bool is_part = kind == "element" || kind == "any" || kind == "group";
-            in.own += {is_part, is_optional};
+            in.own += {is_part, attribute(from, "minOccurs") == "0"};
             if (is_part && !other.empty()) in.others.push_back(kind + without_prefix(other));
-            if (kind == "union") add_members(in, from.attribute("memberTypes"));
+            if (kind == "union") add_members(in, attribute(from, "memberTypes"));
         }
+        for_each_child(from, [&](const xmlNode* each) { read(each, false, within); });
     }
 
     static void add_members(definition& to, const std::string& types) {
@@ -137,13 +138,12 @@ class grammar {
 
     std::vector<definition> all_;
     std::unordered_map<std::string, std::size_t> places_;
-    std::vector<opened> open_;
     std::int64_t patterns_ = 0;
 };
 
 }  // namespace
 
-std::int64_t work_of_schema(std::string_view bytes) { return grammar(bytes).work(); }
+std::int64_t work_of_schema(const xmlNode* schema) { return grammar(schema).work(); }
 
 namespace {
 
@@ -170,22 +170,20 @@ std::vector<std::string> last_names(std::string_view paths) {
     return names;
 }
 
-std::vector<key_rule> key_rules(std::string_view schema) {
-    std::vector<key_rule> rules;
-    std::vector<std::string> elements;  // that are open; "" for others than declarations of elements
-    reader from(schema, type_name::passed_over);
-    for (piece each; (each = from.next()) != piece::end && each != piece::mistake;) {
-        if (each == piece::element_end) elements.pop_back();
-        if (each != piece::element) continue;
-        const std::string& kind = from.name();
+void add_key_rules(std::vector<key_rule>& rules, const xmlNode* from) {
+    const std::string within = name_of(from) == "element" ? attribute(from, "name") : "";
+    for_each_child(from, [&](const xmlNode* each) {
+        const std::string kind = name_of(each);
         if (kind == "unique" || kind == "key" || kind == "keyref")
-            rules.push_back({elements.empty() ? "" : elements.back(),
-                             from.attribute("name"),
-                             without_prefix(from.attribute("refer")),
-                             {}});
-        if (kind == "selector" && !rules.empty()) rules.back().items = last_names(from.attribute("xpath"));
-        elements.push_back(kind == "element" ? from.attribute("name") : "");
-    }
+            rules.push_back({within, attribute(each, "name"), without_prefix(attribute(each, "refer")), {}});
+        if (kind == "selector" && !rules.empty()) rules.back().items = last_names(attribute(each, "xpath"));
+        add_key_rules(rules, each);
+    });
+}
+
+std::vector<key_rule> key_rules(const xmlNode* schema) {
+    std::vector<key_rule> rules;
+    add_key_rules(rules, schema);
     for (const key_rule& reference : rules)
         for (key_rule& each : rules)
             each.is_gathered |= !reference.refers_to.empty() && reference.refers_to == each.name &&
@@ -238,8 +236,7 @@ class key_counter {
 
 }  // namespace
 
-std::int64_t work_of_keys(std::string_view schema, const xmlNode* root, std::int64_t most,
-                          bool compares_all) {
+std::int64_t work_of_keys(const xmlNode* schema, const xmlNode* root, std::int64_t most, bool compares_all) {
     std::vector<key_rule> rules = key_rules(schema);
     if (rules.empty() || !root) return 0;
     key_counter counter(rules, most, compares_all);

@@ -3,17 +3,15 @@
 #pragma once
 
 #include <cstdint>
-#include <string_view>
 
 struct _xmlNode;
 
 namespace shr::xml {
 
-// In units of win/allowance.h. 0 for what is no schema.
-std::int64_t work_of_schema(std::string_view bytes);
+// In units of win/allowance.h.
+std::int64_t work_of_schema(const _xmlNode* schema);
 // Of its keys in this document; when it is more than `most`, maybe not all. A validator that was given the
 // schema compares only those to which elements around them refer.
-std::int64_t work_of_keys(std::string_view schema, const _xmlNode* root, std::int64_t most,
-                          bool compares_all);
+std::int64_t work_of_keys(const _xmlNode* schema, const _xmlNode* root, std::int64_t most, bool compares_all);
 
 }  // namespace shr::xml

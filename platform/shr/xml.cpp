@@ -12,6 +12,7 @@
 
 #include <cstdio>
 #include <iterator>
+#include <map>
 #include <memory>
 #include <optional>
 #include <sstream>
@@ -143,6 +144,7 @@ class checker {
         parser.sax->startElementNs = begin_element;
         parser.sax->entityDecl = declare_entity;
         parser.sax->elementDecl = declare_element;
+        parser.sax->attributeDecl = declare_attribute;
         parser.sax->getParameterEntity = find_parameter_entity;
     }
 
@@ -163,7 +165,9 @@ class checker {
         // the other attributes, which a grammar may give to every element.
         const std::int64_t open = static_cast<xmlParserCtxt*>(parser)->nsNr / 2,
                            names = attributes + namespaces;
-        if (!win::allow_work(open * (1 + names) + names * names))
+        const auto declared = current_->declared_.find(reinterpret_cast<const char*>(name));
+        const std::int64_t others = declared == current_->declared_.end() ? 0 : declared->second.attributes;
+        if (!win::allow_work(open * (1 + names) + names * names + others))
             return refuse(parser, u"The document has too many attributes and namespaces.");
         std::int64_t length = 0;
         for (int each = 0; each < attributes; ++each) length += values[each * 5 + 4] - values[each * 5 + 3];
@@ -186,6 +190,18 @@ class checker {
         xmlEntity* const found = XML(xmlSAX2GetParameterEntity)(parser, name);
         if (found && !win::allow_work(found->length * work_for_letter)) refuse(parser, too_long_grammar);
         return found;
+    }
+
+    // Whoever validates goes through all attributes that are declared for an element, and compares each ID
+    // with those before it. A second one is a mistake then, and only then.
+    static void declare_attribute(void* parser, const xmlChar* element, const xmlChar* name, int type,
+                                  int use, const xmlChar* usual, xmlEnumeration* choice) {
+        const std::string_view whole = reinterpret_cast<const char*>(element);
+        declared& its = current_->declared_[std::string(whole.substr(whole.rfind(':') + 1))];
+        if (!win::allow_work(++its.attributes)) refuse(parser, too_long_grammar);
+        const int most_ids = current_->is_validating_ ? 2 : 1;
+        if (type == XML_ATTRIBUTE_ID && ++its.ids > most_ids) return;
+        XML(xmlSAX2AttributeDecl)(parser, element, name, type, use, usual, choice);
     }
 
     // The automaton of so many parts that may be missing has the square of their number as steps.
@@ -216,6 +232,7 @@ class checker {
 
     bool parse(int flags) {
         document_.reset();
+        declared_.clear();
         const owner<xmlParserCtxt> parser(XML(xmlNewParserCtxt)(), XML(xmlFreeParserCtxt));
         if (!parser) return false;
         limit(*parser);
@@ -292,15 +309,25 @@ class checker {
                   error->line, error->int2);
     }
 
-    // Other files than schemas are none of its mistakes.
+    // A schema is read once more before the library makes anything of it, with all that its entities hold.
+    // Other files are none of its mistakes.
     bool may_use(std::string_view file) {
         if (has_too_many_attributes(file)) return note(too_many_attributes), false;
         if (has_too_long_choice(file)) return note(too_long_grammar), false;
-        is_silent_ = true;
-        const std::int64_t types = work_of_schema(file),
-                           keys = work_of_keys(file, XML(xmlDocGetRootElement)(document_.get()),
-                                               win::work_left(), !knows_schema_);
+        if (std::exchange(is_silent_, true)) return true;
+        const owner<xmlParserCtxt> parser(XML(xmlNewParserCtxt)(), XML(xmlFreeParserCtxt));
+        limit(*parser);
+        const owner<xmlDoc> read(
+            XML(xmlCtxtReadMemory)(parser.get(), file.data(), static_cast<int>(file.size()), nullptr, nullptr,
+                                   XML_PARSE_NONET | XML_PARSE_NOENT),
+            XML(xmlFreeDoc));
         is_silent_ = false;
+        const xmlNode* const schema = XML(xmlDocGetRootElement)(read.get());
+        if (!schema || std::string_view("schema") != reinterpret_cast<const char*>(schema->name))
+            return !is_refused_;
+        const std::int64_t types = work_of_schema(schema),
+                           keys = work_of_keys(schema, XML(xmlDocGetRootElement)(document_.get()),
+                                               win::work_left(), !knows_schema_);
         if (!win::allow_work(types)) return note(too_long_grammar), false;
         has_many_keys_ = !win::allow_work(keys);
         return !has_many_keys_ || (note(u"The document has too many keys to compare."), false);
@@ -322,6 +349,7 @@ class checker {
         if (!current_) return other_loader_(address, public_id, parser);
         const std::optional<std::string> bytes = current_->fetch(address ? address : "");
         if (!bytes || !parser) return nullptr;
+        limit(*parser);  // also that of a schema
         // Files say for themselves how they are encoded; the text's own declaration lies behind.
         parser->options &= ~XML_PARSE_IGNORE_ENC;
         xmlParserInputBuffer* buffer = XML(xmlParserInputBufferCreateMem)(
@@ -340,6 +368,11 @@ class checker {
     std::string_view bytes_;
     std::u16string_view path_;  // empty for a text
     options how_;
+    struct declared {
+        std::int64_t attributes = 0;
+        int ids = 0;
+    };
+    std::map<std::string, declared, std::less<>> declared_;  // for each element
     owner<xmlDoc> document_{nullptr, XML(xmlFreeDoc)};
     verdict mistake_;
     bool is_silent_ = false, is_refused_ = false, is_validating_ = false, has_own_entities_ = false,

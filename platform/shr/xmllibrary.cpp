@@ -1,7 +1,12 @@
 #include "shr/xmllibrary.h"
 
+#include <libxml/SAX2.h>
+#include <libxml/parserInternals.h>
+
 #include <algorithm>
 #include <cstring>
+
+#include "win/allowance.h"
 
 namespace shr::xml {
 
@@ -22,7 +27,7 @@ bool is_blank(char each) { return each && std::strchr(" \t\r\n", each); }
 
 // Attributes as XML has them, from behind the "<" of an element. Whatever it is that stands there, no parser
 // takes more for attributes, since none has a "<" in it.
-std::size_t count_attributes(std::string_view bytes, std::size_t& at) {
+std::int64_t count_attributes(std::string_view bytes, std::size_t& at) {
     const auto skip_while = [&](auto goes_on) {
         const std::size_t begin = at;
         while (at < bytes.size() && bytes[at] != '<' && goes_on(bytes[at])) ++at;
@@ -33,7 +38,7 @@ std::size_t count_attributes(std::string_view bytes, std::size_t& at) {
     };
     const auto is_at = [&](char wanted) { return at < bytes.size() && bytes[at] == wanted; };
     skip_while(is_of_name);
-    for (std::size_t count = 0;; ++count) {
+    for (std::int64_t count = 0;; ++count) {
         if (!skip_while(is_blank) || !skip_while(is_of_name)) return count;
         skip_while(is_blank);
         if (!is_at('=')) return count;
@@ -47,22 +52,33 @@ std::size_t count_attributes(std::string_view bytes, std::size_t& at) {
     }
 }
 
+// Of what is compared with each other.
+bool allows(std::int64_t count) {
+    constexpr std::int64_t most = 10'000;
+    return count <= most && win::allow_work(count * count);
+}
+
 }  // namespace
 
+void begin_html_element(void* parser, const unsigned char* name, const unsigned char** attributes) {
+    std::int64_t count = 0;
+    while (attributes && attributes[2 * count]) ++count;
+    if (!win::allow_work(count * count)) return XML(xmlStopParser)(static_cast<xmlParserCtxt*>(parser));
+    XML(xmlSAX2StartElement)(parser, name, attributes);
+}
+
 bool has_too_many_attributes(std::string_view xml) {
-    constexpr std::size_t most = 10'000;
     for (std::size_t at = xml.find('<'); at != xml.npos; at = xml.find('<', at))
-        if (count_attributes(xml, ++at) > most) return true;
+        if (!allows(count_attributes(xml, ++at))) return true;
     return false;
 }
 
 bool has_too_long_choice(std::string_view xml) {
     constexpr std::string_view begin = "<!ATTLIST";
-    constexpr int most = 10'000;
     for (std::size_t at = 0; (at = xml.find(begin, at)) != xml.npos;) {
         at += begin.size();
         const std::string_view declared = xml.substr(at, xml.find('>', at) - at);
-        if (std::ranges::count(declared, '|') > most) return true;
+        if (!allows(std::ranges::count(declared, '|'))) return true;
     }
     return false;
 }

@@ -36,7 +36,11 @@ class text_in_pieces {
     bool is_refused_ = false;
 };
 
+// How an element of HTML begins: `startElement` of the parser, which ends when the allowance does.
+void begin_html_element(void* parser, const unsigned char* name, const unsigned char** attributes);
+
 // The same for XML that a parser takes as a whole, such as an entity. In any encoding that has ASCII in it.
+// What is compared is drawn from the allowance.
 bool has_too_many_attributes(std::string_view xml);
 
 // The values that a grammar lets an attribute have are compared with each other, too.

@@ -19,6 +19,28 @@ shr::encoding wide_encoding(std::string_view bytes) {
     return shr::encoding_by_mark(bytes);
 }
 
+// The library reads all of a type that a document declares itself before anybody can refuse it. What begins
+// with no "<" may be in an encoding that hides one.
+bool has_own_type(std::string_view xml) {
+    const auto pass = [&xml](std::string_view begin, std::string_view end) {
+        xml.remove_prefix(std::min(xml.find_first_not_of(" \t\r\n"), xml.size()));
+        const std::size_t at = xml.starts_with(begin) ? xml.find(end, begin.size()) : xml.npos;
+        if (at != xml.npos) xml.remove_prefix(at + end.size());
+        return at != xml.npos;
+    };
+    if (const auto mark = shr::byte_order_mark(shr::encoding::utf8); xml.starts_with(mark))
+        xml.remove_prefix(mark.size());
+    while (pass("<?", "?>") || pass("<!--", "-->")) {
+    }
+    if (!xml.starts_with("<!DOCTYPE")) return !xml.starts_with('<');
+    char quote = 0;
+    for (const char each : xml) {
+        if (!quote && (each == '[' || each == '>')) return each == '[';
+        if (quote ? each == quote : each == '"' || each == '\'') quote = quote ? '\0' : each;
+    }
+    return false;
+}
+
 }  // namespace
 
 struct reader::parser {
@@ -26,7 +48,7 @@ struct reader::parser {
     type_name named;
 };
 
-reader::reader(std::string_view bytes, type_name named, encoding of) {
+reader::reader(std::string_view bytes, type_name named, encoding of) : opened_(bytes.size()) {
     // Two bytes a letter look like any letters to who counts attributes.
     const shr::encoding wide = wide_encoding(bytes);
     if (of == encoding::declared && unit_size(wide) == 2) {
@@ -35,7 +57,8 @@ reader::reader(std::string_view bytes, type_name named, encoding of) {
             bytes.remove_prefix(mark.size());
         bytes = plain_ = win::to_utf8(shr::decode(wide, bytes));
     }
-    if (!library() || bytes.size() > INT32_MAX || has_too_many_attributes(bytes)) return;
+    if (!library() || bytes.size() > INT32_MAX || has_own_type(bytes) || has_too_many_attributes(bytes))
+        return;
     static const auto open = XML(xmlReaderForMemory);
     xmlTextReader* made = open(bytes.data(), static_cast<int>(bytes.size()), nullptr, nullptr,
                                XML_PARSE_NONET | XML_PARSE_NOERROR | XML_PARSE_NOWARNING | XML_PARSE_NOCDATA |
@@ -55,11 +78,13 @@ piece reader::next() {
     static const auto is_empty = XML(xmlTextReaderIsEmptyElement);
     static const auto name = XML(xmlTextReaderConstLocalName);
     static const auto value = XML(xmlTextReaderConstValue);
+    constexpr std::int64_t work_for_element = 50;
     for (;;) {
         const int found = read(parser_->reader);
         if (found != 1) return found == 0 ? piece::end : piece::mistake;
         switch (type(parser_->reader)) {
             case XML_READER_TYPE_ELEMENT:
+                if (!win::allow_work(work_for_element)) return piece::mistake;
                 text_ = text_of(name(parser_->reader));
                 ends_next_ = is_empty(parser_->reader) == 1;
                 return piece::element;

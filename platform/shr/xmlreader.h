@@ -1,6 +1,6 @@
 // Reads a document piece by piece, without its tree. No entity and no other file plays a part: a document
 // that declares a type of its own is refused, and mostly also one that names a type. libxml2 does the work,
-// loaded at first use.
+// loaded at first use. Whoever has a reader draws on its allowance.
 #pragma once
 
 #include <memory>
@@ -8,6 +8,8 @@
 #include <string_view>
 #include <utility>
 #include <vector>
+
+#include "win/allowance.h"
 
 namespace shr::xml {
 
@@ -42,6 +44,7 @@ class reader {
     struct parser;
     bool passes_over_type() const;
 
+    win::opened_allowance opened_;
     std::string plain_;  // of a document in UTF-16
     std::unique_ptr<parser> parser_;
     std::string text_;

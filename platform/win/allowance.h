@@ -1,6 +1,7 @@
 // What comes from outside may be small and cost much: a few commands paint for hours, and one picture may be
-// named a thousand times. So whoever opens a document, letter, page or message opens an allowance for it, by
-// the size of what came, and whatever is read within it draws on that, on the same thread.
+// named a thousand times. So whoever reads a document, letter, page or message opens an allowance for it
+// before anything else, by the size of what came, and whatever is read within it draws on that, on the same
+// thread. A class that reads has one as a member.
 //
 // It counts work, not seconds, so that a busy machine reads the same documents: a unit is a pixel, cell or
 // letter that is made, for about 10 ns. Memory counts when it stays with the document.

@@ -71,18 +71,9 @@ void message_queue::add_input(std::unique_ptr<raw_input> input) {
     added(QS_INPUT);
 }
 
-// What the last key has posted comes before the next one, also for who leaves later messages until he looks
-// again. But a window may post itself something each time.
-bool message_queue::overtakes_posted(moment until) {
-    const bool is_left =
-        std::ranges::any_of(posted_, [until](const posted_message& each) { return each.arrived > until; });
-    if (!is_left || !left_posted_) left_posted_ = is_left ? until : 0;
-    return is_left && left_posted_ == until;
-}
-
 std::shared_ptr<raw_input> message_queue::input(std::size_t place, moment until) {
     std::scoped_lock guard(lock_);
-    if (place >= inputs_.size() || inputs_[place].arrived > until || overtakes_posted(until)) return nullptr;
+    if (place >= inputs_.size() || inputs_[place].arrived > until) return nullptr;
     inputs_seen_ = std::max(inputs_seen_, place + 1);
     return inputs_[place].input;
 }

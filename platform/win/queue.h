@@ -86,7 +86,6 @@ class message_queue {
     void added(std::uint32_t kinds);
     void see(const message_filter& filter);
     void update_filled();
-    bool overtakes_posted(moment until);
 
     sleeper& owner_;
     std::mutex lock_;
@@ -103,7 +102,6 @@ class message_queue {
     int exit_code_ = 0;
     bool quit_ = false;
     bool closed_ = false;
-    moment left_posted_ = 0;   // until when a look went that was the first to leave some
     std::uint32_t fresh_ = 0;  // kinds that came after the last look
     std::atomic<bool> filled_{false};
 };

@@ -15,6 +15,8 @@ inline constexpr std::array all_bands{band::body, band::header, band::footer, ba
                                       band::first_footer};
 
 struct page_setup {
+    static constexpr std::int32_t largest = 100 * units_per_inch;  // paper, and margin
+
     std::int32_t width = 59528, height = 84189;                         // A4
     std::int32_t left = 5669, right = 5669, top = 5669, bottom = 5669;  // margins: 20 mm
     std::int32_t header = 3543, footer = 3543;  // from the edges of the paper to the bands: 12.5 mm

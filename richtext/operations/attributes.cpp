@@ -56,11 +56,11 @@ std::int32_t page_length(HWND window, std::int32_t page_setup::*which, std::int3
     });
 }
 
-constexpr std::int32_t smallest_paper = units_per_inch / 2, largest_paper = units_per_inch * 100;
+constexpr std::int32_t smallest_paper = units_per_inch / 2;
 
 std::int32_t paper(HWND window, std::int32_t page_setup::*which, std::int32_t* value, std::int32_t how) {
     return page_length(window, which, value, how, [](std::int32_t length) {
-        return length >= smallest_paper && length <= largest_paper;
+        return length >= smallest_paper && length <= page_setup::largest;
     });
 }
 
@@ -154,7 +154,7 @@ std::int32_t RTC_Attr_Margin(HWND control, std::int32_t* width, std::int32_t sid
         default: return answer::failed;
     }
     return page_length(control, which, width, mode,
-                       [](std::int32_t length) { return length >= 0 && length <= largest_paper; });
+                       [](std::int32_t length) { return length >= 0 && length <= page_setup::largest; });
 }
 
 std::int32_t RTC_Attr_PaperWidth(HWND control, std::int32_t* width, std::int32_t mode) {

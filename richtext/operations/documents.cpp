@@ -11,8 +11,10 @@ using namespace rich_text;
 namespace {
 
 std::optional<std::string> read_file(const char16_t* path) {
+    constexpr std::int64_t longest = INT32_MAX;
     if (!path || !*path) return std::nullopt;
-    return win::read_file(path);
+    win::file file = CreateFileW(path, GENERIC_READ, win::share_all, OPEN_EXISTING);
+    return file && file.size() <= longest ? file.read_rest() : std::nullopt;
 }
 
 std::optional<contents> read_as(std::string_view bytes, std::int32_t format, const reading& how) {

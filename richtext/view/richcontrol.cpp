@@ -43,7 +43,8 @@ void rich_control::start(const creation_block* given) {
 
     page_setup page = document_.page();
     const auto set = [](std::int32_t& margin, std::uint32_t wanted) {
-        if (wanted) margin = from_unit(0, wanted);
+        const std::int32_t length = from_unit(0, wanted);
+        if (length && length <= page_setup::largest) margin = length;
     };
     set(page.left, from.left_margin);
     set(page.top, from.top_margin);

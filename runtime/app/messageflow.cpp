@@ -8,6 +8,7 @@
 #include "gui/addresses.h"
 #include "objmgr/linker.h"
 #include "objmgr/objects.h"
+#include "objmgr/requestqueue.h"
 #include "objmgr/waitingwork.h"
 #include "shr/profile.h"
 #include "sql/transactions.h"
@@ -22,19 +23,21 @@ using namespace sysfunc;
 
 namespace {
 
-// An error of an event that ran meanwhile goes to the script that has yielded; a halt ends that script.
-// Messages that come meanwhile are left for the next time, too, such as those of a timer that always has
-// work.
+// Calls and messages that come meanwhile are left for the next time, such as those of a timer that always has
+// work, or the next step of a script that posts itself. An error of an event that ran meanwhile goes to the
+// script that has yielded; a halt ends that script.
 bool run_waiting_work(COB_THIS* session) {
     static const bool single = shr_profile_get_int(u"ov", u"YieldSingle", 0) != 0;
     const win::moment called = win::now();
     bool worked = objmgr::run_waiting_requests(session, objmgr::whose_requests::all);
     while (!(worked && single) && !objmgr::is_interrupted(session)) {
+        const std::size_t waiting = session->request_queue->waiting();
         const win::earlier_messages those(called);
         if (!objmgr::take_message(session)) break;
         worked = true;
         // What a key has posted comes before the next one.
-        objmgr::run_waiting_requests(session, objmgr::whose_requests::own);
+        if (session->request_queue->waiting() > waiting)
+            objmgr::run_waiting_requests(session, objmgr::whose_requests::own);
     }
     return worked;
 }

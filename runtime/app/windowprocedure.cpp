@@ -2,6 +2,7 @@
 #include "app/app.h"
 #include "controls/controls.h"
 #include "controls/drawobjects.h"
+#include "controls/taborder.h"
 #include "conversations/conversations.h"
 #include "draw/painter.h"
 #include "gui/gui.h"
@@ -32,10 +33,16 @@ void paint(const kept_control& window) {
     controls::paint_shapes(*window, *on);
 }
 
+// Null where there is none.
+FN_CTLDATA* control_around(HWND inner) {
+    FN_CTLDATA* found = app::record_of(inner);
+    while (inner && !found) found = app::record_of(inner = GetParent(inner));
+    return found && !found->as_window ? found : nullptr;
+}
+
 void note_focus(const kept_control& window, HWND focus) {
-    if (!IsChild(window->window, focus)) return;
-    while (focus != window->window && !app::record_of(focus)) focus = GetParent(focus);
-    if (focus != window->window) window->as_window->last_focus = focus;
+    if (const FN_CTLDATA* const control = IsChild(window->window, focus) ? control_around(focus) : nullptr)
+        window->as_window->last_focus = control->window;
 }
 
 LRESULT become_active(const kept_control& window, bool active) {
@@ -130,10 +137,19 @@ bool fire(const kept_control& window, std::uint32_t message, WPARAM wparam, LPAR
 
 LRESULT press_key_in_window(const kept_control& window, WPARAM key, LPARAM details) {
     app::fire(window->window, key, details, ovm_keydown);
-    if (!window || press_window_button(*window, key)) return 1;
+    if (!window) return 1;
+    // A control that is disabled or hidden keeps the focus, and gets no key. Tab leads on from there.
+    const HWND focus = GetFocus();
+    const kept_control barred(gui::can_have_focus(focus) ? nullptr : control_around(focus));
+    if (barred && key == VK_TAB && GetKeyState(VK_CONTROL) >= 0) {
+        controls::go_on_from(barred, GetKeyState(VK_SHIFT) < 0);
+        return 1;
+    }
+    if ((barred && key == VK_RETURN) || press_window_button(*window, key)) return 1;
     // A control does by itself what keys do everywhere, such as asking for help.
-    return GetFocus() == window->window ? windows::default_procedure(window->window, WM_KEYDOWN, key, details)
-                                        : 0;
+    return focus == window->window || barred
+               ? windows::default_procedure(window->window, WM_KEYDOWN, key, details)
+               : 0;
 }
 
 // A letter pressed with Alt that is nobody's where the keys go, such as in a sheet. The menu or the ribbon

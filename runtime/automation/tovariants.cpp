@@ -230,13 +230,14 @@ bool put_letter(COB_THIS* session, const value_record& value, VARTYPE declared, 
     return true;
 }
 
-// Of dates, times and items of enumerations, alone or in an array, and of an array of bytes: a VARIANT can't
-// tell what they are.
+// Of dates, times and items of enumerations, alone or in an array, and of an array of bytes or blobs: a
+// VARIANT can't tell what they are.
 const char16_t* name_of_untold(COB_THIS* session, const value_record& value) {
     const auto* const array = value.is_array() ? value.pointer<ob_array>() : nullptr;
     const value_record one = array ? value_record{0, array->item_flags, array->item_type} : value;
-    if (one.type == type_date || one.type == type_time || (array && one.type == type_byte))
-        return ot_get_class_name(session, nullptr, one.type);
+    const bool is_moment = one.type == type_date || one.type == type_time || one.type == type_datetime;
+    const bool is_bytes = array && (one.type == type_byte || one.type == type_blob);
+    if (is_moment || is_bytes) return ot_get_class_name(session, nullptr, one.type);
     if (!values::is_enumerated(one)) return nullptr;
     return array ? ob_class_name(session, class_handle(array->item_group, array->item_type))
                  : values::type_name(session, value);

@@ -418,7 +418,6 @@ HRESULT callable::call(const reflection::public_function& function, const reques
 }
 
 HRESULT callable::finish(HRESULT done, const request& asked) {
-    sql::end_call(session_, FAILED(done));
     if (const auto left = reflection::take_exception(session_)) tell(session_, *left, asked.exception);
     const HRESULT raised = take_pending_error(session_);
     return FAILED(done) || raised == S_OK ? done : raised;
@@ -444,12 +443,14 @@ HRESULT callable::Invoke(DISPID id, const IID& reserved, LCID, std::uint16_t fla
     HRESULT done;
     {
         objmgr::nesting_scope nesting(session_);
+        sql::served_call served(session_);
         const objmgr::object_in_use in_use(session_, object_);
         if (const auto* const variable = type_->variable(told->id))
             done = writes ? write(*variable, asked) : read(*variable, *told, asked);
         else
             done = call(told->id == id ? *type_->function(id) : *choose(*told, *given), asked);
         if (can_be_sent && SUCCEEDED(done) && !session_->pending_exception && !can_be_sent()) done = E_FAIL;
+        served.end(FAILED(done));
         done = finish(done, asked);
     }
     if (wrong_argument && (done == DISP_E_TYPEMISMATCH || done == DISP_E_OVERFLOW)) *wrong_argument = wrong;

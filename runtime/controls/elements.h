@@ -8,9 +8,3 @@
 control_styles styles_in(const FN_CTLDATA& control, FN_CTLDATA* holder);
 // What the theme says of the control. Without colours there is no theme.
 gui::theme::element theme_of(const FN_CTLDATA& control);
-
-namespace controls {
-
-HWND focus_in(HWND window);  // which has it, or null
-
-}  // namespace controls

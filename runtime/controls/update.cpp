@@ -16,28 +16,15 @@
 
 namespace {
 
-// A control that can't have the focus any more gives it to another one of its window. A window keeps it for
-// when it is back.
-void change_tab_order(const kept_control& control, HWND left) {
-    if (!control) return;
-    controls::forget_tab_order(*control);
-    if (control->as_window) return;
-    while (left && !app::record_of(left)) left = GetParent(left);
-    if (!left) return;
-    if (HWND next = controls::next_in_tab_order(*app::record_of(left), false)) SetFocus(next);
-}
-
 void show(const kept_control& control, bool visible) {
-    const HWND window = control->window, left = visible ? nullptr : controls::focus_in(window);
     // The family of windows shows one as it was opened.
-    if (!visible || !control->as_window) ShowWindow(window, visible ? SW_SHOW : SW_HIDE);
-    change_tab_order(control, left);
+    if (!visible || !control->as_window) ShowWindow(control->window, visible ? SW_SHOW : SW_HIDE);
+    if (control) controls::forget_tab_order(*control);
 }
 
 void enable(const kept_control& control, bool enabled) {
-    const HWND window = control->window, left = enabled ? nullptr : controls::focus_in(window);
-    EnableWindow(window, enabled);
-    change_tab_order(control, left);
+    EnableWindow(control->window, enabled);
+    if (control) controls::forget_tab_order(*control);
 }
 
 // A window that fills the screen or its frame stays so, and an icon keeps its size.
@@ -168,20 +155,16 @@ const struct : object_backing {
         if (found.control && found.control->window) take_step(found.control, found.changed, field);
         if (found.control) found.control->family.assigned(*found.control, found.changed);
     }
+    // A new array tells nobody, its items do.
     void item_assigned(COB_THIS* session, OB_OBJECT* object, std::uint32_t field,
-                       std::uint32_t item) const override {
+                       std::uint32_t) const override {
         const shown_field found = find_field(session, object, field);
-        if (found.control) found.control->family.item_assigned(*found.control, found.changed, item);
+        if (found.control) found.control->family.assigned(*found.control, found.changed);
     }
     void ends(COB_THIS* session, OB_OBJECT* object) const override { controls::object_ends(session, object); }
 } shown_objects;
 
 }  // namespace
-
-HWND controls::focus_in(HWND window) {
-    const HWND focus = GetFocus();
-    return focus == window || IsChild(window, focus) ? focus : nullptr;
-}
 
 void controls::object_ends(COB_THIS* session, OB_OBJECT* object) {
     if (!windows_of(session) || !windows_of(session)->controls.size()) return;

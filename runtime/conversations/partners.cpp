@@ -179,19 +179,18 @@ void deliver(const std::shared_ptr<link>& from, const header& head, saying said)
     if (said.question) from->send(head.from, nullptr, WM_DDE_ACK, refusal);
 }
 
+// A window that finds its partner gone has the farewell in its queue already.
 void take_leave(const std::shared_ptr<link>& ended) {
-    std::vector<std::pair<HWND, HWND>> pairs;
-    std::unique_lock guard(place().lock);
+    saying farewell;
+    farewell.as_client = farewell.as_server = true;
+    const std::scoped_lock guard(place().lock);
     ended->has_ended = true;
     std::erase_if(place().stand_ins, [&](const auto& entry) {
         if (entry.second.its_link != ended) return false;
-        for (HWND each : entry.second.partners) pairs.emplace_back(each, window_of(entry.first));
+        for (HWND each : entry.second.partners)
+            post_here(each, window_of(entry.first), WM_DDE_TERMINATE, farewell);
         return true;
     });
-    guard.unlock();
-    saying farewell;
-    farewell.as_client = farewell.as_server = true;
-    for (const auto& [window, partner] : pairs) post_here(window, partner, WM_DDE_TERMINATE, farewell);
 }
 
 void listen_to(const std::shared_ptr<link>& partner) {

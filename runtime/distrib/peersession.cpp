@@ -135,7 +135,7 @@ failure peer_session::leave() {
 
 void peer_session::leave_at_once() {
     if (!is_open_) return;
-    if (sql::is_cut_off(session_, errors_before_) || sql::has_failed(session_)) return drop();
+    if (sql::is_cut_off(session_, errors_before_)) return drop();
     leaves_later_ = waits_ != 0;
     if (leaves_later_) return;
     const slots::counted<peer_session> kept(this);

@@ -168,6 +168,7 @@ failure serving_marshaler::read_reference(message_reader& body, value_reader& re
         if (!ob_is_class_enum(session_, declared))
             return fail(failures::no_such_enumeration, {made.declared_class});
         variable.type = class_of(declared);
+        class_group = group_of(declared);
     } else if (is_object_variable(variable)) {
         std::uint16_t group_id;
         const ob_class_hndl declared = ob_global_reference(session_, made.declared_class.c_str(), &group_id);

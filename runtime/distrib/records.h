@@ -3,7 +3,7 @@
 //     offset  0  4  size of the message, 0 when none follows
 //             4  4  1 when a message follows
 //             8  4  what else it says: 1 farewell, 2 answer to a farewell, 3 question whether somebody is
-//                   there, 4 answer to it
+//                   there, 4 answer to it, which also comes at once behind a first request
 //            12  8  a number of the one who says farewell, for the answer
 //            20  8  1 from an end that answers the question, 0 from older ones, which are never asked
 #pragma once

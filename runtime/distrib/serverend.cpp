@@ -187,8 +187,9 @@ void server_end::make_instance(COB_THIS* session, std::uint32_t sequence, const 
     if (has_lost_caller()) return;
     const objmgr::nesting_scope nesting(session);
     value_record holder;
+    sql::served_call call(session);
     OB_OBJECT* const object = make_for_others(session, class_name, holder);
-    sql::end_call(session, !object);
+    call.end(!object);
     failure error = take_script_error(session);
     if (!error && !object) error = fail(failures::no_such_class, {class_name});
     const std::uint32_t number = error ? 0 : hand_out(own_session_.get(), object);
@@ -263,8 +264,6 @@ failure server_end::stop_server(std::uint32_t sequence) {
     from->ask_to_stop();
     return {};
 }
-
-bool server_end::is_busy() { return privilege_ != privilege::none && conversation::is_busy(); }
 
 // ---- the end
 

@@ -23,7 +23,6 @@ class server_end final : public conversation {
     ~server_end() override;
 
     void shut_down() override;
-    bool is_busy() override;
     bool has_begun() const override { return has_begun_; }
 
   private:

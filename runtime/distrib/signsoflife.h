@@ -15,9 +15,11 @@ class signs_of_life {
   public:
     // Any thread. Each byte makes up for a millisecond, so that single ones keep nobody waiting.
     void moved(std::size_t bytes) { moved_ += bytes; }
-    void spoke(bool answers_questions) {
+    // True for the first time.
+    bool spoke(bool answers_questions) {
         answers_questions_ = answers_questions;
-        has_spoken_ = was_heard_ = true;
+        has_spoken_ = true;
+        return !was_heard_.exchange(true);
     }
 
     enum class finding { lively, quiet, lost };

@@ -288,8 +288,11 @@ bool socket_end::read_on() {
     arriving_.add(static_cast<std::size_t>(count));
     while (std::optional<record_reader::arrived> found = arriving_.next(allowed().message)) {
         const record& head = found->head;
-        other_end_.spoke(head.answers_questions != 0);
+        const bool is_first = other_end_.spoke(head.answers_questions != 0);
         if (head.size) {
+            // The answer may take long, and a client asks only a server that it has heard of. Web gateways,
+            // which ask nothing, expect their message at once.
+            if (is_first && head.answers_questions) tell(say::answer);
             hand_on(std::move(found->message));
         } else if (head.said == say::farewell) {
             const std::scoped_lock guard(lock_);

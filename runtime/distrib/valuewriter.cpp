@@ -123,6 +123,8 @@ failure value_writer::write_array(const value_record& value, const char16_t* dec
     auto* const array = value.pointer<ob_array>();
     if (!array || value.kind() == storage_kind::constant || !objmgr::may_send_deeper())
         return fail(failures::internal);
+    if (!is_class_type(array->item_type) && !form::is_simple(array->item_type))
+        return without_form(values::type_name(session_, value));
     const std::uint8_t items = form_of_items(session_, array);
     to_.write_byte(form::array);
     to_.write_byte(items | (array->is_unbounded() ? 0 : form::bounded_bit));

@@ -188,11 +188,12 @@ bool web_request::run_once(COB_THIS* session, const value_record& holder, const 
             arguments[i] = argument(session, called.group, parameters[i]);
     }
     const rt_call_target target{0, holder.pointer<OB_OBJECT>(), target_object, 1};
+    sql::served_call call(session);
     const std::uint32_t ran =
         rtRoutineExec(session, &target, arguments.data(), static_cast<std::uint32_t>(arguments.size()),
                       prototype.slot, prototype.is_event(), 1);
     for (value_record& each : arguments) ot_free_out_node(session, &each);
-    sql::end_call(session, ran != routine_ran);
+    call.end(ran != routine_ran);
     const failure error = take_script_error(session);
     if (!error && ran == routine_ran) return true;
     sql::end_all(session, sql::ending::rollback);  // what has led to the parts before counts no more

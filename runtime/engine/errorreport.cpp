@@ -105,6 +105,10 @@ std::u16string text_with_place(COB_THIS* session, const rt_error_record& error,
     return text;
 }
 
+void write(COB_THIS* session, const rt_error_record& error, const ob_script_line& origin) {
+    std::fprintf(stderr, "%s\n", win::to_utf8(text_with_place(session, error, origin)).c_str());
+}
+
 void show(COB_THIS* session, const rt_error_record& error, const ob_script_line& origin) {
     constexpr std::uint32_t no_message_box = 1 | 4;
     std::uint32_t title = error.number < first_fatal_message ? error::title : error::fatal_title;
@@ -191,7 +195,7 @@ void rt_report_unhandled_exception(COB_THIS* session) {
     if (has_event) sql::give_up_event(session);
     forget_error(session);
     if (has_event && run.system_errors == most_at_once) {
-        std::fprintf(stderr, "%s\n", win::to_utf8(text_with_place(session, *error, origin)).c_str());
+        write(session, *error, origin);
         return;
     }
     if (!is_fatal && has_application) fill_error_variable(session, *error, error->number);
@@ -228,7 +232,15 @@ void rt_hit_level_0(COB_THIS* session) {
     if (!session->stop_requested) {
         rt_report_unhandled_exception(session);
     } else if (session->pending_exception || session->run->current_error) {
+        // The program ends already, and has no event for it any more. All of its objects may fail now, of
+        // which the user is told once.
+        const FN_RTDATA* const data = session->rtdata;
+        const bool is_told = data && data->has_shown_error && *data->has_shown_error;
+        std::u16string text;
+        const ob_script_line origin = origin_of_error(session);
+        const kept_error error(session, unhandled_error(session, origin, text));
         forget_error(session);
+        is_told ? write(session, *error, origin) : tell(session, *error, origin);
         FN_RtTerminate(session, 1);
     }
     sql::end_event(session);

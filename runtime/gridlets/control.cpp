@@ -16,7 +16,7 @@ namespace {
 
 HWND window_in(WPARAM parameter) { return reinterpret_cast<HWND>(parameter); }
 
-// The window hears of all keys but those that a script has kept, and an Enter that makes a new line.
+// The window hears of all keys but Tab, those that a script has kept, and an Enter that makes a new line.
 void tell_window(FN_CTLDATA& control, WPARAM key, LPARAM details) {
     if (FN_CTLDATA* const around = control.window_around())
         app::fire(around->session, around->object, key, details, ovm_keydown);
@@ -26,7 +26,7 @@ void tell_window(FN_CTLDATA& control, WPARAM key, LPARAM details) {
 LRESULT press_key(const kept_control& control, WPARAM key, LPARAM details) {
     const LRESULT answer = CallWindowProcW(control->replaced, control->window, WM_KEYDOWN, key, details);
     const bool is_new_line = answer == gridlet::key_of_editor && key == VK_RETURN;
-    if (control && answer && answer != gridlet::key_of_script && !is_new_line)
+    if (control && answer && answer != gridlet::key_of_script && !is_new_line && key != VK_TAB)
         tell_window(*control, key, details);
     if (answer == gridlet::key_taken || answer == gridlet::key_of_script) return gridlet::key_taken;
     if (answer == gridlet::key_of_editor || !control) return 0;

@@ -13,6 +13,7 @@
 #include "recordcopy.h"
 #include "reflect/publicmembers.h"
 #include "shr/textview.h"
+#include "systemtypes/base.h"
 #include "values/assign.h"
 #include "values/convert.h"
 
@@ -82,6 +83,8 @@ bool can_take(COB_THIS* runtime, OB_OBJECT* object, std::uint32_t field, const v
 void copy_value(COB_THIS* runtime, value_record given, value_record& copy) {
     auto* const object = holds_object(given) ? given.pointer<OB_OBJECT>() : nullptr;
     if (object && ob_is_rtinst_autoinstantiate(runtime, object)) given.flags |= value_flag::autoinstantiated;
+    // A null tells no class, and the number of its type only means one to the entry that it comes from.
+    if (holds_object(given) && !object) given.type = system_type::kernobject::id;
     rtDataCopy(runtime, &copy, &given, 1);
 }
 

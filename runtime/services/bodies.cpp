@@ -1,6 +1,5 @@
 #include "bodies.h"
 
-#include "shr/http.h"
 #include "systemtypes/enumerations.h"
 
 using namespace sysfunc;
@@ -26,7 +25,7 @@ std::optional<std::string_view> read_body(arguments& given, std::string& room) {
 }
 
 std::uint32_t give_body(COB_THIS* session, arguments& given, std::optional<std::string_view> bytes,
-                        std::u16string_view headers) {
+                        shr::http::client* from) {
     const variable target = given.reference();
     std::optional<shr::encoding> encoding;
     if (given.has_more()) {
@@ -34,11 +33,13 @@ std::uint32_t give_body(COB_THIS* session, arguments& given, std::optional<std::
         if (!encoding) bytes.reset();
     }
     if (given.has_null()) return give_null(session, type_int);
+    const bool is_text = target.type() != type_blob;
+    if (is_text && from && !from->has_text()) bytes.reset();
     const std::string_view given_bytes = bytes.value_or(std::string_view());
-    if (target.type() == type_blob)
+    if (!is_text)
         target.set_blob(std::as_bytes(std::span(given_bytes)));
     else
-        target.set_text(shr::http::body_text(given_bytes, encoding, headers));
+        target.set_text(shr::http::body_text(given_bytes, encoding, from ? from->response().headers : u""));
     return give_success(session, bytes.has_value());
 }
 

@@ -4,7 +4,7 @@
 #include <optional>
 #include <string>
 
-#include "shr/textfile.h"
+#include "shr/http.h"
 #include "sysfunc/arguments.h"
 
 namespace services {
@@ -17,8 +17,9 @@ std::optional<shr::encoding> read_encoding(sysfunc::arguments& given, shr::encod
 std::optional<std::string_view> read_body(sysfunc::arguments& given, std::string& room);
 
 // Puts the bytes into the variable that is the next argument. One for a text may have an encoding behind it,
-// else the bytes or the headers tell it. Without any it becomes empty, and the result is -1.
+// else the bytes tell it, or the headers of the client that has got them. Without any it becomes empty, and
+// the result is -1.
 std::uint32_t give_body(COB_THIS* session, sysfunc::arguments& given, std::optional<std::string_view> bytes,
-                        std::u16string_view headers = {});
+                        shr::http::client* from = nullptr);
 
 }  // namespace services

@@ -140,10 +140,10 @@ std::uint32_t get_status_text(COB_THIS* session, std::uint32_t) {
 }
 std::uint32_t get_body(COB_THIS* session, std::uint32_t count) {
     arguments given(session, count);
-    const web_client* const own = own_client(session);
+    web_client* const own = own_client(session);
     if (!own) return give_body(session, given, std::nullopt);
     const std::optional<std::string> body = own->body();
-    return give_body(session, given, body, own->http.response().headers);
+    return give_body(session, given, body, &own->http);
 }
 
 }  // namespace

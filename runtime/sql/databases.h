@@ -15,7 +15,7 @@ struct databases {
     std::vector<transaction> records;
     std::shared_ptr<sql::pool> pool;  // other sessions read it under the session's lock
     bool had_pool = false;            // and makes no other
-    bool is_given_up = false;         // by its run or its client; other sessions read it as well
+    bool have_failed = false;         // with the program; other sessions read it as well
     shr::db::outcome refused;         // see take_refusal
     std::uint32_t last_event = 1;
     std::vector<std::uint32_t> events{last_event};  // that run, each of which waits for the next

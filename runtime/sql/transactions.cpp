@@ -111,19 +111,12 @@ outcome open_connection(COB_THIS* session, OB_OBJECT* object,
 }
 
 // The error of the program ends the sessions that it has started, too.
-bool is_given_up(COB_THIS* session) {
+bool has_failed(COB_THIS* session) {
     COB_THIS* const root = objmgr::root_of(session);
-    if (root == session) return false;  // what is done behind the error is whole again
-    const databases* const own = databases_of(session);
-    if (session->run->is_given_up || (own && own->is_given_up)) return true;
+    if (root != session && session->run->is_given_up) return true;
     const objmgr::session_lock lock(root);
     const databases* const all = databases_of(root);
-    return all && all->is_given_up;
-}
-
-// Whether an error ends what the transaction belongs to.
-bool is_half_done(const rtdb_transaction& record) {
-    return sql::is_cut_off(record.session, record.errors_before);
+    return all && all->have_failed;
 }
 
 bool has_error(const COB_THIS* session) { return session->pending_exception || session->run->current_error; }
@@ -157,7 +150,8 @@ bool keeps_work(const rtdb_transaction& record, sql::ending why) {
         case commit: return true;
         case disconnect: return is_usual;
         case left_behind:
-            return is_usual && !is_half_done(record) && server_host::of(record.session).commits();
+            return is_usual && !sql::is_cut_off(record.session, record.errors_before) &&
+                   server_host::of(record.session).commits();
         case rollback: break;
     }
     return false;
@@ -192,7 +186,8 @@ outcome disconnect(rtdb_transaction& record, sql::ending why) {
 
 // In the transaction of a host the connection goes on without its object, until that ends.
 bool stays_for_host(rtdb_transaction& record, sql::ending why) {
-    const bool is_lost = why == sql::ending::left_behind && is_half_done(record);
+    const bool is_lost =
+        why == sql::ending::left_behind && sql::is_cut_off(record.session, record.errors_before);
     if (is_lost || record.is_borrowed || !server_host::of(record.session).is_in_transaction) return false;
     record.cursors.clear();
     record.object = nullptr;
@@ -366,7 +361,7 @@ shr::db::outcome sql::end(rtdb_transaction& record, ending why) {
 }
 
 bool sql::is_cut_off(COB_THIS* session, std::uint32_t errors_before) {
-    return engine::errors_on_their_way(session) > errors_before || is_given_up(session);
+    return engine::errors_on_their_way(session) > errors_before || has_failed(session);
 }
 
 void sql::end_all(COB_THIS* session, ending why) {
@@ -390,19 +385,13 @@ outcome sql::settle(COB_THIS* session) {
 
 void sql::give_up_session(COB_THIS* session) {
     if (!session->call_stack_list) return end_all(session, ending::rollback);
-    const objmgr::session_lock lock(session);
-    session->attached->get<databases>().is_given_up = true;
-}
-
-bool sql::has_failed(const COB_THIS* session) {
-    const databases* const all = databases_of(session);
-    return all && all->is_given_up;
+    session->run->is_given_up = true;
 }
 
 void sql::give_up_run(COB_THIS* session) {
     end_all(session, ending::rollback);
     const objmgr::session_lock lock(session);
-    session->attached->get<databases>().is_given_up = session->run->is_given_up;
+    session->attached->get<databases>().have_failed = session->run->is_given_up;
 }
 
 sql::waiting_work::waiting_work(COB_THIS* session) : session_(session) {
@@ -443,15 +432,15 @@ void sql::halt(COB_THIS* session) {
     });
 }
 
-void sql::end_call(COB_THIS* session, bool has_failed) {
-    has_failed = has_failed || has_error(session) || session->run->is_given_up;
-    if (session->call_stack_list) return;
-    server_host::record* const host = server_host::nearest<server_host::record>(session);
+void sql::served_call::end(bool has_failed) {
+    has_failed = has_failed || has_error(session_) || session_->run->is_given_up;
+    server_host::record* const host = server_host::nearest<server_host::record>(session_);
+    if (host && session_->call_stack_list) return;  // the component's first call decides
     if (host) host->end_call(has_failed);
-    if (has_failed && rt_in_server_component(session) && !host->is_in_transaction)
-        end_all(session, ending::rollback);
+    if (has_failed && rt_in_server_component(session_) && !host->is_in_transaction)
+        end_all(session_, ending::rollback);
     else if (has_failed)
-        give_up_event(session);
+        give_up_event(session_);
 }
 
 sql::common_end sql::end_together(std::span<COB_THIS* const> sessions, bool keeps) {

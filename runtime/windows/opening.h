@@ -20,7 +20,6 @@ struct window_request {
 
 const char16_t* class_of_window(window_type type);
 void scroll_if_cut(const kept_control& window);
-void center(HWND window);  // on the screen, or in what it stands in
 bool has_screen();         // tells the user once why there is none
 
 // How a window comes or goes; nothing when it does so at once.

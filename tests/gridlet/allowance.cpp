@@ -1,7 +1,10 @@
 #include "../costly.h"
 #include "gridlet/exchange/state.h"
+#include "gridlet/exchange/text.h"
+#include "gridlet/exchange/workbook.h"
 #include "gridlet/operations/object.h"
 #include "host.h"
+#include "shr/archive.h"
 
 namespace {
 
@@ -20,6 +23,23 @@ void define(std::u16string_view text) {
         it->sort();
     }
     gridlet::end_gridlet(number);
+}
+
+void open_workbook(const std::string& cells, const std::string& styles, const std::string& sheets = "",
+                   const std::string& relations = "") {
+    const std::string all[]{"<worksheet><sheetData><row>" + cells + "</row></sheetData></worksheet>",
+                            "<styleSheet>" + styles + "</styleSheet>",
+                            "<workbook xmlns:r='r'><sheets>" + sheets + "</sheets></workbook>",
+                            "<Relationships>" + relations + "</Relationships>"};
+    const shr::packed_part parts[]{{u"xl/worksheets/sheet1.xml", {&all[0], 1}},
+                                   {u"xl/styles.xml", {&all[1], 1}},
+                                   {u"xl/workbook.xml", {&all[2], 1}},
+                                   {u"xl/_rels/workbook.xml.rels", {&all[3], 1}}};
+    std::string book;
+    ASSERT_EQ(shr::pack_parts(parts, book), shr::archive_failure::none);
+    sample made(u"string name\n");
+    std::u16string mistake;
+    (void)gridlet::read_workbook(made.definition, made.rows, book, {}, mistake);
 }
 
 const costly cases[]{
@@ -51,6 +71,31 @@ const costly cases[]{
                    [](int i) { return std::to_string(i) + "\t" + std::to_string(i) + "\t1\n"; }),
              1, {});
          gridlet::end_gridlet(number);
+     }},
+    {"workbooks whose cells share much",
+     [] {
+         const std::string zeros(100 * thousand, '0'),
+             code = "<numFmts><numFmt numFmtId='170' formatCode='" + zeros + "'/></numFmts>",
+             style = "<xf numFmtId='170'/>", cell = "<c s='0'><v>1</v></c>";
+         open_workbook(cell, code + "<cellXfs>" + times(10 * thousand, style) + "</cellXfs>");
+         open_workbook(times(10 * thousand, cell), code + "<cellXfs>" + style + "</cellXfs>");
+     }},
+    {"workbooks of many sheets",
+     [] {
+         const auto named = [](const std::string& begin) {
+             return times(300 * thousand, [&](int i) { return begin + std::to_string(i) + "'/>"; });
+         };
+         open_workbook("", "", named("<sheet r:id='"), named("<Relationship Type='a' Id='"));
+     }},
+    {"a line of many separators",
+     [] {
+         for (const auto& [item, expected] : {std::pair(",", 1), {"a,", -1}}) {
+             sample made(u"string name\n");
+             std::u16string mistake;
+             EXPECT_EQ(gridlet::read_text(made.definition, made.rows, wide(times(30'000'000, item)),
+                                          gridlet::comma_separated, {}, mistake),
+                       expected);
+         }
      }},
     {"states that tell of much",
      [] {

@@ -612,6 +612,39 @@ TEST_P(GridletDatabase, BelievesDatabasesThatWriteRowsElsewhere) {
     }
 }
 
+TEST_P(GridletDatabase, ChangesAndDeletesRowsOfViewsThatTriggersWrite) {
+    run(u"create table kept (id integer primary key, name text)");
+    run(u"insert into kept values (1, 'one'), (2, 'two'), (3, 'three')");
+    run(u"create view shown as select id, name from kept");
+    const std::u16string change = u"update kept set id = new.id, name = new.name where id = old.id",
+                         erase = u"delete from kept where id = old.id";
+    if (GetParam()) {
+        run(u"create function change() returns trigger language plpgsql as 'begin " + change +
+            u"; return new; end'");
+        run(u"create function erase() returns trigger language plpgsql as 'begin " + erase +
+            u"; return old; end'");
+        run(u"create trigger changes instead of update on shown for each row execute function change()");
+        run(u"create trigger erases instead of delete on shown for each row execute function erase()");
+    } else {
+        run(u"create trigger changes instead of update on shown begin " + change + u"; end");
+        run(u"create trigger erases instead of delete on shown begin " + erase + u"; end");
+    }
+    opened it(db,
+              u"update shown\nretrieve\nselect id, name from shown order by id\nend retrieve\n"
+              u"long id key\nstring name\n");
+    ASSERT_EQ(it.retrieve(), 3);
+    it.set(0, 1, text(u"typed"));
+    it.set(1, 0, number(5));
+    it.given.rows.erase(buffer::main, 2);
+    EXPECT_EQ(it.update(), 1) << win::to_utf8(it.access.error_message());
+    EXPECT_EQ(ask(u"select id, name from kept order by id"), "1,typed 5,two ");
+    it.set(0, 1, text(u"again"));
+    run(u"update kept set name = 'theirs' where id = 1");
+    EXPECT_EQ(it.update(), -1);
+    EXPECT_EQ(win::to_utf8(it.access.error_message()),
+              "Somebody else has changed the row: name is theirs now");
+}
+
 TEST_P(GridletDatabase, WritesAllOrNothingOfAnUpdateAlone) {
     ASSERT_TRUE(db.set_autocommit(false));
     ASSERT_TRUE(shr::db::statement(db).execute(u"update orders set city = 'Bern' where id = 3"));

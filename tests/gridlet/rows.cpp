@@ -1,7 +1,9 @@
 #include "gridlet/rows/rows.h"
 
 #include <cmath>
+#include <map>
 #include <random>
+#include <set>
 
 #include "values.h"
 
@@ -261,6 +263,36 @@ TEST(GridletRows, StayChangedWhenWhatWasWrittenIsTakenBack) {
     rows.reset_update();
     EXPECT_EQ(rows.status_of(row), status::changed);
     EXPECT_EQ(shown(rows.retrieved(row, 0)), "50");
+}
+
+// By its key, wherever it comes, and however many have come or gone between.
+TEST(GridletRows, KeepTheIdsOfRecordsThatComeAgain) {
+    constexpr std::string_view before = "abcdef";
+    for (const std::string_view now : {"abcdef", "bcdef", "abcde", "abef", "xyabcdef", "abcxydef", "abxdefy",
+                                       "fedcba", "cdefab", "fxa", "", "xyz"}) {
+        const gridlet::column_type letter{type::int32};
+        gridlet::rows rows({&letter, 1});
+        const auto fill = [&](std::string_view keys) {
+            for (const char key : keys) {
+                const auto added = rows.insert(buffer::main, rows.count(buffer::main), status::unchanged);
+                ASSERT_TRUE(rows.fill(added, 0, number(key)));
+            }
+        };
+        fill(before);
+        std::map<char, std::uint32_t> ids;
+        for (std::size_t i = 0; i < before.size(); ++i) ids[before[i]] = rows.id_of(rows.at(buffer::main, i));
+        {
+            gridlet::rows::replacement replaced(rows);
+            fill(now);
+            replaced.keep(std::array<std::size_t, 1>{0});
+        }
+        std::set<std::uint32_t> all;
+        for (std::size_t i = 0; i < now.size(); ++i) {
+            const std::uint32_t id = rows.id_of(rows.at(buffer::main, i));
+            EXPECT_TRUE(all.insert(id).second) << now;
+            EXPECT_EQ(id, ids.contains(now[i]) ? ids[now[i]] : std::max(id, 7U)) << now << " " << i;
+        }
+    }
 }
 
 }  // namespace

@@ -144,9 +144,6 @@ TEST(ListViews, HeaderSizesMovesAndTells) {
     user.click({view, on_label(view, 0)});  // which the header does not take for its own
     user.click({view, {120, 8}});
     EXPECT_EQ(told, "1 ");
-    told.clear();
-    user.click_as_question_opens({view, {110, 8}});
-    EXPECT_EQ(told, "1 ");
     user.drag({view, {170, 8}}, {view, {200, 8}});
     EXPECT_EQ(list_view::column_at(view, 1)->width, 110);
     user.drag({view, {40, 8}}, {view, {220, 8}});

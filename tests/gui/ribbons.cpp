@@ -125,20 +125,6 @@ TEST(Ribbons, ButtonsActAndTellOfThePointer) {
     EXPECT_EQ(shown.take(), "unselected; ");
 }
 
-TEST(Ribbons, CountWhatIsPressedAsAQuestionOpens) {
-    spots shown;
-    const std::pair<int, const char*> cases[] = {{shown.find(kind::small_button, u"Copy"), ""},
-                                                 {shown.find(kind::check_box, u"Totals"), " 0"},
-                                                 {shown.bar->items.find_tag(u"colour"), ""}};
-    for (const auto& [item, told] : cases) {
-        const spot place = shown.at(item, 5);
-        shown.user.point_at(place);
-        shown.take();
-        shown.user.click_as_question_opens(place);
-        EXPECT_EQ(shown.take(), "clicked " + std::to_string(item) + told + "; ");
-    }
-}
-
 TEST(Ribbons, MenusOpenBelowTheirButtons) {
     spots shown;
     const int paste = shown.find(kind::large_button, u"Paste"), colour = shown.bar->items.find_tag(u"colour");

@@ -202,17 +202,6 @@ void user::double_click(const spot& where) {
     let_go();
 }
 
-void user::click_as_question_opens(const spot& where) {
-    const HWND window = GetActiveWindow();
-    the_memory().pause = 500;
-    hold(where);
-    EnableWindow(window, false);
-    let_go();
-    EnableWindow(window, true);
-    wait();
-    the_memory().pause = 0;
-}
-
 void user::drag(const spot& from, const spot& to) {
     const draw::point begin = place_of(from), end = place_of(to);
     hold(begin);

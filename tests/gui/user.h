@@ -64,8 +64,6 @@ class user {
     void click(const spot& where, int button = 1);
     void right_click(const spot& where) { click(where, 2); }
     void double_click(const spot& where);
-    // Something bars the active window before he lets go, and no longer.
-    void click_as_question_opens(const spot& where);
     void drag(const spot& from, const spot& to);  // in several moves
     void hold(const spot& where, int button = 1);
     void let_go(int button = 1);

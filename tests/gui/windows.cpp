@@ -181,7 +181,7 @@ TEST_F(ShownWindows, AModalOneKeepsTheOthersAway) {
     EXPECT_EQ(GetActiveWindow(), owner);
 }
 
-TEST_F(ShownWindows, FocusGoesToWhoeverCanHaveIt) {
+TEST_F(ShownWindows, KeepTheFocusWithoutKeysWhileTheyCannotBeUsed) {
     const HWND top = form(u"f"), one = child(top, u"one", {10, 10, 60, 60}),
                two = child(top, u"two", {70, 10, 99, 60});
     EXPECT_EQ(GetFocus(), top);
@@ -190,24 +190,26 @@ TEST_F(ShownWindows, FocusGoesToWhoeverCanHaveIt) {
     EnableWindow(one, false);
     EXPECT_FALSE(SetFocus(one));
     EXPECT_EQ(GetFocus(), two);
+    const auto told = [&] {
+        log.take();
+        log.only({WM_KEYDOWN, WM_CHAR, WM_KILLFOCUS});
+        user.press("A");
+        return log.take();
+    };
+    const std::string used = told();
+    EXPECT_EQ(used, "two:WM_KEYDOWN two:WM_CHAR");
+    EnableWindow(two, false);
+    EXPECT_EQ(told(), "f:WM_KEYDOWN f:WM_CHAR") << "which may lead on from there";
+    EnableWindow(two, true);
+    EXPECT_EQ(told(), used);
     ShowWindow(two, SW_HIDE);
-    EXPECT_EQ(GetFocus(), top);
+    EXPECT_EQ(told(), "f:WM_KEYDOWN f:WM_CHAR");
     ShowWindow(two, SW_SHOW);
-    SetFocus(two);
-    for (const HWND each : {two, top}) {
-        EnableWindow(each, false);
-        EXPECT_EQ(GetFocus(), nullptr);
-        EnableWindow(each, true);
-        EXPECT_EQ(GetFocus(), two) << "it could not be used for a moment";
-    }
-    EnableWindow(one, true);
-    ShowWindow(two, SW_HIDE);
-    SetFocus(one);
+    EXPECT_EQ(told(), used);
     EnableWindow(top, false);
+    EXPECT_EQ(told(), "");
     EnableWindow(top, true);
-    EXPECT_EQ(GetFocus(), one) << "it stands in for the hidden one";
-    ShowWindow(two, SW_SHOW);
-    SetFocus(two);
+    EXPECT_EQ(told(), used);
     const HWND other = form(u"other");
     EXPECT_EQ(GetFocus(), other);
     EXPECT_EQ(GetForegroundWindow(), other);

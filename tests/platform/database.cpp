@@ -757,6 +757,13 @@ TEST_F(PostgreSQL, ATextGoesOnInATransactionBehindItsCommit) {
     EXPECT_EQ(ask(u"select a from t order by a"), "1 4");
 }
 
+TEST_F(PostgreSQL, AmountsHaveTheirPlacesWhateverATextIsThere) {
+    run(u"create schema s; create domain s.text as money; set search_path = s, pg_catalog");
+    statement query(db);
+    ASSERT_TRUE(succeeds(query.execute(u"select 12.5::money")));
+    EXPECT_EQ(query.columns()[0].places, 2);
+}
+
 TEST_F(PostgreSQL, WaitsForNoDataThatNobodySends) {
     run(u"create table t (a integer)");
     for (auto sql : {u"copy t from stdin", u"select 1; COPY t (a) TO STDOUT", u"copy (select 1) to stdout"})

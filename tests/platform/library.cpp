@@ -264,10 +264,12 @@ TEST_F(Library, FullDiskKeepsOldEntries) {
 TEST_F(Library, ToolsListEntries) {
     put(open(path), u"w_main.win", "abc", u"hello");
     std::string command =
-        "sqlite3 first.ovl \"SELECT name, comment, length(data) FROM entries WHERE name = 'W_MAIN.win'\"";
+        "sqlite3 first.ovl \"ANALYZE; SELECT name, comment, length(data) FROM entries WHERE name = "
+        "'W_MAIN.win'\"";
     auto before = std::filesystem::current_path();
     std::filesystem::current_path(folder);
     EXPECT_EQ(output_of(command), "w_main.win|hello|3\n");
+    EXPECT_EQ(get(open(path), u"w_main.win"), "abc");
     std::filesystem::current_path(before);
 }
 
@@ -373,13 +375,17 @@ TEST_F(Library, RefusedFilesGetTheTrueReason) {
     };
     change("newer", "PRAGMA user_version = 2");
     change("other", "PRAGMA application_id = 5");
+    change("computing",
+           "ALTER TABLE entries DROP COLUMN checksum; ALTER TABLE entries ADD COLUMN checksum INTEGER AS "
+           "(length(hex(zeroblob(length))))");
+    change("indexed", "CREATE INDEX another ON entries (hex(data))");
     std::ofstream(folder / "text") << std::string(10'000, 'x');
     std::filesystem::create_directory(folder / "folder");
-    const std::pair<const char*, shr_lib_refusal> cases[] = {{"absent", shr_lib_refusal::missing},
-                                                             {"newer", shr_lib_refusal::newer},
-                                                             {"other", shr_lib_refusal::no_library},
-                                                             {"text", shr_lib_refusal::no_library},
-                                                             {"folder", shr_lib_refusal::no_library}};
+    const std::pair<const char*, shr_lib_refusal> cases[] = {
+        {"absent", shr_lib_refusal::missing},     {"newer", shr_lib_refusal::newer},
+        {"other", shr_lib_refusal::no_library},   {"computing", shr_lib_refusal::no_library},
+        {"indexed", shr_lib_refusal::no_library}, {"text", shr_lib_refusal::no_library},
+        {"folder", shr_lib_refusal::no_library}};
     for (const auto& [name, expected] : cases)
         for (const int mode : {SHR_LIB_READ, SHR_LIB_WRITE}) {
             shr_lib_refusal reason{};

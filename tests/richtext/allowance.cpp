@@ -7,9 +7,12 @@
 #include "shr/archive.h"
 #include "shr/base64.h"
 #include "shr/compound.h"
+#include "shr/mail/message.h"
 #include "shr/mail/vcard.h"
 #include "shr/xml.h"
+#include "shr/xmlreader.h"
 #include "stories.h"
+#include "win/allowance.h"
 #include "win/utf8.h"
 
 namespace {
@@ -47,13 +50,14 @@ void show(std::string_view html, const reading& how = {}) {
     for (std::size_t page = 0; page < all.pages(); ++page) all.paint_page(on, page, {});
 }
 
-// As a PNG holds one, of so many letters that are all the same.
-std::string packed_text(std::size_t size) {
-    const auto big_endian = [](std::uint32_t value) {
-        std::string bytes;
-        for (int shift = 24; shift >= 0; shift -= 8) bytes += static_cast<char>(value >> shift);
-        return bytes;
-    };
+std::string big_endian(std::uint32_t value) {
+    std::string bytes;
+    for (int shift = 24; shift >= 0; shift -= 8) bytes += static_cast<char>(value >> shift);
+    return bytes;
+}
+
+// A part of a PNG, which begins so and goes on with so many zeros.
+std::string png_part(const std::string& begin, std::size_t size) {
     const auto checksum = [](std::string_view of) {
         std::uint32_t sum = ~0U;
         for (const char each : of) {
@@ -63,23 +67,35 @@ std::string packed_text(std::size_t size) {
         return ~sum;
     };
     std::string gzip;
-    EXPECT_EQ(shr::pack_bytes(std::string(size, 'a'), gzip), shr::archive_failure::none);
-    std::uint32_t low = 1, high = 0;
-    for (std::size_t i = 0; i < size; ++i) low = (low + 'a') % 65521, high = (high + low) % 65521;
+    EXPECT_EQ(shr::pack_bytes(std::string(size, '\0'), gzip), shr::archive_failure::none);
     // Between the head and the end of gzip lies what this format has, too.
-    const std::string part = "zTXtkey" + std::string(2, '\0') + "\x78\xDA" +
-                             gzip.substr(10, gzip.size() - 18) + big_endian(high << 16 | low);
+    const std::string packed = "\x78\xDA" + gzip.substr(10, gzip.size() - 18) +
+                               big_endian(static_cast<std::uint32_t>(size % 65521 << 16 | 1)),
+                      part = begin + (size ? packed : "");
     return big_endian(static_cast<std::uint32_t>(part.size() - 4)) + part + big_endian(checksum(part));
+}
+
+// All of one colour, in 8 bits.
+std::string flat_photograph(std::uint16_t side, const std::string& head, int scans) {
+    using namespace std::string_literals;
+    const std::string measure = big_endian(side).substr(2);
+    const auto table = [](const std::string& kind, const std::string& symbol) {
+        return "\xFF\xC4\0\x14"s + kind + "\1" + std::string(15, '\0') + symbol;
+    };
+    return "\xFF\xD8"s + head + "\xFF\xDB\0\x43\0"s + std::string(64, '\1') + "\xFF\xC2\0\x0B\x08"s +
+           measure + measure + "\1\1\x11\0"s + table("\0"s, "\0"s) + table("\x10", "\xE0") +
+           "\xFF\xDA\0\x08\1\1\0\0\0\0"s + times(scans, "\xFF\xDA\0\x08\1\1\0\1\x3F\0"s) + "\xFF\xD9";
 }
 
 void check(const std::string& xml) { (void)shr::xml::check_text(win::from_utf8(xml), {}); }
 
 // A document that names this schema.
-shr::xml::verdict check_with(const std::string& schema, const std::string& content) {
+shr::xml::verdict check_with(const std::string& schema, const std::string& content,
+                             const std::string& type = "") {
     const temporary_folder folder;
     const auto path = folder.path() / "document.xml";
     write_file(folder.path() / "schema.xsd",
-               "<xs:schema xmlns:xs='http://www.w3.org/2001/XMLSchema'>" + schema + "</xs:schema>");
+               type + "<xs:schema xmlns:xs='http://www.w3.org/2001/XMLSchema'>" + schema + "</xs:schema>");
     write_file(path,
                "<a xmlns:i='http://www.w3.org/2001/XMLSchema-instance' "
                "i:noNamespaceSchemaLocation='schema.xsd'>" +
@@ -171,6 +187,13 @@ const costly cases[]{
          for (const std::string begin : {"<!-- x --!>", "<? x>", "<![CDATA[ x>", "<p < "})
              show(begin + "<p" + names + ">");
      }},
+    {"paragraphs with attributes",
+     [] {
+         const std::string many =
+             times(20, "<p" + times(9990, [](int i) { return " a" + std::to_string(i); }) + ">x");
+         EXPECT_FALSE(read_html(many));
+         EXPECT_LT(shr::mail::text_of_html(many).size(), 20u);
+     }},
     {"an entity with attributes",
      [] {
          const std::string attributes =
@@ -206,6 +229,32 @@ const costly cases[]{
          check("<!DOCTYPE r [<!ELEMENT r (" + many + "z)*>]><r>" + times(200 * thousand, "<z/>") + "</r>");
          check("<!DOCTYPE r [<!ENTITY % p '" + times(thousand, "<!ELEMENT b ANY>") + "'>" +
                times(100 * thousand, "%p;") + "]><r/>");
+     }},
+    {"types that a document declares itself",
+     [] {
+         const auto declared = [](int count, const std::string& kind) {
+             return times(count, [&](int i) { return "a" + std::to_string(i) + kind; });
+         };
+         const std::string before[]{"", "<?xml version='1.0'?><!--> [ --> <?x <!DOCTYPE r>?>\n"},
+             types[]{"'>' [<!ATTLIST r " + declared(3 * thousand, " ID #IMPLIED ") + ">]>",
+                     "'a' [<!ATTLIST r a NOTATION (" + declared(400 * thousand, "|") + "z) #IMPLIED>]>"};
+         for (const std::string& begin : before)
+             for (const std::string& type : types) {
+                 const std::string text = begin + "<!DOCTYPE r SYSTEM " + type + "<r/>";
+                 for (const auto named : {shr::xml::type_name::refused, shr::xml::type_name::passed_over})
+                     EXPECT_EQ(shr::xml::reader(text, named).next(), shr::xml::piece::mistake);
+             }
+         using enum shr::xml::validation;
+         const auto mistake = [&](int attributes, const std::string& kind, int elements, auto scheme) {
+             const std::string text = "<!DOCTYPE r [<!ELEMENT r (r*)><!ATTLIST r " +
+                                      declared(attributes, kind) + ">]><r>" + times(elements, "<r/>") +
+                                      "</r>";
+             return shr::xml::check_text(win::from_utf8(text), {.scheme = scheme}).message;
+         };
+         EXPECT_EQ(mistake(10 * thousand, " ID #IMPLIED ", 0, never), u"");
+         EXPECT_NE(mistake(10 * thousand, " ID #IMPLIED ", 0, always).find(u"ID"), std::u16string::npos);
+         EXPECT_EQ(mistake(100, " CDATA #IMPLIED ", 100 * thousand, always), u"");
+         EXPECT_NE(mistake(20 * thousand, " CDATA #IMPLIED ", 1200 * thousand, always), u"");
      }},
     {"cells that reach far down",
      [] { show("<table>" + times(4 * thousand, "<tr>" + times(5, "<td rowspan=60000>a")) + "</table>"); }},
@@ -264,8 +313,11 @@ const costly cases[]{
                  type(times(30, "<xs:element ref='h' minOccurs='0'/>")),
              "<xs:element name='a'><xs:simpleType><xs:restriction base='xs:string'><xs:pattern value='" +
                  times(3 * thousand, "a?") + "'/></xs:restriction></xs:simpleType></xs:element>"};
-         for (const std::string& each : schemas)
-             EXPECT_EQ(check_with(each, "").message, u"The grammar of an element is too long.");
+         constexpr std::u16string_view refused = u"The grammar of an element is too long.";
+         for (const std::string& each : schemas) {
+             EXPECT_EQ(check_with(each, "").message, refused);
+             EXPECT_EQ(check_with("&e;", "", "<!DOCTYPE x [<!ENTITY e \"" + each + "\">]>").message, refused);
+         }
      }},
     {"namespaces",
      [] {
@@ -289,21 +341,32 @@ const costly cases[]{
      [] {
          std::string file(view(draw::write_picture(draw::picture({8, 8}))));
          constexpr std::size_t behind_measures = 33;
-         file.insert(behind_measures, times(400, packed_text(7'900'000)));
+         file.insert(behind_measures, times(400, png_part("zTXtkey" + std::string(2, '\0'), 7'900'000)));
          EXPECT_TRUE(draw::read_picture(std::as_bytes(std::span(file))));
      }},
     {"scans of a photograph",
      [] {
-         using namespace std::string_literals;
-         const auto table = [](const std::string& kind, const std::string& symbol) {
-             return "\xFF\xC4\0\x14"s + kind + "\1" + std::string(15, '\0') + symbol;
-         };
-         const std::string photograph = "\xFF\xD8\xFF\xDB\0\x43\0"s + std::string(64, '\1') +
-                                        "\xFF\xC2\0\x0B\x08\x23\x28\x23\x28\1\1\x11\0"s +
-                                        table("\0"s, "\0"s) + table("\x10", "\xE0") +
-                                        "\xFF\xDA\0\x08\1\1\0\0\0\0"s +
-                                        times(10 * thousand, "\xFF\xDA\0\x08\1\1\0\1\x3F\0"s) + "\xFF\xD9";
+         const std::string photograph = flat_photograph(9000, "", 10 * thousand);
          (void)draw::read_picture(std::as_bytes(std::span(photograph)));
+     }},
+    {"a large photograph that was turned",
+     [] {
+         using namespace std::string_literals;
+         const std::string turned = "\xFF\xE1\0\x22"s + "Exif\0\0MM\0*\0\0\0\x08\0\1\1\x12\0\3\0\0\0\1\0\6"s +
+                                    std::string(6, '\0'),
+                           comment = "\xFF\xFE\xFF\xFF" + std::string(0xFFFD, 'x');
+         const std::string photograph = flat_photograph(11'500, turned + times(10, comment), 0);
+         EXPECT_TRUE(draw::read_picture(std::as_bytes(std::span(photograph))));
+     }},
+    {"pictures that are too large together",
+     [] {
+         using namespace std::string_literals;
+         const std::string side = big_endian(8000), png = "\x89PNG\r\n\x1A\n" +
+                                                          png_part("IHDR" + side + side + "\1\0\0\0\0"s, 0) +
+                                                          png_part("IDAT", 8000 * 1001) + png_part("IEND", 0);
+         const win::opened_allowance opened(0);
+         EXPECT_TRUE(draw::read_picture(std::as_bytes(std::span(png))));
+         for (int i = 0; i < 2 * thousand; ++i) (void)draw::read_picture(std::as_bytes(std::span(png)));
      }},
     {"lines of an address card",
      [] {
@@ -324,6 +387,12 @@ const costly cases[]{
              shr::archive_reader archive{std::string_view(packed)};
              EXPECT_EQ(shr::read_packed(archive, u"", bytes), shr::archive_failure::too_dense);
          }
+     }},
+    {"entries of an archive",
+     [] {
+         const std::string name(thousand * thousand, 'a');
+         unpack(times(hundreds, [&](int i) { return long_named(std::to_string(i) + name); }));
+         unpack(times(30 * thousand, long_named("same")));
      }},
     {"folders in folders",
      [] {

@@ -5,6 +5,7 @@
 #include <fstream>
 #include <random>
 
+#include "costly.h"
 #include "folders.h"
 #include "gui/accessible.h"
 #include "gui/clipboard.h"
@@ -529,6 +530,21 @@ TEST(RichControl, APdfIsNoText) {
     for (const std::int32_t format :
          {file_format::ansi, file_format::rtf, file_format::html, file_format::doc})
         EXPECT_EQ(RTC_InsertDocument(text.control, name.c_str(), 1, format), answer::failed) << format;
+    EXPECT_EQ(text_of(text.control), u"kept");
+}
+
+TEST(RichControl, AFileThatIsTooLargeIsNotRead) {
+    const temporary_folder folder;
+    const std::filesystem::path name = folder.path() / "large";
+    write_file(name, "");
+    std::filesystem::resize_file(name, std::uintmax_t{3} << 30);
+    written_text text(u"kept");
+    most_megabytes();
+    const std::int64_t before = most_megabytes();
+    EXPECT_EQ(RTC_InsertDocument(text.control, name.u16string().c_str(), 1, file_format::html),
+              answer::failed);
+    EXPECT_EQ(RTC_InsertPicture(text.control, name.u16string().c_str(), 100), answer::failed);
+    EXPECT_LT(most_megabytes() - before, 100);
     EXPECT_EQ(text_of(text.control), u"kept");
 }
 

@@ -387,6 +387,13 @@ TEST(Components, KeepTheStructuresThatTheyPass) {
             ->GetLong(&amount);
         EXPECT_EQ(amount, 5) << mode;
     }
+    value->SetNull(true);
+    for (const ov_argument_mode mode : {OV_BY_VALUE, OV_READ_ONLY}) {
+        const component::outcome told = used.call(object, u"is_missing", {{value.get(), mode}});
+        std::int32_t is_missing = 0;
+        if (told.result) told.result->GetBoolean(&is_missing);
+        EXPECT_TRUE(is_missing) << mode << told.exception;
+    }
 }
 
 TEST(ComponentThreads, CallObjectsOfOneRuntime) {

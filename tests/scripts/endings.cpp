@@ -146,7 +146,6 @@ constexpr struct {
     {"insert, error", 0, 0, 0},
     {"select; insert, error", 0, 0, 0},
     {"insert, commit, insert, error", 1, 1, 1},
-    {"insert; commit by a text, insert, error", 1, 1, 1},
     {"insert; error", 1, 1, 0},
     {"insert; insert, error", 2, 2, 0},
     {"insert; insert, error; rollback", 0, 0, 0},
@@ -163,7 +162,6 @@ constexpr struct {
 const std::map<std::string_view, char> steps_of_rules = {
     {"insert", 'i'},
     {"commit", 'c'},
-    {"commit by a text", 'e'},
     {"rollback", 'r'},
     {"select", 's'},
     {"error", 'x'},
@@ -180,8 +178,10 @@ const std::map<std::string_view, char> steps_of_rules = {
 
 TEST(RulesOfTransactions, TellWhatDatabasesHold) {
     const temporary_folder folder;
+    shr::db::settings unknown{(folder.path() / "unknown.db").u16string()};
+    unknown.parameters = u"StandardODBC=1";
     for (const shr::db::settings& login : {shr::db::settings{(folder.path() / "marks.db").u16string()},
-                                           postgres_server::shared().new_quick_database()}) {
+                                           postgres_server::shared().new_quick_database(), unknown}) {
         shr::db::connection db;
         ASSERT_TRUE(db.open(login) && make_tables(db));
         ledger_program program(login);

@@ -121,6 +121,7 @@ TEST(Runs, LastWhileThereIsSomethingToWaitFor) {
         {"ticking", "word:0 tick:3 tick:2 tick:1 close: ", 5},
         {"halting", "tick: close: ", 0},
         {"failing", "error:1 error:1 ", 1},
+        {"stumbling", "close: gone: ", 1},
         {"sharing", "ticked: ticked: ", 0},
         {"restarting", "word:13 posted: word:13 made:1 gone: word:13 made:1 gone: close:first.ovl ", 100}};
     for (const auto& [name, boxes, exit_code] : runs) {

@@ -25,6 +25,7 @@ std::string answer(const std::string& request) {
         {"/latin",
          "HTTP/1.1 200 OK\r\nContent-Type: application/json; charset=iso-8859-1\r\n"
          "Content-Length: 27\r\n\r\n[{\"id\":3,\"customer\":\"J\xE9r\"}]"},
+        {"/packed", "HTTP/1.1 200 Fine\r\nContent-Encoding: br\r\nContent-Length: 3\r\n\r\n\x0F\x01\x80"},
         {"/wrong", with_length("200 OK", R"([{"id":"three"}])")},
         {"/one", with_length("200 OK", R"( {"customer":"Ben","id":2})")},
         {"/token", with_length("200 OK", R"({"token":"abc.def"})")},

@@ -105,52 +105,63 @@ TEST(Transactions, TheEndOfARunCommitsUnlessAnErrorHasEndedIt) {
     EXPECT_EQ(run.call("count_rows"), "long 1");
 }
 
+// How many rows a database holds of a program that ends in one of these ways.
+constexpr struct {
+    bool hears_errors;  // by a script for systemerror
+    const char* way;
+    int exit_code;
+    std::string_view told;
+    int kept;
+} ends[] = {
+    {false, "halt", 0, "", 1},                 // inserts, and halts
+    {false, "nothing", 0, "", 1},              // inserts, and ends by itself
+    {false, "share", 1, "Divide by zero", 0},  // a shared object inserts, then the program fails
+    {false, "close", 1, "Divide by zero", 0},  // inserts, halts, and fails in its event "close"
+    {false, "refuse", 1, " is lost: ", 0},     // inserts what the commit refuses
+    {false, "stopped", 0, "", 0},              // ends while a shared object yields that has inserted
+    {false, "halted", 0, "", 0},               // a shared object inserts, and halts
+    {false, "interrupted", 0, "", 0},          // inserts, and yields to a timer that halts
+    {false, "above", 0, "", 0},                // inserts, and yields to a timer that inserts and halts
+    {false, "restart", 0, "", 0},              // inserts, and yields to a timer that restarts it
+    {false, "late", 0, "", 1},                 // yields to a timer that inserts and halts
+    {false, "beside", 1, "broken off", 1},     // inserts, and yields to a timer whose script is broken off
+    {true, "caught", 0, "", 0},                // inserts, and fails
+    {true, "posted", 0, "", 0},                // posts an event that inserts and fails
+    {true, "timer", 0, "", 0},                 // a timer inserts, and fails
+    {true, "half", 0, "", 0},                  // a shared object inserts, and fails
+    {true, "half_caught", 0, "", 0},           // the same, and the program catches the error
+    {true, "half_cut", 0, "", 0},              // the same, and then a timer halts
+};
+
 TEST(Transactions, ProgramsKeepWholeWorkAlone) {
-    const script_program plain("transactions/runs", {{"@SYSTEMERROR@", ""}}),
-        listening("transactions/runs", {{"@SYSTEMERROR@", "event systemerror\nend event"}});
-    const struct {
-        const script_program& program;
-        const char* way;
-        int exit_code;
-        std::string_view told, kept;
-    } cases[] = {{plain, "halt", 0, "", "1"},
-                 {plain, "nothing", 0, "", "1"},
-                 {plain, "share", 1, "Divide by zero", "0"},
-                 {plain, "close", 1, "Divide by zero", "0"},
-                 {plain, "refuse", 1, "What the program has done in a database is lost: FOREIGN KEY", "0"},
-                 {plain, "stopped", 0, "", "0"},
-                 {plain, "halted", 0, "", "0"},
-                 {plain, "interrupted", 0, "", "0"},
-                 {plain, "above", 0, "", "0"},
-                 {plain, "restart", 0, "", "0"},
-                 {plain, "late", 0, "", "1"},
-                 {plain, "beside", 1, "A script was broken off", "1"},
-                 {listening, "caught", 0, "", "0"},
-                 {listening, "posted", 0, "", "0"},
-                 {listening, "timer", 0, "", "0"},
-                 {listening, "half", 0, "", "0"},
-                 {listening, "half_caught", 0, "", "0"},
-                 {listening, "half_cut", 0, "", "0"}};
-    for (const auto& [program, way, exit_code, told, kept] : cases) {
-        const temporary_folder folder;
-        const std::filesystem::path former = std::filesystem::current_path();
-        std::filesystem::current_path(folder.path());
+    const temporary_folder databases;
+    for (const shr::db::settings& login : {shr::db::settings{(databases.path() / "marks.db").u16string()},
+                                           postgres_server::shared().new_quick_database()}) {
+        const std::string lines = connection_lines(login);
+        const script_program plain("transactions/runs", {{"@CONNECTION@", lines}, {"@SYSTEMERROR@", ""}}),
+            hearing("transactions/runs",
+                    {{"@CONNECTION@", lines}, {"@SYSTEMERROR@", "event systemerror\nend event"}});
         shr::db::connection db;
-        ASSERT_TRUE(db.open({u"./marks.db"}));
+        ASSERT_TRUE(db.open(login));
         shr::db::statement statement(db);
         ASSERT_TRUE(
             statement.execute(u"create table marks (mark integer primary key, other integer "
                               u"references marks deferrable initially deferred)"));
-        testing::internal::CaptureStdout();
-        testing::internal::CaptureStderr();
-        EXPECT_EQ(FN_RunProgram(program.library().c_str(), 1, &way), exit_code) << way;
-        const std::string errors = testing::internal::GetCapturedStderr();
-        testing::internal::GetCapturedStdout();
-        std::filesystem::current_path(former);
-        EXPECT_TRUE(told.empty() ? errors.empty() : errors.find(told) != errors.npos) << way << errors;
-        shr::db::value count;
-        EXPECT_TRUE(statement.execute(u"select count(*) from marks") && statement.fetch({&count, 1}));
-        EXPECT_EQ(win::to_utf8(count.text), kept) << way;
+        for (const auto& [hears_errors, way, exit_code, told, kept] : ends) {
+            const temporary_folder folder;
+            const std::filesystem::path former = std::filesystem::current_path();
+            std::filesystem::current_path(folder.path());
+            testing::internal::CaptureStdout();
+            testing::internal::CaptureStderr();
+            EXPECT_EQ(FN_RunProgram((hears_errors ? hearing : plain).library().c_str(), 1, &way), exit_code)
+                << way;
+            const std::string errors = testing::internal::GetCapturedStderr();
+            testing::internal::GetCapturedStdout();
+            std::filesystem::current_path(former);
+            EXPECT_TRUE(told.empty() ? errors.empty() : errors.find(told) != errors.npos) << way << errors;
+            const shr::db::outcome left = statement.execute(u"delete from marks");
+            EXPECT_TRUE(left && left.rows == kept) << way << ' ' << left.rows;
+        }
     }
 }
 

@@ -1135,6 +1135,10 @@ TEST_P(TravellingToComponents, FitsOrIsRefused) {
         {"Date(2026, 1, 5)", "- - - - - - - - - - 2026-01-05 2026-01-05 "},
         {"DateTime(\"2026-01-05 10:00:00\")", "- - - - - - - - - - 2026-01-05 10:00:00 - ",
          "- - - - - - - - - - 2026-01-05T10:00:00 - "},
+        {"DateTime(Date(2026, 1, 5))", "- - - - - - - - - - 2026-01-05 00:00:00 2026-01-05 ",
+         "- - - - - - - - - - 2026-01-05T00:00:00 2026-01-05 "},
+        {"DateTime(\"1899-12-30 10:00:00\")", "- - - - - - - - - - 1899-12-30 10:00:00 - ",
+         "- - - - - - - - - - 1899-12-30T10:00:00 - "},
         {"\"2026-01-05\"", "- - - - - - - - - - 2026-01-05 2026-01-05 "},
         {"Time(\"10:00:00\")", "- - - - - - - - - - 10:00:00 - "},
         {"Blob(\"12\")", "- - - - - - - - - - - - "},
@@ -1176,6 +1180,10 @@ TEST_P(TravellingToComponents, KeepsItemsAndDigits) {
         {"far.echo_own_enumeration_list({1, 7})", "refused"},
         {"stored(7)", "refused"},
         {"stored(1)", "stored"},
+        {"far.echo_any(DateTime(Date(2026, 1, 5)))", "2026-01-05 00:00:00", "2026-01-05T00:00:00"},
+        {"far.echo_any(DateTime(\"1899-12-30 10:00:00\"))", "1899-12-30 10:00:00", "1899-12-30T10:00:00"},
+        {"has_null(far.echo_blob_list(blobs()))", "true", "false"},  // an empty one
+        {"first(far.echo_any_list(listed(Date(2026, 1, 5))))", "2026-01-05"},
         {"first(far.echo_any_list(listed(12345678901234567890.12)))", "12345678901234567890.12",
          "12345678901234567168"},
     };
@@ -1184,6 +1192,15 @@ private function any[] listed (any one)
     any all[]
     all[1] = one
     return all
+end function
+private function blob[] blobs ()
+    blob all[]
+    all = {Blob("five")}
+    all[2] = null
+    return all
+end function
+private function boolean has_null (blob all[])
+    return IsNull(all[2])
 end function
 private function boolean is_angry (mood given)
     return given = mood.angry

@@ -35,6 +35,11 @@ TEST(Docking, ALayoutComesBackWithTheProgram) {
         user.drag(title(area, u"Output"), title(area, u"Document"));
         user.press("Ctrl+K");
         layout = gui::docking::save(area);
+        user.hold(title(area, u"Output"));
+        user.point_at(draw::point{900, 600});
+        user.press("Escape");
+        user.let_go();
+        EXPECT_EQ(gui::docking::save(area), layout) << "it was given up";
         user.close(frame);
         EXPECT_FALSE(IsWindow(frame));
     });

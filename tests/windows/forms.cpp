@@ -175,6 +175,27 @@ TEST(Forms, GetTheFocusBackWhereItWas) {
     }
 }
 
+TEST(Forms, BeginInATextThatIsWrittenAnew) {
+    constexpr const char* scripts[] = {"name.SetFocus()\n    name.text = \"12,50\"", "price.SetFocus()",
+                                       "pages.first.old.SetFocus()", "pages.second.new.SetFocus()",
+                                       "price.SelectText(1, 5)\n    price.SetFocus()"};
+    for (const char* const window : {"form", "desk"})
+        for (const char* const script : scripts) {
+            SCOPED_TRACE(std::string(window) + ": " + script);
+            tests::user user;
+            user.then([&] {
+                const HWND opened = GetActiveWindow();
+                user.type(u"9,99");
+                EXPECT_EQ(tests::text_of(GetFocus()), u"9,99");
+                user.close(opened);
+            });
+            EXPECT_EQ(tests::run("windows/prices", {{"form it", window + std::string(" it")},
+                                                    {"price.text = \"12,50\"",
+                                                     "price.text = \"12,50\"\n    " + std::string(script)}}),
+                      0);
+        }
+}
+
 TEST(Forms, DoWhatPeopleAreUsedTo) {
     tests::user user;
     user.then([&] {
@@ -202,6 +223,9 @@ TEST(Forms, DoWhatPeopleAreUsedTo) {
         user.click({rows, {150, 32}});
         user.press("Escape Down F2 Escape F4 Delete");
         EXPECT_EQ(done(), u" down F2 delete");
+        // Tab is the control's own, and F6 leads out of it.
+        user.press("Tab Shift+Tab F6 Tab");
+        EXPECT_EQ(done(), u" F6");
         user.drag({rows, {150, 32}}, {rows, {130, 33}});
         EXPECT_EQ(done().substr(0, 6), u" drawn");
 

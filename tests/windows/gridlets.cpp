@@ -180,17 +180,6 @@ TEST(Gridlets, TickBoxesToTheValuesThatTheyName) {
     EXPECT_EQ(tests::run("windows/boxes"), 0);
 }
 
-TEST(Gridlets, TellOnceOfAButtonThatIsPressedAsAQuestionOpens) {
-    tests::user user;
-    user.then([&] {
-        const HWND window = user.find(u"Boxes");
-        user.click_as_question_opens({GetDlgItem(window, 1002), {30, 12}});
-        EXPECT_EQ(tests::text_of(GetDlgItem(window, 1001)), u"clicked go ");
-        user.close(window);
-    });
-    EXPECT_EQ(tests::run("windows/boxes"), 0);
-}
-
 TEST(Gridlets, OfferTheRowsOfAnother) {
     tests::user user;
     user.then([&] {

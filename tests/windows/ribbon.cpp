@@ -63,7 +63,10 @@ TEST(RibbonBars, TakeWhatIsTypedBeforeAnythingActs) {
         user.type(u"r");
         user.press("Ctrl+M Ctrl+M");
         EXPECT_EQ(told(), u"town=Par menu:Par menu:Par ");
-        user.type(u"is");
+        user.type(u"i");
+        user.press("F5");
+        EXPECT_EQ(told(), u"town=Pari F5:Pari ");
+        user.type(u"s");
         user.close(window);
         EXPECT_EQ(told(), u"town=Paris closing:Paris ");
 

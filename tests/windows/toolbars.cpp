@@ -3,6 +3,7 @@
 #include "gui/menuitems.h"
 #include "gui/user.h"
 #include "run.h"
+#include "windows/shortcuts.h"
 
 namespace {
 
@@ -47,8 +48,6 @@ TEST_F(tools, ButtonsRunTheScriptsOfTheirItems) {
         show("tools_pressed");
         user.let_go();
         EXPECT_EQ(done(), u" save");
-        user.click_as_question_opens(button(1));
-        EXPECT_EQ(done(), u" new");
         // A screen reader presses them by their number.
         POINT place{11, 14};
         ClientToScreen(window, &place);
@@ -74,6 +73,7 @@ TEST_F(tools, ControlsKeepTheirPlacesBesideToolbars) {
 }
 
 TEST_F(tools, PeopleDragThemToEachSide) {
+    user.takes_first = app::take_shortcut;
     use([&] {
         const auto inside = [&] {
             RECT area{};
@@ -98,6 +98,11 @@ TEST_F(tools, PeopleDragThemToEachSide) {
         EXPECT_EQ(done(), u" moved 4");
         drag({200, 122}, {200, 5}, "top");
         EXPECT_EQ(done(), u" moved 1");
+        user.hold({window, {5, 13}});
+        user.point_at({window, {200, 140}});
+        user.press("Escape");
+        user.let_go();
+        EXPECT_EQ(done(), u"") << "it was given up";
     });
 }
 

@@ -62,6 +62,14 @@ constexpr const char16_t* happenings[] = {
     u"marks",        u"key",         u"shares anew",    u"some rows",    u"reset update",  u"order alone",
     u"sorts unseen", u"moves it",    u"stays",          u"flash columns"};
 
+// A search for a name begins anew then.
+bool ends_search(const column& in, std::u16string_view what) {
+    constexpr std::u16string_view all[] = {
+        u"message", u"hides, message", u"window", u"disable", u"disable it",
+        u"hide",    u"hide it",        u"focus",  u"icon",    u"away"};
+    return in.steps == 11 && std::ranges::count(all, what);
+}
+
 class typist {
   public:
     explicit typist(tests::user& user) : user_(user), window_(user.find(u"Typing")) {
@@ -155,8 +163,10 @@ TEST(Typing, GoesOnInEachColumnWhateverHappens) {
             undisturbed.push_back(store(each, 0, u""));
             EXPECT_NE(undisturbed.back(), untouched) << each.steps;
             for (const char16_t* what : happenings)
-                for (std::size_t first = 0; first < std::u16string_view(each.typed).size(); ++first)
+                for (std::size_t first = 0; first < std::u16string_view(each.typed).size(); ++first) {
+                    if (first && ends_search(each, what)) break;
                     EXPECT_EQ(store(each, first, what), undisturbed.back()) << told(each.typed, first, what);
+                }
         }
         // Several things, drawn at random.
         std::mt19937 random(tests::seed());
@@ -172,6 +182,7 @@ TEST(Typing, GoesOnInEachColumnWhateverHappens) {
                     // These take back what a menu has taken.
                     if (has_commanded && (what == u"reselect" || what == u"unsaved")) continue;
                     if (gridlet == others && what.starts_with(u"shares")) continue;  // the rows go with it
+                    if (ends_search(columns[which], what)) continue;
                     has_commanded |= what == u"menu";
                     steps += u" [" + std::u16string(what) + u"] ";
                     at.happens(what);

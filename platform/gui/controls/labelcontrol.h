@@ -26,6 +26,12 @@ class label_control : public control {
     };
 
     bool is(std::uint32_t bits) const { return (style_ & bits) == bits; }
+    // The state of an item among others with boxes: an empty one is state picture 1, which all have that had
+    // none before. Without boxes they have none again.
+    static std::uint32_t with_box(std::uint32_t state, bool has_boxes) {
+        const std::uint32_t picture = state >> 12 & 15;
+        return picture > 1 ? state : (state & ~0xF000U) | (has_boxes ? 0x1000 : 0);
+    }
     int overlay_of(std::uint32_t state) const { return overlays_[state >> 8 & 15] - 1; }
     // Whether what was typed leads to an item.
     bool is_search(char16_t letter) const;

@@ -9,6 +9,7 @@
 #include "gui/keys.h"
 #include "gui/menu.h"
 #include "gui/theme/theme.h"
+#include "gui/window/parts.h"
 #include "gui/words.h"
 #include "shr/country.h"
 
@@ -70,7 +71,10 @@ bool dialog::open() {
     is_open_ = true;
     arrange(area().area());
     set_modal(window_, true);
-    if (!IsWindow(GetFocus()) || GetAncestor(GetFocus(), GA_ROOT) != window_) move_focus(nullptr, false);
+    // While the user is in another program, its control gets the focus later.
+    const top_part* const top = top_part_of(window_);
+    const bool has_focus = GetAncestor(GetFocus(), GA_ROOT) == window_ || (top && top->last_focus);
+    if (!has_focus) move_focus(nullptr, false);
     ShowWindow(window_, SW_SHOW);
     return true;
 }
@@ -248,8 +252,8 @@ LRESULT dialog::answer(std::uint32_t message, WPARAM first, LPARAM second) {
             paint(*on);
             return 0;
         }
-        case WM_KEYDOWN:  // while no control has the focus
-            if (steer(nullptr, first)) return 0;
+        case WM_KEYDOWN:  // while no control has the focus that can be used
+            if (steer(GetFocus(), first)) return 0;
             break;
         case WM_SYSCHAR:
             if (press_letter(static_cast<char16_t>(first))) return 0;

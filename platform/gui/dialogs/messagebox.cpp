@@ -129,7 +129,7 @@ class message_box final : public dialog {
     }
     // Letters choose without Alt, too, and arrows lead from button to button.
     bool press_key(HWND from, std::uintptr_t key) override {
-        if (seen_from_ && static_cast<std::int32_t>(GetTickCount() - seen_from_) < 0) return key != VK_ESCAPE;
+        if (!notice_.takes_key()) return true;
         const auto at = std::ranges::find(buttons_, from);
         if (at == buttons_.end()) return false;
         if (GetKeyState(VK_CONTROL) < 0) {
@@ -153,7 +153,7 @@ class message_box final : public dialog {
     const std::shared_ptr<const draw::picture> sign_;
     const std::span<const choice> choices_;
     std::array<HWND, 3> buttons_{};
-    const std::uint32_t seen_from_ = seen_from();
+    notice notice_;
 };
 
 }  // namespace

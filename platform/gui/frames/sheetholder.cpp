@@ -74,10 +74,7 @@ void sheet_holder::activate(HWND sheet) {
         about(sheet, true);
         if (gone() || active_ != sheet) return;
         // Who comes back to the frame comes by the area to its active sheet, also when that floats.
-        if (top_part* const frame = top_part_of(top_of(window()))) {
-            frame->last_focus = window();
-            if (!shares_focus(mine().active)) frame->displaced = nullptr;
-        }
+        if (top_part* const frame = top_part_of(top_of(window()))) frame->last_focus = window();
         focus_active();
     }
     if (!gone()) show_in_frame();

@@ -23,6 +23,7 @@ namespace {
 constexpr std::uint32_t shown_states = WS_VISIBLE | WS_DISABLED | WS_MINIMIZE;
 
 std::atomic<HWND> foreground{nullptr};
+std::atomic<HWND> left{nullptr};  // by the user, for another program
 
 WPARAM as_first(HWND window) { return reinterpret_cast<WPARAM>(window); }
 LPARAM as_second(HWND window) { return reinterpret_cast<LPARAM>(window); }
@@ -108,12 +109,11 @@ bool activate(HWND window, reason why) {
     state.active = window;
     state.told_reader = false;
     if (window) foreground = window;
-    if (!window) forget_foreground(old);
+    if (!window && forget_foreground(old)) left = why == reason::display ? old : nullptr;
     if (old) tell_inactive(old, window);
     if (state.active != window) return state.active != nullptr;
     if (!window) {
-        const bool goes_on = why == reason::call && is_held(old);
-        if (state.capture && !goes_on) SendMessageW(state.capture, WM_CANCELMODE, 0, 0);
+        if (state.capture) SendMessageW(state.capture, WM_CANCELMODE, 0, 0);
         set_focus(nullptr);
         return true;
     }
@@ -134,19 +134,12 @@ void take_default_focus(HWND window) {
     if (lies_in(window, mine().focus)) return;
     top_part* const top = top_part_of(window);
     const HWND last = top ? top->last_focus : nullptr;
-    SetFocus(lies_in(window, last) && IsWindowVisible(last) && IsWindowEnabled(last) ? last : window);
+    set_focus(lies_in(window, last) ? last : window);
 }
 
-// The first one counts: all others only stand in for it. Behind another window it is where somebody comes
-// back to.
-void displace_focus(HWND window) {
-    const HWND around = top_of(window);
-    top_part* const top = top_part_of(around);
-    if (!top) return;
-    const HWND focus = mine().active == around ? mine().focus : top->last_focus;
-    if (!lies_in(window, focus)) return;
-    top->last_focus = focus;
-    if (!top->displaced) top->displaced = focus;
+void let_go(HWND window) {
+    if (lies_in(window, mine().focus)) leave_dropped(mine().focus);
+    SendMessageW(window, WM_CANCELMODE, 0, 0);
 }
 
 bool is_barred(HWND top) {
@@ -166,34 +159,20 @@ bool can_have_focus(HWND window) {
     return !is_barred(top_of(window));
 }
 
-void return_focus(HWND usable_again) {
-    const HWND top = top_of(usable_again);
-    top_part* const its_top = top_part_of(top);
-    if (!its_top) return;
-    if (lies_in(usable_again, its_top->displaced) && can_have_focus(its_top->displaced)) {
-        its_top->last_focus = std::exchange(its_top->displaced, nullptr);
-        if (mine().active == top) SetFocus(its_top->last_focus);
-    } else if (mine().active == top && !mine().focus) {
-        take_default_focus(top);  // to the one that stood in for it
-    }
-}
-
 bool is_held(HWND window) { return is_pressed() && lies_in(window, mine().capture); }
 
-void forget_foreground(HWND window) { foreground.compare_exchange_strong(window, nullptr); }
+bool forget_foreground(HWND window) { return foreground.compare_exchange_strong(window, nullptr); }
+bool is_in_other_program() { return !foreground && IsWindow(left); }
 
-void leave_active(HWND window, bool keeps_pointer) {
+void leave_active(HWND window) {
     const win::brought_about nobody(0);  // has chosen what comes next
     thread_state& state = mine();
-    if (lies_in(window, state.capture) && !keeps_pointer) ReleaseCapture();
+    if (lies_in(window, state.capture)) ReleaseCapture();
     if (state.active == window) {
         const HWND next = next_active(window);
         activate(next ? next : next_active(window, WS_VISIBLE | WS_MINIMIZE), reason::closing);
     } else if (lies_in(window, state.focus)) {
-        // The nearest window around it that can have the focus.
-        HWND around = GetAncestor(window, GA_PARENT);
-        while (around && !IsWindowEnabled(around)) around = GetAncestor(around, GA_PARENT);
-        set_focus(around);
+        set_focus(GetAncestor(window, GA_PARENT));
     }
 }
 
@@ -245,16 +224,9 @@ bool EnableWindow(HWND window, bool enable) {
         const gui::facts found = gui::facts_of(window);
         const bool was_disabled = found.has(WS_DISABLED);
         if (!found || was_disabled != enable) return was_disabled;
-        if (enable) {
-            gui::change_style(window, 0, WS_DISABLED);
-        } else {
-            if (!gui::is_held(window)) SendMessageW(window, WM_CANCELMODE, 0, 0);
-            gui::change_style(window, WS_DISABLED, 0);
-            gui::displace_focus(window);
-            if (gui::lies_in(window, gui::mine().focus)) gui::set_focus(nullptr);
-        }
+        if (!enable) gui::let_go(window);
+        gui::change_style(window, enable ? 0 : WS_DISABLED, enable ? WS_DISABLED : 0);
         SendMessageW(window, WM_ENABLE, enable, 0);
-        if (enable) gui::return_focus(window);
         gui::invalidate_outer(window);
         return was_disabled;
     });

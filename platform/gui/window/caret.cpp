@@ -59,7 +59,7 @@ void hide_caret(HWND window) {
 
 void paint_caret(draw::painter& on, HWND window) {
     const thread_state& state = mine();
-    if (state.caret_window == window && state.caret_on) on.invert(state.caret);
+    if (state.caret_window == window && state.caret_on && can_have_focus(window)) on.invert(state.caret);
 }
 
 }  // namespace gui

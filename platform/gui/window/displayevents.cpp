@@ -142,7 +142,8 @@ void take_event(const waiting_input& event) {
         case input_kind::pointer_left: return leave_pointer();
         case input_kind::text:
             for (const char16_t unit : what.text)
-                if (state.focus) post_letter({state.focus, WM_CHAR, unit, 1, GetTickCount(), {}});
+                if (const HWND to = window_for_keys())
+                    post_letter({to, WM_CHAR, unit, 1, GetTickCount(), {}});
             return;
         case input_kind::composing: return tell_control_composing(state.focus, what.text);
         case input_kind::activated: return go_to_window(event);

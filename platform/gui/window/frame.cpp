@@ -170,10 +170,15 @@ void paint_frame(HWND window) {
         paint_caption(*painter, found);
     }
     if (found.extended_style & WS_EX_CLIENTEDGE) {
-        theme::paint_field_frame(*painter,
-                                 theme::when(found.has(WS_DISABLED), theme::state::disabled) |
-                                     theme::when(mine().focus == window, theme::state::focused),
-                                 frame.inside(whole), ground_of(window).value_or(draw::transparent));
+        draw::rectangle field = frame.inside(whole);
+        field.top += part_of(window)->bar_height;
+        const draw::colour ground = ground_of(window).value_or(draw::transparent);
+        if (!found.parent) painter->fill(field, ground);  // nothing else lies below its corners
+        theme::paint_field_frame(
+            *painter,
+            theme::when(found.has(WS_DISABLED), theme::state::disabled) |
+                theme::when(found.parent && mine().focus == window, theme::state::focused),
+            field, ground);
     }
     if (const auto bar = frame_bar_of(window); bar && part_of(window)->bar_height)
         bar->paint(*painter, frame_bar_place(found));

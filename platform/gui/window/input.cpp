@@ -155,7 +155,6 @@ bool take_pointer(const input& what, target& to, MSG& message) {
         state.menu_key = 0;
         const win::brought_about hand(win::count_act());
         typed_at = 0;
-        if (top_part* const pressed = top_part_of(top_of(to.window))) pressed->displaced = nullptr;
         if (!captured) {
             tell_parents(message, what.on_screen);
             if (!IsWindow(to.window) || !activate_by_press(message, to)) return false;
@@ -209,7 +208,7 @@ void give_to(input_taker& taker, const waiting_input& waiting) {
 // What is for no window, or only asked where the pointer is and tells nothing new.
 bool is_for_nobody(const input& what, const target& to, const MSG& message) {
     if (!message.hwnd) {
-        if (is_pointer(what.kind)) follow_pointer({});
+        is_pointer(what.kind) ? follow_pointer({}) : take_key(what);
         if (what.kind == input_kind::button_down && facts_of(what.window).has(WS_DISABLED))
             raise_modal_over(what.window);
         return true;
@@ -311,12 +310,23 @@ HWND window_at(draw::point on_screen, HWND window, int& hit) {
     return hit == HTTRANSPARENT ? nullptr : window;
 }
 
-// While a script that the user has begun calls `Yield`, later keys wait for where it leads, for two seconds
-// at most. Escape may end it.
-static bool waits_for_script(const input& what) {
+// While a script that the user has begun calls `Yield`, later keys wait for where it leads: for two seconds
+// at most, and until the next click or Escape.
+static bool keys_wait(const win::message_filter& filter) {
     constexpr std::uint32_t patience = 2000;
-    return is_key(what.kind) && what.key != VK_ESCAPE && win::cause() &&
-           is_before(GetTickCount(), win::cause() + patience);
+    if (filter.until == win::never || !win::is_by_hand() || !can_have_focus(mine().focus) ||
+        !is_before(GetTickCount(), win::cause() + patience))
+        return false;
+    win::message_queue& queue = win::this_thread().queue;
+    for (std::size_t place = 0;
+         const auto each = std::static_pointer_cast<waiting_input>(queue.input(place, filter.until));
+         ++place) {
+        const input& what = each->what;
+        if (what.kind == input_kind::button_down ||
+            (what.kind == input_kind::key_down && what.key == VK_ESCAPE))
+            return false;
+    }
+    return true;
 }
 
 // The next key ends what was sought by letters.
@@ -339,6 +349,7 @@ win::window_layer::input_result next_input(const win::message_filter& filter, bo
         for (auto& [window, call] : std::exchange(mine().after_press, {})) post_call(window, std::move(call));
         return result::handled;
     }
+    const bool waits = keys_wait(filter);
     win::message_queue& queue = win::this_thread().queue;
     for (std::size_t place = 0;
          const auto waiting = std::static_pointer_cast<waiting_input>(queue.input(place, filter.until));
@@ -346,7 +357,7 @@ win::window_layer::input_result next_input(const win::message_filter& filter, bo
         if (waiting->what.kind == looks_again) look_where_it_is(waiting->what);
         const input& what = waiting->what;
         const bool pointer = is_pointer(what.kind);
-        if (filter.until != win::never && waits_for_script(what)) continue;
+        if (waits && (is_key(what.kind) || what.kind == input_kind::text)) continue;
         if (leave_by_press(what)) return result::handled;
         if (!pointer && !is_key(what.kind)) {
             if (place) return result::none;  // what follows must not overtake it

@@ -48,6 +48,9 @@ LRESULT give_press(const MSG& press);
 void leave_pointer();  // it is over none of the thread's windows any more
 
 // keyboard.cpp
+// The control that has the focus. If that is disabled or hidden, the window around it, which may lead on from
+// there, or none.
+HWND window_for_keys();
 bool is_modifier(std::uint16_t key);
 MSG key_message(const input& what);
 void take_modifiers(std::uint8_t modifiers);

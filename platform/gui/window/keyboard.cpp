@@ -27,11 +27,18 @@ void set_key(std::uint16_t key, bool down) {
 
 }  // namespace
 
+HWND window_for_keys() {
+    const HWND focus = mine().focus;
+    if (!focus || can_have_focus(focus)) return focus;
+    const HWND around = window_around(focus);
+    return can_have_focus(around) ? around : nullptr;
+}
+
 bool is_modifier(std::uint16_t key) { return key == VK_SHIFT || key == VK_CONTROL || key == VK_MENU; }
 
 MSG key_message(const input& what) {
     const thread_state& state = mine();
-    const HWND window = state.focus ? state.focus : state.active;
+    const HWND window = state.focus ? window_for_keys() : state.active;
     const bool alt = what.modifiers & modifier_alt, control = what.modifiers & MK_CONTROL;
     const bool up = what.kind == input_kind::key_up;
     const bool system = (alt && !control) || what.key == VK_MENU || what.key == VK_F10 || !state.focus;

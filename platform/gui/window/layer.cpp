@@ -65,10 +65,6 @@ class shown_windows final : public win::window_layer {
         set_modal(window, false);
         end_left_texts(window);
         const facts found = facts_of(window);
-        // Where the editor of a control ends with the focus, the control has it again afterwards.
-        if (top_part* const top = top_part_of(top_of(window)); top && lies_in(window, top->displaced))
-            top->displaced =
-                control_of(found.parent) && !(found.extended_style & WS_EX_MDICHILD) ? found.parent : nullptr;
         if (found.parent) forget_sheet(found.parent, window);
         if (!found.has(WS_VISIBLE)) return;
         if (found.parent) {

@@ -67,7 +67,6 @@ struct top_part {
     surface_request request;         // as it was opened
     draw::region invalid;            // from the outer corner
     HWND last_focus = nullptr;       // when it was last active
-    HWND displaced = nullptr;        // a program has disabled or hidden it while the user worked there
     std::shared_ptr<const draw::picture> icon;
     std::vector<HWND> disabled;  // by this one, while it is modal
     std::vector<const floating*> above;
@@ -303,19 +302,20 @@ void tell_surface_place(HWND window);  // and its frame
 enum class reason { call, click, display, closing };
 bool activate(HWND window, reason why);
 void take_default_focus(HWND window);  // as WM_ACTIVATE does by default
-void forget_foreground(HWND window);
+bool forget_foreground(HWND window);   // false when it was another one
+bool is_in_other_program();            // the user
 // Nobody has the focus until that window gets it. False when a script has led it elsewhere meanwhile.
 bool leave_focus_for(HWND window);
-// It is hidden, disabled or destroyed: another one is next.
-void leave_active(HWND window, bool keeps_pointer = false);
+// It is hidden or destroyed: another one is next.
+void leave_active(HWND window);
 // Somebody has pressed a button of the pointer in there and holds it, as when he marks a text. That goes on
 // if the program disables or hides the window for a moment.
 bool is_held(HWND window);
-void displace_focus(HWND window);      // it is hidden or disabled, perhaps for a moment only
-void return_focus(HWND usable_again);  // to what was displaced from there
-bool can_have_focus(HWND window);      // now
+// It is disabled or hidden. It keeps the focus, and gets nothing until it can be used again.
+void let_go(HWND window);
 bool is_barred(HWND top);  // disabled, or behind a question, though its program may have enabled it since
 bool lies_in(HWND outer, HWND window);  // or is it
+HWND window_around(HWND control);       // which may be a sheet
 void raise_modal_over(HWND disabled);
 
 // paint.cpp

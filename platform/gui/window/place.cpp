@@ -97,9 +97,8 @@ class placing {
         }
         const bool changed = sizes_ || changes_frame || (now_.parent && (moves_ || shows_ || reorders_));
         if (changed && !has(SWP_NOREDRAW)) invalidate_outer(window_);
-        if (hides_ && now_.parent) displace_focus(window_);
-        if (hides_) leave_active(window_, is_held(window_));
-        if (shows_ && now_.parent) return_focus(window_);
+        const bool is_part = now_.parent && !(now_.extended_style & WS_EX_MDICHILD);
+        if (hides_) is_part ? let_go(window_) : leave_active(window_);
         if (activates) activate(window_, reason::call);
         part* const its_part = part_of(window_);
         first_ = its_part && shows_ && !now_.parent && !std::exchange(its_part->placed, true);

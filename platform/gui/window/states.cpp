@@ -134,7 +134,7 @@ void restore_as(HWND window, std::uint32_t state) {
                  SWP_NOZORDER | SWP_NOACTIVATE | SWP_FRAMECHANGED | new_state);
     if ((state == WS_MINIMIZE) == (before == WS_MINIMIZE)) return;
     show_owned(window, state != WS_MINIMIZE);
-    if (state != WS_MINIMIZE) return_focus(window);
+    if (state != WS_MINIMIZE && mine().active == window && !mine().focus) take_default_focus(window);
 }
 
 }  // namespace gui

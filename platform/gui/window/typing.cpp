@@ -22,14 +22,6 @@ std::uint32_t pause() {
 
 bool has_paused() { return !typed_at || !is_before(GetTickCount(), typed_at + pause()); }
 
-// A sheet counts as a window.
-HWND window_around(HWND control) {
-    HWND around = control;
-    while (!(style_of(around).extended_style & WS_EX_MDICHILD) && GetAncestor(around, GA_PARENT))
-        around = GetAncestor(around, GA_PARENT);
-    return around;
-}
-
 template <class Wanted>
 void tell_left_texts(Wanted is_wanted) {
     auto& all = mine().when_left;
@@ -63,6 +55,13 @@ void give_keys(HWND, std::uint32_t, std::uintptr_t timer, std::uint32_t) {
 
 }  // namespace
 
+HWND window_around(HWND control) {
+    HWND around = control;
+    while (!(style_of(around).extended_style & WS_EX_MDICHILD) && GetAncestor(around, GA_PARENT))
+        around = GetAncestor(around, GA_PARENT);
+    return around;
+}
+
 void take_typed() { take_typed_from(GetFocus()); }
 
 void take_typed_in(HWND closing) {
@@ -73,16 +72,13 @@ void take_typed_in(HWND closing) {
 
 bool has_gone_on(HWND from) {
     const HWND now = GetFocus(), around = window_around(from);
-    const top_part* const top = top_part_of(top_of(from));
-    if (is_held(from) || (top && lies_in(from, top->displaced))) return false;
     // A window that gets the focus itself gives it back, and so does a Gridlet.
     const bool is_there = lies_in(from, now) || (lies_in(now, from) && control_of<typed_field>(now));
     return now && now != around && !is_there && window_around(now) == around;
 }
 
 void when_left(HWND text, std::function<void()> then) {
-    const bool is_kept_from_it = !win::is_by_hand() && IsWindowVisible(text);
-    if (is_kept_from_it && !has_gone_on(text))
+    if (!win::is_by_hand() && !has_gone_on(text))
         return (void)mine().when_left.emplace_back(text, std::move(then));
     then();
 }
@@ -97,8 +93,9 @@ void end_left_texts(HWND closing) {
 }
 
 bool leaves_keys(HWND opened) {
-    const HWND active = GetForegroundWindow();
-    if (win::is_by_hand() || has_paused() || !active || active == opened) return false;
+    if (win::is_by_hand() || GetForegroundWindow() == opened) return false;
+    if (is_in_other_program()) return true;
+    if (has_paused() || !GetForegroundWindow()) return false;
     constexpr std::uint32_t next_look = 100;
     if (!std::exchange(mine().opened, opened)) SetTimer(nullptr, 0, next_look, give_keys);
     return true;
@@ -113,9 +110,11 @@ void wait_for_pause() {
     KillTimer(nullptr, timer);
 }
 
-std::uint32_t seen_from() {
-    const bool is_asked_for = win::is_by_hand() && has_paused();
-    return is_asked_for || !pause() ? 0 : GetTickCount() + pause();
+notice::notice() : latest_(GetTickCount()), is_seen_(win::is_by_hand() && has_paused()) {}
+
+bool notice::takes_key() {
+    const std::uint32_t before = std::exchange(latest_, GetTickCount());
+    return is_seen_ |= !is_before(latest_, before + pause());
 }
 
 }  // namespace gui

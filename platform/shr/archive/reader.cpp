@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <climits>
 #include <cstring>
 #include <utility>
 
@@ -8,7 +9,6 @@
 #include "shr/archive/names.h"
 #include "shr/archive/singles.h"
 #include "shr/text.h"
-#include "win/allowance.h"
 #include "win/utf8.h"
 
 namespace shr {
@@ -64,9 +64,10 @@ void cut(std::string& bytes, std::int64_t count) {
 
 archive_reader::archive_reader(std::u16string_view path, std::u16string_view password)
     : file_(CreateFileW(path, GENERIC_READ, FILE_SHARE_READ, OPEN_EXISTING)),
+      size_(std::max<std::int64_t>(file_ ? file_.size() : 0, 0)),
+      opened_(static_cast<std::uint64_t>(size_)),
       single_name_(without_ending(path)) {
     const archive_locale locale;
-    size_ = std::max<std::int64_t>(file_ ? file_.size() : 0, 0);
     if (!file_) {
         failure_ = archive_failure::no_file;
         return;
@@ -85,7 +86,7 @@ archive_reader::archive_reader(std::u16string_view path, std::u16string_view pas
 }
 
 archive_reader::archive_reader(std::string_view bytes, std::u16string_view password)
-    : given_bytes_(bytes), size_(static_cast<std::int64_t>(bytes.size())) {
+    : size_(static_cast<std::int64_t>(bytes.size())), opened_(bytes.size()), given_bytes_(bytes) {
     const archive_locale locale;
     const bool is_tar = is_marked_tar(bytes.substr(0, looked_at),
                                       bytes.substr(bytes.size() - std::min(bytes.size(), looked_at)));
@@ -105,6 +106,7 @@ std::string_view archive_reader::next_block() {
         if (count < 0) failure_ = archive_failure::damaged;
         cut(first_, count);
     }
+    if (!file_.is_plain()) win::add_to_allowance(first_.size());
     return first_;
 }
 
@@ -186,6 +188,12 @@ std::optional<packed_entry> archive_reader::next() {
     const int status = LIBARCHIVE(archive_read_next_header)(handle_, &entry);
     if (status == ARCHIVE_EOF) return end();
     if (status != ARCHIVE_OK) return fail(), std::nullopt;
+    // As long as it takes to make a file. Nobody could open one with a longer name.
+    constexpr std::int64_t work_for_entry = 2000;
+    const char* const name = LIBARCHIVE(archive_entry_pathname)(entry);
+    if ((name && std::strlen(name) >= PATH_MAX) || !win::allow_work(work_for_entry) ||
+        !may_hold(LIBARCHIVE(archive_filter_bytes)(handle_, 0)))
+        return failure_ = archive_failure::too_dense, std::nullopt;
     packed_entry made = described(entry);
     if (LIBARCHIVE(archive_format)(handle_) == ARCHIVE_FORMAT_RAW) {
         // Any file looks like this.
@@ -244,7 +252,6 @@ static archive_failure read_entry(archive_reader& archive, const packed_entry& e
     using enum archive_failure;
     if (watcher && !watcher->begun(entry.name)) return cancelled;
     if (entry.size > INT32_MAX) return too_long;
-    const win::opened_allowance opened(static_cast<std::uint64_t>(archive.size()));
     std::string block(block_size, '\0');
     for (bytes.clear();;) {
         const std::int64_t count = archive.read(block);

@@ -8,7 +8,6 @@
 
 #include <algorithm>
 #include <cerrno>
-#include <climits>
 #include <filesystem>
 #include <set>
 #include <vector>
@@ -70,7 +69,6 @@ class unpacker {
 
     archive_failure write(archive_reader& archive, const packed_entry& entry, const std::string& path) {
         if (watcher_ && !watcher_->begun(entry.name)) return cancelled;
-        if (path.size() >= PATH_MAX) return not_written;  // nobody could open it
         if (entry.kind == packed_kind::folder) {
             if (!enter(path)) return not_written;
             if (entry.permissions && made_.contains(path)) limit_folder(entry.permissions);
@@ -82,6 +80,8 @@ class unpacker {
         win::replacement made("/proc/self/fd/" + std::to_string(folder) + "/" + path.substr(slash + 1));
         if (!made) return not_written;
         made.resemble_former();
+        // An archive may hold one file a thousand times, and each would wait for the disk.
+        if (!made_.insert(path).second) made.need_not_last();
         const archive_failure failure = copy(archive, made.contents());
         if (failure != none) return failure;
         describe(made.contents().descriptor(), entry);
@@ -146,7 +146,7 @@ class unpacker {
     }
 
     win::file root_, folder_;     // without folder_, the root is entered
-    std::set<std::string> made_;  // folders
+    std::set<std::string> made_;  // folders and files
     std::string entered_, block_ = std::string(256 * 1024, '\0');
     archive_watcher* watcher_;
 };
@@ -200,7 +200,6 @@ archive_failure unpack_archive(std::u16string_view path, std::u16string_view pas
     if (!first.may_hold(bytes)) return too_dense;
 
     archive_reader archive(path, password);
-    const win::opened_allowance opened(static_cast<std::uint64_t>(archive.size()));
     if (watcher && !watcher->total(archive.size())) return cancelled;
     return write_chosen(archive, chosen, writer);
 }

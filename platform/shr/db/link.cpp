@@ -254,7 +254,7 @@ outcome link::break_works_off(bool commits) {
     const bool loses_others = commits && works.front()->others_have_written_;
     const outcome done = works.front()->take_back();
     if (!done || !loses_others) return done;
-    (void)end_transaction(SQL_ROLLBACK);
+    (void)end_transaction(SQL_ROLLBACK);  // what fails is given up by the server
     return failure(lost_work);
 }
 
@@ -314,10 +314,6 @@ void link::after(const sql_text& text, const outcome& ran) {
     if (ran) tell(end_in(text));
     give_up_transaction();
     has_lost_work_ = had_begun && !ran;
-}
-
-void link::undo_statement() {
-    if (!savepoint_.empty() && has_begun_ && !run(u"rollback to " + savepoint_)) give_up_transaction();
 }
 
 void link::tell(fate its, std::size_t behind) {

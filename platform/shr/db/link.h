@@ -51,7 +51,6 @@ class link {
     // Around every statement of a caller.
     outcome before(const sql_text& text);
     void after(const sql_text& text, const outcome& ran);
-    void undo_statement();
     // That the caller believes open: what he does next fails.
     void lose_work() { has_lost_work_ = true; }
     std::shared_ptr<const fate> follow() {

@@ -243,7 +243,7 @@ outcome run_and_read(cursor& into, const sql_text& text, std::span<const value> 
     outcome ran = into.execute(text, parameters, true);
     if (!ran || (ran = read())) return ran;
     into.drop_results();
-    into.over->undo_statement();
+    into.over->after(text, ran);
     return ran;
 }
 
@@ -260,7 +260,7 @@ outcome run_in_transaction(cursor& into, const sql_text& text, std::span<const v
 }
 
 // A procedure may end transactions by itself, unless there is one around it.
-outcome call_postgresql(cursor& into, written_call& called, const reader& read, bool reads_cursors) {
+outcome call_postgresql(cursor& into, written_call& called, const reader& read) {
     std::vector<routine> found;
     if (outcome searched = find_routines(*into.over, called.name, found); !searched) return searched;
     if (found.empty()) return failure(u"There is no procedure or function " + called.name);
@@ -275,7 +275,7 @@ outcome call_postgresql(cursor& into, written_call& called, const reader& read, 
         if (target.is_void) into.drop_results();
         return read();
     };
-    const bool is_whole = reads_cursors ? target.gives_cursors : !target.is_procedure && !target.is_void;
+    const bool is_whole = target.gives_cursors || !(target.is_procedure || target.is_void);
     return (is_whole ? run_in_transaction : run_and_read)(into, text, writer.parameters, read_values);
 }
 
@@ -360,7 +360,7 @@ outcome statement::execute_procedure(std::u16string_view sql, std::span<const va
     } else if (ran = start_call(*cursor_); ran) {
         written_call called = read_call(tokens, parameters);
         ran = spoken == dialect::postgresql
-                  ? call_postgresql(*cursor_, called, read_cursors, true)
+                  ? call_postgresql(*cursor_, called, read_cursors)
                   : cursor_->execute({call_escape(called, false), spoken}, parameters);
     }
     // Counts of rows may come before the first result set.
@@ -383,8 +383,8 @@ outcome statement::call(std::u16string_view name, std::span<argument> arguments,
         called.arguments.push_back({{}, u"?", {&inputs.back(), 1}, each.is_output});
     }
     if (cursor_->over->spoken == dialect::standard) return call_standard(*cursor_, called, arguments, wanted);
-    return call_postgresql(
-        *cursor_, called, [&] { return read_outputs(*cursor_, called, arguments, wanted); }, false);
+    return call_postgresql(*cursor_, called,
+                           [&] { return read_outputs(*cursor_, called, arguments, wanted); });
 }
 
 }  // namespace shr::db

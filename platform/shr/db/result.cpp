@@ -196,6 +196,9 @@ void result::find_money(std::size_t place) {
     if (type_name(place) != "money") return;
     value nothing[] = {{type::text}};
     result asked(link_);
+    // As it is known, no server can answer that this is `money`, too.
+    asked.columns_ = {{u"", type::text}};
+    asked.buffers_ = {{1}};
     const bool is_told =
         asked.execute(sql_text(u"select 0::money::text", link_.spoken), {}) && asked.fetch(nothing);
     const auto digits = std::ranges::count(nothing[0].text, u'0');

@@ -168,10 +168,8 @@ bool sql_text::is_for_update() const {
 }
 
 bool sql_text::only_reads() const {
-    if (begins_with({"show", "pragma", "fetch", "close", "set", "begin", "start", "commit", "end", "abort",
-                     "rollback", "release", "savepoint"}))
-        return true;
-    return begins_with({"select", "with", "values", "declare"}) &&
+    return begins_with({"select", "with", "values", "declare", "show", "pragma", "fetch", "close", "set",
+                        "begin", "start", "commit", "end", "abort", "rollback", "release", "savepoint"}) &&
            std::ranges::none_of(tokens_, [this](const token& each) {
                const bool calls = &each != tokens_.data() && each.is(u'(') && spoken_ != dialect::sqlite;
                return changes_data(each) || (calls && !is_harmless((&each)[-1]));

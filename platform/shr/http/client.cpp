@@ -124,6 +124,13 @@ client::~client() = default;
 client::client(client&&) noexcept = default;
 client& client::operator=(client&&) noexcept = default;
 
+bool client::has_text() {
+    if (response_.is_packed)
+        refuse_response(
+            u"The answer is packed as the request's own headers have asked, and can't be read as text");
+    return !response_.is_packed;
+}
+
 outcome client::send(const request& wanted) {
     response_ = {};
     if (!connection_ && has_curl()) connection_ = std::make_unique<connection>();

@@ -21,9 +21,15 @@ constexpr std::chrono::milliseconds worth_of_a_byte(10);
 // Texts shrink to a tenth, rarely to a fiftieth; only a body made for that grows more. Small ones do no harm.
 constexpr std::uint64_t most_growth = 200, always_taken = 16 << 20;
 
+// How the body is compressed; empty when it is not.
+std::u16string packing_in(std::u16string_view headers) {
+    const std::u16string packing = find_header(headers, u"Content-Encoding").value_or(u"");
+    return same_name(packing, u"identity") ? u"" : packing;
+}
+
 bool is_gzip(std::u16string_view headers) {
-    const std::optional<std::u16string> packed = find_header(headers, u"Content-Encoding");
-    return packed && (same_name(*packed, u"gzip") || same_name(*packed, u"x-gzip"));
+    const std::u16string packing = packing_in(headers);
+    return same_name(packing, u"gzip") || same_name(packing, u"x-gzip");
 }
 
 transfer& as_transfer(void* self) { return *static_cast<transfer*>(self); }
@@ -117,7 +123,10 @@ outcome transfer::run() {
     CURL_CALL(curl_easy_getinfo)(handle_, CURLINFO_RESPONSE_CODE, &status);
     answer_.status = static_cast<std::int32_t>(status);
     const bool is_cut = packed_ && (packed_->is_damaged() || (code == CURLE_OK && !packed_->is_whole()));
-    if (code == CURLE_OK && !is_cut) return outcome::answered;
+    if (code == CURLE_OK && !is_cut) {
+        answer_.is_packed = !packed_ && answer_.body.size() && !packing_in(answer_.headers).empty();
+        return outcome::answered;
+    }
     answer_ = {};
     answer_.status_text = win::from_utf8(*reason_ ? reason_ : CURL_CALL(curl_easy_strerror)(code));
     if (code == CURLE_ABORTED_BY_CALLBACK) answer_.status_text = u"The server has been silent for too long";

@@ -49,6 +49,21 @@ SELECT (SELECT count(*) FROM entries INDEXED BY listing) = (SELECT count(*) FROM
       AND EXISTS (SELECT 1 FROM entries INDEXED BY listing
                   WHERE position = each.position AND name = each.name))))";
 
+// Columns and indexes may be expressions, which run when entries are read. So a library has the table and the
+// index of `schema`, maybe what ANALYZE has counted, and nothing else. Version 0 has no checksums, and
+// `add_checksums` puts them behind the data.
+constexpr const char* texts_are_ours = R"(
+WITH ours (columns) AS (VALUES (
+    'CREATETABLEentries(positionINTEGERPRIMARYKEY,nameTEXTNOTNULLCOLLATENOCASE,keyTEXTNOTNULLUNIQUE,' ||
+    'commentTEXTNOTNULL,timeINTEGERNOTNULL,lengthINTEGERAS(length(data))STORED,'))
+SELECT NOT EXISTS (SELECT 1 FROM sqlite_master, ours
+    WHERE replace(replace(sql, ' ', ''), char(10), '') NOT IN (
+        columns || 'checksumINTEGER,dataBLOBNOTNULL)',
+        columns || 'dataBLOBNOTNULL)',
+        columns || 'dataBLOBNOTNULL,checksumINTEGER)',
+        'CREATEINDEXlistingONentries(position,name,comment,time,length)',
+        'CREATETABLEsqlite_stat1(tbl,idx,stat)')))";
+
 constexpr int application_id = 0x4f564c42, format_version = 1;
 
 // Entries are mostly read whole; larger pages make that a third faster, smaller ones waste less.
@@ -232,6 +247,7 @@ std::optional<shr_lib_refusal> store::examine() {
     if (!version) return refusal_of(database_);
     if (owner != application_id) return shr_lib_refusal::no_library;
     if (*version > format_version) return shr_lib_refusal::newer;
+    if (ask(database_, texts_are_ours) == 0) return shr_lib_refusal::no_library;
     has_checksums_ = *version > 0;
     if (!prepare(find)) return refusal_of(database_);
     return std::nullopt;

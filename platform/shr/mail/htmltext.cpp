@@ -7,6 +7,7 @@
 #include "shr/mail/message.h"
 #include "shr/textview.h"
 #include "shr/xmllibrary.h"
+#include "win/allowance.h"
 #include "win/utf8.h"
 
 namespace shr::mail {
@@ -68,10 +69,12 @@ class text_writer {
 
 // Elements may be nested deeper than the stack is.
 std::u16string text_of_html(std::string_view utf8) {
+    const win::opened_allowance opened(utf8.size());
     if (!xml::library()) return {};
     const std::unique_ptr<xmlParserCtxt, void (*)(xmlParserCtxt*)> parser(XML(htmlNewParserCtxt)(),
                                                                           XML(htmlFreeParserCtxt));
     if (!parser) return {};
+    parser->sax->startElement = xml::begin_html_element;
     constexpr int options = HTML_PARSE_RECOVER | HTML_PARSE_NOERROR | HTML_PARSE_NOWARNING | HTML_PARSE_NONET;
     xml::text_in_pieces text(utf8, parser->maxatts, 2);
     const std::unique_ptr<xmlDoc, void (*)(xmlDoc*)> document(

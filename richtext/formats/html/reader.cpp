@@ -292,7 +292,7 @@ void begin_element(void* given, const xmlChar* name, const xmlChar** attributes)
     // The library puts text into a paragraph where it stands in none. That one would have space behind it.
     const char next = static_cast<char>(*parser->input->cur);
     const bool is_own = !attributes && next != '>' && next != '/' && std::string_view("p") == text_of(name);
-    XML(xmlSAX2StartElement)(parser, is_own ? reinterpret_cast<const xmlChar*>("div") : name, attributes);
+    shr::xml::begin_html_element(parser, is_own ? reinterpret_cast<const xmlChar*>("div") : name, attributes);
 }
 
 std::uint32_t code_page_of(std::string_view name) {

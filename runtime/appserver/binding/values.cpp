@@ -323,7 +323,10 @@ bool value_writer::write_object(const value_record& value, ob_class_hndl declare
         }
     }
     const ::orb::handle reference = component_session::reference_of(given);
-    if (given && !reference) return false;
+    if (given && !reference) {
+        refused_class_ = ob_get_obinst_record(given)->class_name;
+        return false;
+    }
     to_.add_object(reference);
     return true;
 }

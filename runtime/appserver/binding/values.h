@@ -44,6 +44,8 @@ class value_writer {
     // Which parts of the values were null, in the order of parts_of.
     const std::vector<bool>& null_parts() const { return null_parts_; }
     const objmgr::carried_items& items() const { return items_; }
+    // Of what class the object was that had no form; empty when it was something else.
+    const std::u16string& refused_class() const { return refused_class_; }
 
   private:
     [[nodiscard]] bool write_part(const value_record& value, const objmgr::declared_place& place);
@@ -58,6 +60,7 @@ class value_writer {
     const halves halves_;
     std::vector<bool> null_parts_;
     objmgr::carried_items items_;
+    std::u16string refused_class_;
 };
 
 class value_reader {

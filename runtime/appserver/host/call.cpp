@@ -146,8 +146,7 @@ void hosted_call::run() {
 
 // ---- the answer
 
-bool hosted_call::write(value_record* result) {
-    value_writer writer(session_, reply);
+bool hosted_call::write_values(value_writer& writer, value_record* result) {
     if (result && result_place_.type != type_void) {
         // An array that a function gives has bounds of its own, which nobody knows at the other end.
         declared_place own = result_place_;
@@ -158,7 +157,20 @@ bool hosted_call::write(value_record* result) {
     }
     for (const reference& each : references_)
         if (!writer.write(each.variable, each.place)) return false;
-    if (const std::u16string why = find_other(writer.items()); !why.empty()) {
+    return true;
+}
+
+bool hosted_call::write(value_record* result) {
+    value_writer writer(session_, reply);
+    const bool is_written = write_values(writer, result);
+    if (session_->pending_exception) return false;  // of a union's script
+    const std::u16string& refused = writer.refused_class();
+    const std::u16string why = is_written ? find_other(writer.items())
+                               : refused.empty()
+                                   ? u"the answer of " + name_ + u" can't be passed"
+                                   : u"the answer of " + name_ + u" can't be passed: there is a " + refused +
+                                         u" in it, which lives in this server";
+    if (!why.empty()) {
         answer(distrib::fail(distrib::failures::without_form, {why}));
         has_told_why_ = true;
         return false;

@@ -15,6 +15,7 @@ namespace appserver {
 class component;
 class component_session;
 class value_reader;
+class value_writer;
 
 // For the thread that the component's session belongs to meanwhile. What is written lasts longer.
 class OV_INTERFACE hosted_call final : public distrib::answering_half {
@@ -54,6 +55,7 @@ class OV_INTERFACE hosted_call final : public distrib::answering_half {
                                       const objmgr::declared_place& place, bool comes);
     void read_nulls(orb::stream& from);
     [[nodiscard]] bool write(value_record* result);
+    [[nodiscard]] bool write_values(value_writer& writer, value_record* result);
     void refuse(const std::u16string& why);
     void answer(const distrib::failure& why);
 

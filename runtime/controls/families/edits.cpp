@@ -63,6 +63,7 @@ void edit_family::made(FN_CTLDATA& edit) const {
     set_limit(edit);
     set_placeholder(edit);
     if (has_lines(edit)) set_tab_stops(edit, EM_SETTABSTOPS);
+    if (kept) keep_text(edit);
 }
 
 void edit_family::assigned(FN_CTLDATA& edit, attribute changed) const {
@@ -73,6 +74,7 @@ void edit_family::assigned(FN_CTLDATA& edit, attribute changed) const {
         case attribute::transparency: return set_placeholder(edit);
         case attribute::text:
         case attribute::textcase: return keep_text(edit);
+        case attribute::tabstops: return set_tab_stops(edit, EM_SETTABSTOPS);
         default: return;
     }
 }

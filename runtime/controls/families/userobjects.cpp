@@ -14,10 +14,10 @@
 
 namespace {
 
-bool is_external(const FN_CTLDATA& area) {
-    return visible_fields(area).number(attribute::objecttype) !=
-           system_type::userobjecttype::item::userobjectcustom;
-}
+// Attached to one that is of another library for as long as it lives, whatever scripts assign.
+struct external {};
+
+bool is_external(const FN_CTLDATA& area) { return area.attached.find<external>(); }
 
 bool scrolls(const FN_CTLDATA& area) { return gui::style_of(area.window).style & (WS_HSCROLL | WS_VSCROLL); }
 
@@ -44,7 +44,10 @@ const struct : control_family {
                                 wanted.place.width(), wanted.place.height(), wanted.holder.window, nullptr);
         return IsWindow(made) ? made : nullptr;
     }
-    void made(FN_CTLDATA& area) const override { page_holder_of(area).added(area); }
+    void made(FN_CTLDATA& area) const override {
+        if (visible_fields(area).number(attribute::objecttype)) area.attached.get<external>();
+        page_holder_of(area).added(area);
+    }
     bool fills_at_once(FN_CTLDATA& area) const override {
         return !is_external(area) && page_holder_of(area).fills_at_once(area);
     }

@@ -66,6 +66,11 @@ const struct : control_family {
             case attribute::linesperpage:
             case attribute::unitspercolumn:
             case attribute::columnsperpage: return windows::update_scroll_ranges(window);
+            case attribute::righttoleft: return toolbars::fit_to_window(window);
+            case attribute::centered:
+                return visible_fields(window).is_true(changed) && !IsZoomed(window.window)
+                           ? windows::center(window.window)
+                           : void();
             default: break;
         }
         if (changed == attribute::menuname) return take_menu_away(window);

@@ -96,7 +96,6 @@ shr::db::outcome take_refusal(COB_THIS* session);
 void give_up_session(COB_THIS* session);
 // An error ends the program, and its other sessions.
 void give_up_run(COB_THIS* session);
-bool has_failed(const COB_THIS* session);
 
 // Whether an error ends what was begun when so many were on their way.
 bool is_cut_off(COB_THIS* session, std::uint32_t errors_before);
@@ -120,9 +119,17 @@ void end_event(COB_THIS* session);
 void give_up_event(COB_THIS* session);
 // A script ends the run. What others have begun that wait below it is cut off in the middle.
 void halt(COB_THIS* session);
-// So it is with a call of another session or program: with an error that no script has caught, or an answer
-// that can't travel, it has failed. But where a script waits below it, that one goes on, and decides.
-void end_call(COB_THIS* session, bool has_failed);
+// So it is with a call of another session or program, whatever script waits below it: with an error that no
+// script has caught, or an answer that can't travel, it has failed.
+class served_call {
+  public:
+    explicit served_call(COB_THIS* session) : session_(session), waits_(session) {}
+    void end(bool has_failed);
+
+  private:
+    COB_THIS* const session_;
+    waiting_work waits_;
+};
 // Ends the transactions of several sessions as one, for the host of their components: they commit when it
 // `keeps` them and none has voted against it. The databases commit one after the other. The first that
 // refuses gives up its work, and so do those after it, but those before it have committed: then it is in

@@ -37,6 +37,7 @@ std::int32_t open_sheet(COB_THIS* session, OB_OBJECT* object, HWND frame, std::i
 LRESULT create_contents(HWND window, LPARAM creation);
 // As its opener wants it: command line, state, transparency, animation.
 void show(FN_CTLDATA& window);
+void center(HWND window);  // on the screen, or in what it stands in
 // Marks the window as closing, runs its event "close" and does the same for the windows that it has opened.
 // It is still there then, unless a script has destroyed it.
 void close_with_opened(FN_CTLDATA& window);

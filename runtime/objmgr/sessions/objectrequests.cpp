@@ -158,16 +158,17 @@ ob_status OB_OREQ_INVOKE::invoke(COB_THIS* session, OB_OBJECT* object, std::uint
 
 ob_status OB_OREQ_INVOKE::execute(COB_THIS* session) {
     nesting_scope nesting(session);
+    sql::served_call call(session);
     addressed_object target(marshaler_.get());
     received_arguments arguments(session, marshaler_.get());
     ob_status done = arguments.have_arrived && target.get()
                          ? invoke(session, target.get(), arguments.count, arguments.records)
                          : status::fail;
     exception_raised_ = session->pending_exception != nullptr;
-    if (ends_work_) sql::end_call(session, done < 0);
+    if (ends_work_) call.end(done < 0);
     value_record result = last_result(session);
     done = answer(session, done, &result);
-    if (ends_work_ && done < 0) sql::end_call(session, true);
+    if (ends_work_ && done < 0) call.end(true);
     drop_last_result(session);
     return done;
 }

@@ -50,11 +50,26 @@ public subroutine test_what_has_no_form ()
         Pos(why.text, "a longlong can't be passed (argument variable of swap_longlong)") > 0 // => true
     end try
     far.swap_longptr(address, 1) // fails 50
+    any thing
+    byte none[]
+    string told
+    try
+        far.swap_any(thing, none)
+    catch (runtimeerror of_bytes)
+        told = of_bytes.text
+    end try
+    Pos(told, "a byte can't be passed") > 0 // => true
     small // => 1
     far.count = 0
     far.counted() // fails 50
     far.dynamic counted() // fails 50
     far.count // => 0
+end subroutine
+
+public subroutine test_null_item_by_name ()
+    mood variable = mood.angry, nothing = null
+    far.dynamic swap_mood(variable, nothing) = mood.angry // => true
+    IsNull(variable) // => true
 end subroutine
 
 public subroutine test_ignored_failures_give_null ()

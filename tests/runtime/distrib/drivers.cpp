@@ -208,6 +208,26 @@ TEST_F(DriverThreads, WrongRecordsEndTheLink) {
     }
 }
 
+// A request may be answered late, so an end that would ask hears at once that there is somebody. One that asks
+// nothing gets the answer alone.
+TEST_F(DriverThreads, WhoAsksIsHeardBeforeTheAnswer) {
+    const auto door = listen(u"NamedPipes");
+    ASSERT_TRUE(door.opened);
+    constexpr std::uint32_t answer = 4;
+    for (const bool asks_questions : {true, false}) {
+        server = std::make_shared<end>();
+        server->answers = true;
+        const auto stream = win::connect_pipe(request.application);
+        ASSERT_TRUE(stream);
+        const std::string_view bytes = numbered(1)->from(0);
+        std::uint32_t record[7] = {static_cast<std::uint32_t>(bytes.size()), 1, 0, 0, 0, asks_questions};
+        EXPECT_TRUE(stream->write({reinterpret_cast<const char*>(record), sizeof record}, bytes));
+        EXPECT_TRUE(stream->read_all({reinterpret_cast<char*>(record), sizeof record}));
+        EXPECT_EQ(record[2], asks_questions ? answer : 0);
+        EXPECT_EQ(record[0] == 0, asks_questions);
+    }
+}
+
 // Until the other end is known it gets neither a large message in, nor many answers kept.
 TEST_F(DriverThreads, StrangersTakeLittleMemory) {
     const auto large = [] {

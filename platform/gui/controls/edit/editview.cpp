@@ -47,7 +47,9 @@ void edit_control::changed() {
         shape.stops.push_back(std::max(1, std::clamp(stop, 1, 0xFFFF) * shape.font->average_width() / 4));
     if (stops_.size() == 1) shape.options.tab = shape.stops[0];
     if (shape.options.wrap) shape.width = std::max(1, text_area().width());
-    set_case(text_);
+    std::u16string text = text_;
+    set_case(text);
+    if (text != text_) set_text(std::move(text));
     update_shown();
     // With more room than before, more of the beginning shows.
     if (lines_.set_shape(std::move(shape), shown()))

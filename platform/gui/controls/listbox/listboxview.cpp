@@ -81,6 +81,8 @@ void list_box_control::update_bars() {
 
 void list_box_control::changed() {
     widest_ = none;
+    if (!several() && rows_.chosen() > 1)
+        choose_only(rows_.is_chosen(static_cast<std::size_t>(caret_)) ? caret_ : first_chosen());
     if (is(LBS_SORT)) sort();
     measure();
     if (!gone()) scroll_to(top_, across_);

@@ -13,13 +13,13 @@ constexpr int grip = 4, margin = 6, arrow = 14;  // grip: on both sides of an ed
 }  // namespace
 
 void header_strip::insert(int place, list_view::column added) {
+    if (place < static_cast<int>(count())) sorted = none;
     columns_.insert(columns_.begin() + place, std::move(added));
     const auto before = std::ranges::find(order_, place);
     const auto at = before - order_.begin();
     for (int& each : order_)
         if (each >= place) ++each;
     order_.insert(order_.begin() + at, place);
-    sorted = none;
 }
 
 void header_strip::remove(int column) {

@@ -78,13 +78,14 @@ int list_view_control::insert(const LVITEMW& wish) {
     if (wish.mask & LVIF_IMAGE) added.picture = wish.iImage;
     if (wish.mask & LVIF_PARAM) added.data = wish.lParam;
     if (wish.mask & LVIF_STATE) added.state = static_cast<std::uint16_t>(wish.state & kept_states);
-    if (has_extended(LVS_EX_CHECKBOXES) && !(added.state & LVIS_STATEIMAGEMASK)) added.state |= 0x1000;
+    if (has_extended(LVS_EX_CHECKBOXES))
+        added.state = static_cast<std::uint16_t>(with_box(added.state, true));
     rows_.insert(static_cast<std::size_t>(place), std::move(added));
     const auto move = [place](int& each) { each += each >= place; };
     for (int* const each : {&focus_, &anchor_, &hot_}) move(*each);
     for_each_followed(move);
-    header_.sorted = none;
     look_at_order(place);
+    if (order_ == order::none) header_.sorted = none;
     rows_changed(place, true);
     const followed own(*this, place);
     tell(LVN_INSERTITEM, place);
@@ -168,9 +169,11 @@ std::intptr_t list_view_control::get(LVITEMW& wish) const {
 
 bool list_view_control::set_text(std::int64_t at, int column, const char16_t* text) {
     if (sorts_ || !has_row(at) || column < 0 || (column && !header_.has(column))) return false;
-    order_ = order::none;
     row& own = this->at(at);
-    own.asked = text == LPSTR_TEXTCALLBACKW;
+    const bool is_asked = text == LPSTR_TEXTCALLBACKW;
+    if (!is_asked && !own.asked && plain(text) == column_text(own.texts, column)) return true;
+    order_ = order::none;
+    own.asked = is_asked;
     if (own.asked) {
         own.texts.clear();
     } else {
@@ -362,6 +365,9 @@ std::optional<std::intptr_t> list_view_control::answer_rows(std::uint32_t number
             const auto mask = static_cast<std::uint32_t>(first), old = extended_;
             extended_ = mask ? (old & ~mask) | (static_cast<std::uint32_t>(second) & mask)
                              : static_cast<std::uint32_t>(second);
+            for (std::size_t each = 0; (old ^ extended_) & LVS_EX_CHECKBOXES && each < rows_.size(); ++each)
+                rows_[each].state =
+                    static_cast<std::uint16_t>(with_box(rows_[each].state, has_extended(LVS_EX_CHECKBOXES)));
             changed();
             invalidate();
             return old;

@@ -40,8 +40,8 @@ int compare(const std::u16string& a, const std::u16string& b, int column) {
 
 int list_view_control::insert_column(int place, const LVCOLUMNW& wish) {
     if (held_) return -1;
-    order_ = order::none;
     place = std::clamp(place, 0, static_cast<int>(header_.count()));
+    if (place < static_cast<int>(header_.count())) order_ = order::none;
     // The labels are there before the first column.
     if (header_.count())
         for (std::size_t each = 0; each < rows_.size(); ++each) {

@@ -27,9 +27,14 @@ draw::rectangle list_view_control::body() const {
     return room;
 }
 
+draw::size list_view_control::icon() const {
+    const draw::size picture = size_of(pictures_[LVSIL_NORMAL]);
+    return {picture.width, std::max(picture.height, has_marks() ? mark_width : 0)};
+}
+
 draw::size list_view_control::cell() const {
     const int line = font().height();
-    const draw::size small = size_of(pictures_[LVSIL_SMALL]), large = size_of(pictures_[LVSIL_NORMAL]);
+    const draw::size small = size_of(pictures_[LVSIL_SMALL]), large = icon();
     if (view() == icons)
         return {std::max(icon_width, large.width + 2 * icon_gap),
                 large.height + (is(LVS_NOLABELWRAP) ? 1 : 2) * line + icon_gap};
@@ -41,9 +46,9 @@ draw::size list_view_control::cell() const {
         for (std::size_t each = 0; each < rows_.size() && widest_ < widest_label; ++each)
             widest_ = std::max(widest_, with.width(column_text(rows_[each].texts, 0)));
     }
-    const bool marks = has_extended(LVS_EX_CHECKBOXES) || pictures_[LVSIL_STATE];
-    return {std::min(widest_, widest_label) + small.width + 2 * margin + gap + (marks ? mark_width : 0) + 8,
-            height};
+    return {
+        std::min(widest_, widest_label) + small.width + 2 * margin + gap + (has_marks() ? mark_width : 0) + 8,
+        height};
 }
 
 int list_view_control::cells_in_line() const {
@@ -102,12 +107,11 @@ list_view_control::parts list_view_control::parts_of(std::int64_t at) const {
     parts found;
     found.whole = place_of(at);
     const draw::rectangle& all = found.whole;
-    const bool marks = has_extended(LVS_EX_CHECKBOXES) || pictures_[LVSIL_STATE];
     if (view() == icons) {
-        const draw::size picture = size_of(pictures_[LVSIL_NORMAL]);
+        const draw::size picture = icon();
         const int x = all.left + (all.width() - picture.width) / 2, y = all.top + 2;
         found.picture = draw::rectangle::at({x, y}, picture);
-        if (marks) found.mark = {std::max(all.left, x - mark_width), y, x, y + picture.height};
+        if (has_marks()) found.mark = {std::max(all.left, x - mark_width), y, x, y + picture.height};
         const std::u16string shown = has_row(at) ? text(static_cast<int>(at), 0) : std::u16string();
         draw::text_options options;
         options.wrap = !is(LVS_NOLABELWRAP);
@@ -124,7 +128,7 @@ list_view_control::parts list_view_control::parts_of(std::int64_t at) const {
         rest.left = all.left + along.left;
     }
     int x = rest.left + 2;
-    if (marks) found.mark = {x, all.top, x + mark_width, all.bottom}, x += mark_width;
+    if (has_marks()) found.mark = {x, all.top, x + mark_width, all.bottom}, x += mark_width;
     const draw::size picture = size_of(pictures_[LVSIL_SMALL]);
     const int y = all.top + (all.height() - picture.height) / 2;
     if (picture.width) {

@@ -68,7 +68,7 @@ int tree_view_control::insert(const tree_view::insertion& wish) {
     }
     tree_view::item what = *wish.what;
     what.state &= ~(TVIS_SELECTED | TVIS_DROPHILITED);
-    if (is(TVS_CHECKBOXES) && !(what.state & TVIS_STATEIMAGEMASK)) what.state |= 0x1000;
+    if (is(TVS_CHECKBOXES)) what.state = with_box(what.state, true);
     const int item = items_.add(parent, place, std::move(what));
     if (wish.sorted) {
         const hold stays(held_);

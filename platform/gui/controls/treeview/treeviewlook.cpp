@@ -26,8 +26,12 @@ draw::text_options label_options() {
 }  // namespace
 
 void tree_view_control::changed() {
+    const bool had_boxes = is(TVS_CHECKBOXES);
     style_ = style();
-    for (tree_items::node& each : items_.all()) each.width = -1;
+    for (tree_items::node& each : items_.all()) {
+        each.width = -1;
+        if (is(TVS_CHECKBOXES) != had_boxes) each.state = with_box(each.state, !had_boxes);
+    }
     items_changed();
 }
 

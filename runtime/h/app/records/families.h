@@ -97,9 +97,8 @@ class control_family {
     virtual void filled(FN_CTLDATA&) const {}
     // The window that holds it has a new size, which its scripts have not heard of yet.
     virtual void holder_sized(FN_CTLDATA&) const {}
-    // A field was assigned that has no common step, or whose step was not all.
+    // A field was assigned that has no common step, or whose step was not all; or an item of an array.
     virtual void assigned(FN_CTLDATA&, attribute) const {}
-    virtual void item_assigned(FN_CTLDATA&, attribute, std::uint32_t) const {}
     // Whether a script may assign the field. Refused ones keep their value.
     virtual bool can_assign(const FN_CTLDATA&, attribute) const { return true; }
     // How it treats the user objects that it holds; pageholder.h.

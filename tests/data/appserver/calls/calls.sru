@@ -325,7 +325,7 @@ public subroutine test_what_does_not_travel ()
     nonvisualobject unknown = far
     longptr address = 4294967296
     far.anything(5) // fails 35
-    far.own_object() // fails 35
+    far.own_object() // fails 50
     far.swap_longptr(address, 1) // fails 35
     unknown.dynamic add(1, 2) // fails 65
 end subroutine

@@ -23,6 +23,10 @@ public subroutine clear (reading given)
     given.amount = 0
 end subroutine
 
+public function boolean is_missing (reading given)
+    return IsNull(given)
+end function
+
 public subroutine double_it (ref long number)
     number = 2 * number
 end subroutine

@@ -28,6 +28,11 @@ public subroutine test_http ()
     text = "old"
     web.getresponsebody(text)                                       // => 1
     text                                                            // => ""
+    web.sendrequest("GET", site + "/packed")                        // => 1
+    web.getresponsebody(bytes)                                      // => 1
+    Len(bytes)                                                      // => 3
+    web.getresponsebody(text)                                       // => -1
+    Pos(web.getresponsestatustext(), "packed") > 0                  // => true
     web.sendrequest("GET", site + "/broken")                        // => -1
     web.getresponsestatustext() <> ""                               // => true
     web.sendrequest("GET", nothing)                                 // => null integer
@@ -81,6 +86,7 @@ public subroutine test_rest ()
     answer                                                          // => ""
     web.getresponsebody(answer)                                     // => 1
     answer                                                          // => not here
+    web.sendgetrequest(site + "/packed", answer)                    // => -1
     web.sendgetrequest(site + "/order", answer)                     // => 1
     order.loadstring(answer)                                        // => ""
     order.getvaluenumber("number")                                  // => double 7

@@ -2,7 +2,7 @@ global type worker from nonvisualobject
 end type
 
 public subroutine work ()
-    sqlca.connecttext = "marks.db"
+    @CONNECTION@
     connect;
     insert into marks values (1, null);
 end subroutine

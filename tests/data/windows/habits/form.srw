@@ -23,6 +23,10 @@ event keydown
             note("delete")
         when keyf4
             note("F4")
+        when keyf6
+            note("F6")
+        when keytab
+            note("tab")
     end case
 end event
 

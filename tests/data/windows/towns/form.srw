@@ -18,6 +18,10 @@ public function string town ()
     return item.text
 end function
 
+event keydown
+    if key = keyf5 then note("F5:" + town())
+end event
+
 event closequery
     note("closing:" + town())
     if not closes then

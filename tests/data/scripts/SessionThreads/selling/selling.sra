@@ -41,3 +41,17 @@ public subroutine test_an_event_within_a_call_back_keeps_its_work ()
     store.rows()                                // => long 1
     SharedObjectUnregister("store")
 end subroutine
+
+// As of an event, only what the call has itself begun is rolled back.
+public subroutine test_a_call_back_that_fails ()
+    shop store, own = create shop
+    own.begin()
+    SharedObjectRegister("shop", "store")
+    SharedObjectGet("store", store)
+    store.let_fail(own)
+    own.rows()                                  // => long 0
+    own.add(7)
+    store.let_fail(own)
+    own.rows()                                  // => long 2
+    SharedObjectUnregister("store")
+end subroutine

@@ -16,6 +16,13 @@ public subroutine sell (long order, boolean fails)
     commit;
 end subroutine
 
+public subroutine let_fail (shop other)
+    try
+        other.sell(1, true)
+    catch (runtimeerror e)
+    end try
+end subroutine
+
 public subroutine add (long part)
     insert into parts values (:part);
 end subroutine

@@ -50,6 +50,17 @@ public subroutine test_dates_are_asked_for_as_they_are_typed ()
     store.GetMessageText()                              // => Due takes a date, such as 31.12.2026, not 31.02.2026
 end subroutine
 
+public subroutine test_columns_without_a_check_tell_what_they_need ()
+    begin()
+    store.Create("string{5} nom required tell 'Le nom manque.'~ndate le tell 'Une date !'")  // => integer 1
+    store.InsertRow(0)
+    typed("nom", "")                                    // => "-1 error nom ;"
+    store.GetMessageText()                              // => Le nom manque.
+    typed("nom", "Ada")                                 // => "1 change nom Ada Ada;"
+    typed("le", "demain")                               // => "-1 error le demain;"
+    store.GetMessageText()                              // => Une date !
+end subroutine
+
 public subroutine test_dates_are_read_as_in_the_country ()
     datastore bills = create datastore
     begin()

@@ -1,0 +1,172 @@
+// Where keys and clicks go, for hands of any speed, while scripts work, timers tick and windows open.
+#include <charconv>
+#include <deque>
+
+#include "gui/user.h"
+#include "run.h"
+#include "win/cause.h"
+#include "win/sync.h"
+#include "win/utf8.h"
+
+namespace {
+
+enum control_id {
+    order = 1000,
+    code,
+    place,
+    book,
+    save,
+    remark,
+    start,
+    stop,
+    chain,
+    towns,
+    pages,
+    step,
+    told
+};
+
+// Does what a text says: letters are typed, "{F3}" is a key, "{start}" a click on that control, "{600}" a
+// pause, and "[scan]" what a timer does then. The program's steps of work take as long as they say, and what
+// comes due meanwhile happens between them.
+class hands {
+  public:
+    hands(tests::user& user, std::string_view deeds, std::uint32_t speed)
+        : user_(user), speed_(speed), deeds_(deeds) {
+        log_.only({WM_SETTEXT});
+        log_.also = [this](HWND, std::uint32_t) { pass(50); };
+        user.then([this] {
+            window_ = user_.find(u"Desk");
+            log_.watch(at(step), "step");
+            gui::memory_screen::get()->pause = 500;
+            due_ = GetTickCount();
+            go_on();
+        });
+    }
+    ~hands() { gui::memory_screen::get()->pause = 0; }
+
+    std::string result;
+
+  private:
+    HWND at(int id) const { return GetDlgItem(window_, id); }
+
+    // While the program works.
+    void pass(std::uint32_t time) {
+        win::set_tick_count(GetTickCount() + time);
+        while (!deeds_.empty() && static_cast<std::int32_t>(GetTickCount() - due_) >= 0) act();
+    }
+    // While it waits.
+    void go_on() {
+        if (deeds_.empty()) return end();
+        const std::int32_t left = static_cast<std::int32_t>(due_ - GetTickCount());
+        if (left > 0) win::set_tick_count(due_);
+        // Whoever waits for a pause looks for it from time to time.
+        if (left >= 500) std::this_thread::sleep_for(std::chrono::milliseconds(120));
+        user_.then([this] {
+            user_.then([this] { go_on(); });  // also while what happens now waits for an answer
+            act();
+        });
+    }
+    void act() {
+        const win::brought_about nobody(0);
+        gui::memory_screen& screen = *gui::memory_screen::get();
+        due_ += speed_;
+        const char first = deeds_.front();
+        if (first != '{' && first != '[') {
+            screen.type_letter(static_cast<char16_t>(first));
+            return deeds_.remove_prefix(1);
+        }
+        const std::size_t end = deeds_.find(first == '{' ? '}' : ']');
+        const std::string_view what = deeds_.substr(1, end - 1);
+        deeds_.remove_prefix(end + 1);
+        if (first == '[') return (void)SetWindowTextW(at(order), win::from_utf8(what).c_str());
+        if (std::isdigit(what.front())) {
+            std::uint32_t pause = 0;
+            std::from_chars(what.data(), what.data() + what.size(), pause);
+            due_ += pause;
+        } else if (const int id = control_of(what)) {
+            POINT there{10, 10};
+            ClientToScreen(at(id), &there);
+            screen.move({there.x, there.y});
+            screen.press(1);
+            screen.release(1);
+        } else if (what == "elsewhere") {
+            screen.focus(nullptr);
+        } else {
+            const bool alt = what.starts_with("Alt+");
+            const std::uint16_t key = what == "Enter"    ? VK_RETURN
+                                      : what == "Escape" ? VK_ESCAPE
+                                      : what[0] == 'F'   ? static_cast<std::uint16_t>(VK_F1 + what[1] - '1')
+                                                         : static_cast<std::uint16_t>(what.back());
+            if (alt) screen.press_key(VK_MENU);
+            screen.press_key(key);
+            screen.release_key(key);
+            if (alt) screen.release_key(VK_MENU);
+        }
+    }
+    static int control_of(std::string_view name) {
+        constexpr std::string_view names[] = {"order", "code", "place", "book",  "save",  "remark",
+                                              "start", "stop", "chain", "towns", "pages", "step"};
+        const auto found = std::ranges::find(names, name);
+        return found == std::end(names) ? 0 : order + static_cast<int>(found - names);
+    }
+    void end() {
+        user_.wait();
+        for (const int id : {code, place, remark}) result += win::to_utf8(tests::text_of(at(id))) + "|";
+        result += win::to_utf8(tests::text_of(at(told)));
+        gui::memory_screen& screen = *gui::memory_screen::get();
+        if (!screen.focused()) result += " in another program";
+        for (const auto& shown : screen.windows()) screen.close(shown.window);
+    }
+
+    tests::user& user_;
+    const std::uint32_t speed_;
+    std::string_view deeds_;
+    std::uint32_t due_ = 0;
+    HWND window_ = nullptr;
+    tests::message_log log_;
+};
+
+struct {
+    const char *deeds, *result;
+} constexpr cases[] = {
+    // A script that leads on, after the fifth digit or by Enter.
+    {"69001Lyon", "69001|Lyon||"},
+    {"111{F3}222{Enter}333", "111333|||scan 222 "},
+    {"{F4}222{Enter}{1000}333", "333|||scan 222 "},
+    // What is disabled or hidden gets nothing, neither now nor later, and Tab leads on from there.
+    {"\t\t  {1000}", "|||booked "},
+    {"\t\t{Enter}{Enter}{1000}", "|||booked "},
+    {"{Alt+B}{Alt+B}{1000}", "|||booked "},
+    {"{book}{book}{1000}", "|||booked "},
+    {"\t\t\t x\tabc", "||abc|saved "},
+    {"Ann[disable]Lee{6000}[next record]Bob", "Bob|||"},
+    {"{1000}[hide]Lee{500}[next record]Bob", "Bob|||"},
+    {"[wish]Ann[first page]{12000}Bob[wished]", "|||Bob wishes Ann "},
+    // Clicks and Escape end the work of a script that yields, and keys before them come first.
+    {"{start}{800}{stop}{100}", "|||cancelled "},
+    {"{start}{800}{Escape}{100}", "|||cancelled "},
+    {"{F4}{100}ab{stop}{600}7{Enter}", "ab|||cancelled scan 7 "},
+    {"{chain}{1000}", "|||chain 2 "},
+    {"{1000}[work]abc{2500}", "abc|||saw abc "},
+    // What opens by itself waits for a pause, and what tells something takes no key before the next one.
+    {"Ann{2000}[scan]{400}secret{Enter}", "Ann|||scan secret "},
+    {"Ann[scan]Lee{1000}secret{Enter}", "AnnLee|||scan secret "},
+    {"Ann[ask]Lee{800}n{800}{Enter}", "AnnLee|||answer 1 "},
+    {"{1000}[ask]{600} {100}", "|||answer 1 "},
+    {"{1000}[bare]{600}x", "|||x "},
+    {"Ann{1000}{elsewhere}[open]{1000}", "Ann||| in another program"},
+    {"[edit]Ber[save]gen[sort] by[retrieve] sea\t[list]", "|||Rome Lyon Bergen by sea "},
+};
+
+}  // namespace
+
+TEST(TypingRules, SayWhereKeysAndClicksGo) {
+    for (const std::uint32_t speed : {10, 100, 200})
+        for (const auto& [deeds, result] : cases) {
+            tests::user user;
+            hands his(user, deeds, speed);
+            EXPECT_EQ(tests::run("windows/rules"), 0);
+            EXPECT_EQ(his.result, result) << deeds << " at " << speed;
+        }
+}
