@@ -112,7 +112,6 @@ class sample {
     gridlet::definition definition;
     gridlet::rows rows;
     gridlet::calculator calculator;
-
 };
 
 }  // namespace tests
