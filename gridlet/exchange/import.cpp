@@ -196,21 +196,22 @@ bool importer::take(const text_row& shown, const text_row& held) {
     std::vector<std::u16string> plain(by_people_.as_plain ? shown.size() : 0);
     const auto start = static_cast<std::size_t>(std::max(range_.gridlet_column, 1)) - 1;
     const auto [first, last] = taken_of(shown);
+    const auto column_of = [&, first = first](std::size_t i) {
+        return places_.empty() ? start + i - first : i < places_.size() ? places_[i] : columns_.size();
+    };
+    const auto is_column = [this](const auto& each) { return each && column_named(*each) < columns_.size(); };
+    const auto is_strange = [&](const auto& each) { return each && !is_column(each); };
     for (std::size_t i = first; i < last; ++i) {
-        const std::size_t column = places_.empty()      ? start + i - first
-                                   : i < places_.size() ? places_[i]
-                                                        : columns_.size();
-        if (column >= columns_.size()) {
-            // Many programs end all lines with the same count of separators.
-            if (!shown[i] || shr::trimmed(*shown[i]).empty()) continue;
-            // The first row may be headings, one of which is no column.
-            const auto is_column = [&](const auto& each) {
-                return each && place_of(columns_, *each) < columns_.size();
-            };
-            const bool has_names = is_first && std::ranges::any_of(shown, is_column);
-            const auto& strange = has_names ? *std::ranges::find_if_not(shown, is_column) : shown[i];
-            return refuse(u"there is no column for " + strange.value_or(u"").substr(0, most_told));
-        }
+        // Many programs end all lines with the same count of separators.
+        if (column_of(i) < columns_.size() || !shown[i] || shr::trimmed(*shown[i]).empty()) continue;
+        // The first row may be headings, one of which is no column.
+        const bool has_names = is_first && std::ranges::any_of(shown, is_column);
+        const auto& strange = has_names ? *std::ranges::find_if(shown, is_strange) : shown[i];
+        return refuse(u"there is no column for " + strange->substr(0, most_told));
+    }
+    for (std::size_t i = first; i < last; ++i) {
+        const std::size_t column = column_of(i);
+        if (column >= columns_.size()) continue;
         value item{columns_[column]->type.type, !shown[i]};
         const bool has_more = i < held.size() && held[i];
         const bool takes_more =

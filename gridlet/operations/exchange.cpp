@@ -194,8 +194,7 @@ std::int32_t object::import_rows(const Read& read) {
 // As typing it would store it.
 people_texts object::texts_of_people(bool are_typed, int this_year) {
     people_texts made{&country(), are_typed};
-    made.as_plain = [this, this_year](const element& column, const std::u16string& text,
-                                      const shr::country& by) {
+    made.as_plain = [this_year](const element& column, const std::u16string& text, const shr::country& by) {
         return text_behind({column.type.type, &by, std::u16string(column[property::format]), this_year},
                            text);
     };
