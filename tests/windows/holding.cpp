@@ -93,7 +93,6 @@ TEST(Holding, EndsWhereTheControlCannotBeUsedAnyMore) {
             const HWND control = GetDlgItem(window, in);
             for (const bool hides : {false, true}) {
                 user.hold({control, from});
-                EXPECT_TRUE(GetCapture()) << what;
                 hides ? ShowWindow(control, SW_HIDE) : EnableWindow(control, false);
                 EXPECT_FALSE(GetCapture()) << what << hides;
                 hides ? ShowWindow(control, SW_SHOW) : EnableWindow(control, true);

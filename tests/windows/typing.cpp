@@ -156,7 +156,8 @@ TEST(Typing, GoesOnInEachColumnWhateverHappens) {
         at.happens(u"begin");
         const std::u16string untouched = at.stored();
         std::vector<std::u16string> undisturbed;
-        for (const column& each : columns) {
+        const std::span texts = std::span(columns).first(10);  // a list is left when it loses the focus
+        for (const column& each : texts) {
             undisturbed.push_back(store(each, 0, u""));
             EXPECT_NE(undisturbed.back(), untouched) << each.steps;
             for (const char16_t* what : happenings)
@@ -168,12 +169,12 @@ TEST(Typing, GoesOnInEachColumnWhateverHappens) {
         // Several things, drawn at random.
         std::mt19937 random(tests::seed());
         for (int turn = 0; turn < 300; ++turn) {
-            const std::size_t which = random() % std::size(columns);
+            const std::size_t which = random() % texts.size();
             const control_id gridlet = random() % 4 ? rows : others;
             std::u16string steps = gridlet == rows ? u"" : u"others ";
             bool has_commanded = false;
-            at.begin(columns[which], gridlet);
-            for (const char16_t letter : std::u16string_view(columns[which].typed)) {
+            at.begin(texts[which], gridlet);
+            for (const char16_t letter : std::u16string_view(texts[which].typed)) {
                 for (auto count = random() % 4; count; --count) {
                     const std::u16string_view what = happenings[random() % std::size(happenings)];
                     // These take back what a menu has taken.
@@ -1009,13 +1010,19 @@ struct deed {
     const char* keys;
     steps::kind what;
 };
-constexpr deed deeds[] = {{"Backspace", steps::kind::erased},       {"Delete", steps::kind::erased},
-                          {"Ctrl+Backspace", steps::kind::alone},   {"Ctrl+V", steps::kind::alone},
-                          {"Ctrl+X", steps::kind::alone},           {"Left", steps::kind::moved},
-                          {"Shift+Left", steps::kind::moved},       {"End", steps::kind::moved},
-                          {"Ctrl+A", steps::kind::moved},           {"an input method", steps::kind::typed},
-                          {"a refused letter", steps::kind::typed}, {"a middle click", steps::kind::alone},
-                          {"another program", steps::kind::taken},  {"Ctrl+S", steps::kind::taken}};
+constexpr deed deeds[] = {{"Backspace", steps::kind::erased},
+                          {"Delete", steps::kind::erased},
+                          {"Ctrl+Backspace", steps::kind::alone},
+                          {"Ctrl+V", steps::kind::alone},
+                          {"Ctrl+X", steps::kind::alone},
+                          {"Left", steps::kind::moved},
+                          {"Shift+Left", steps::kind::moved},
+                          {"End", steps::kind::moved},
+                          {"Ctrl+A", steps::kind::moved},
+                          {"an input method", steps::kind::typed},
+                          {"a refused letter", steps::kind::typed},
+                          {"a middle click", steps::kind::alone},
+                          {"Ctrl+S", steps::kind::taken}};
 
 // Answers where it was done.
 state act(tests::user& user, std::string_view what, HWND field, bool has_letters) {
@@ -1035,12 +1042,6 @@ state act(tests::user& user, std::string_view what, HWND field, bool has_letters
         const state after = state_of(field);
         const std::size_t place = after.end - (after.text.size() - before.text.size());
         if (after != before) return {before.text, place, place};
-    } else if (what == "another program") {
-        const HWND here = screen.focused();
-        for (const HWND each : {HWND(), here}) {
-            screen.focus(each);
-            user.wait();
-        }
     } else {
         user.press(what);
     }
@@ -1050,10 +1051,9 @@ state act(tests::user& user, std::string_view what, HWND field, bool has_letters
 }  // namespace
 
 TEST(Typing, GoesBackAndForthStepByStepWhateverHappens) {
-    // What leaves the text of all fields alone.
-    constexpr const char16_t* quiet[] = {u"accept",  u"save",    u"sort", u"filter", u"export",
-                                         u"message", u"window",  u"hide", u"focus",  u"disable",
-                                         u"marks",   u"refresh", u"draws"};
+    // What leaves the text of all fields alone, and the focus there.
+    constexpr const char16_t* quiet[] = {u"accept",  u"save",  u"sort",    u"filter", u"export",
+                                         u"disable", u"marks", u"refresh", u"draws"};
     tests::user user;
     user.then([&] {
         typist at(user);

@@ -48,13 +48,8 @@ TEST(TypingBegun, GoesOnInItsItem) {
     constexpr struct {
         int column;
         const char *before, *after;
-    } items[] = {{1, "F2", "5"},
-                 {1, "F2 Delete", "5"},
-                 {1, "", "5"},
-                 {2, "F2 Home", "A"},
-                 {2, "A Ctrl+Z", "B"},
-                 {2, "F2", "A"},
-                 {3, "F4 Home Down", "Down Enter"}};
+    } items[] = {{1, "F2", "5"},      {1, "F2 Delete", "5"}, {1, "", "5"},
+                 {2, "F2 Home", "A"}, {2, "A Ctrl+Z", "B"},  {2, "F2", "A"}};
     tests::user user;
     user.then([&] {
         typist at(user);

@@ -80,6 +80,7 @@ class hands {
     std::string write_in(control_id field, POINT place) {
         gui::memory_screen& screen = *gui::memory_screen::get();
         let_go();
+        std::this_thread::sleep_for(std::chrono::milliseconds(20));  // the hand goes to the mouse
         ClientToScreen(on_.at(field), &place);
         screen.move({place.x, place.y});
         screen.press(1);

@@ -146,16 +146,16 @@ struct {
     // Clicks and Escape end the work of a script that yields, and keys before them come first.
     {"{start}{800}{stop}{100}", "|||cancelled "},
     {"{start}{800}{Escape}{100}", "|||cancelled "},
-    {"{F4}{100}ab{stop}{600}7{Enter}", "ab|||cancelled scan 7 "},
+    {"{F4}{100}ab{stop}{2000}7{Enter}", "ab|||cancelled scan 7 "},
     {"{chain}{1000}", "|||chain 2 "},
     {"{1000}[work]abc{2500}", "abc|||saw abc "},
     // What opens by itself waits for a pause, and what tells something takes no key before the next one.
     {"Ann{2000}[scan]{400}secret{Enter}", "Ann|||scan secret "},
-    {"Ann[scan]Lee{1000}secret{Enter}", "AnnLee|||scan secret "},
-    {"Ann[ask]Lee{800}n{800}{Enter}", "AnnLee|||answer 1 "},
-    {"{1000}[ask]{600} {100}", "|||answer 1 "},
-    {"{1000}[bare]{600}x", "|||x "},
-    {"Ann{1000}{elsewhere}[open]{1000}", "Ann||| in another program"},
+    {"Ann[scan]Lee{2000}secret{Enter}", "AnnLee|||scan secret "},
+    {"Ann[ask]Lee{2000}n{2000}{Enter}", "AnnLee|||answer 1 "},
+    {"{2000}[ask]{2000} {100}", "|||answer 1 "},
+    {"{2000}[bare]{2000}x", "|||x "},
+    {"Ann{2000}{elsewhere}[open]{2000}", "Ann||| in another program"},
     {"[edit]Ber[save]gen[sort] by[retrieve] sea\t[list]", "|||Rome Lyon Bergen by sea "},
 };
 

@@ -26,9 +26,11 @@ constexpr int near_enough = 2;                   // pixels between the two press
 constexpr std::uint32_t double_clicks = 0x0008;  // class style
 enum mouse_activate : LRESULT { and_take = 1, and_drop, not_and_take, not_and_drop };
 
+bool is_click(input_kind kind) {
+    return kind == input_kind::button_down || kind == input_kind::button_up || kind == input_kind::wheel;
+}
 bool is_pointer(input_kind kind) {
-    return kind == input_kind::pointer_moved || kind == looks_again || kind == input_kind::button_down ||
-           kind == input_kind::button_up || kind == input_kind::wheel;
+    return kind == input_kind::pointer_moved || kind == looks_again || is_click(kind);
 }
 bool is_key(input_kind kind) { return kind == input_kind::key_down || kind == input_kind::key_up; }
 
@@ -311,7 +313,7 @@ HWND window_at(draw::point on_screen, HWND window, int& hit) {
 }
 
 // While a script that the user has begun calls `Yield`, later keys wait for where it leads: for two seconds
-// at most, and until the next click or Escape.
+// at most, and until the user clicks or presses Escape meanwhile.
 static bool keys_wait(const win::message_filter& filter) {
     constexpr std::uint32_t patience = 2000;
     if (filter.until == win::never || !win::is_by_hand() || !can_have_focus(mine().focus) ||
@@ -322,9 +324,9 @@ static bool keys_wait(const win::message_filter& filter) {
          const auto each = std::static_pointer_cast<waiting_input>(queue.input(place, filter.until));
          ++place) {
         const input& what = each->what;
-        if (what.kind == input_kind::button_down ||
-            (what.kind == input_kind::key_down && what.key == VK_ESCAPE))
-            return false;
+        const bool ends = what.kind == input_kind::button_down ||
+                          (what.kind == input_kind::key_down && what.key == VK_ESCAPE);
+        if (ends && is_before(win::cause(), what.time)) return false;
     }
     return true;
 }
@@ -357,7 +359,9 @@ win::window_layer::input_result next_input(const win::message_filter& filter, bo
         if (waiting->what.kind == looks_again) look_where_it_is(waiting->what);
         const input& what = waiting->what;
         const bool pointer = is_pointer(what.kind);
-        if (waits && (is_key(what.kind) || what.kind == input_kind::text)) continue;
+        // A click that was made before the script began comes after the keys before it.
+        if (waits && (is_key(what.kind) || what.kind == input_kind::text || (place && is_click(what.kind))))
+            continue;
         if (leave_by_press(what)) return result::handled;
         if (!pointer && !is_key(what.kind)) {
             if (place) return result::none;  // what follows must not overtake it
