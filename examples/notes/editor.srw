@@ -68,13 +68,17 @@ end event
 
 event ue_save (long handle)
     string path, name
-    if GetFileSaveName("Save the note", path, name, "rtf", "Notes (*.rtf),*.rtf") = 1 then
+    if GetFileSaveName("Save the note", path, name, "rtf", "Notes (*.rtf),*.rtf,PDF files (*.pdf),*.pdf") = 1 then
         if note.SaveDocument(path) = 1 then parent.title = name
     end if
 end event
 
 event ue_print (long handle)
-    note.Print(1, "", true, true)
+    if PrintGetPrinters() = "" then
+        MessageBox("Notes", "There is no printer. Save can also write a PDF file.")
+    else
+        note.Print(1, "", true, true)
+    end if
 end event
 
 event ue_bold (long handle)

@@ -93,5 +93,9 @@ type to_printer from commandbutton within letters
 end type
 
 event clicked
-    letter.PrintEx(true)
+    if PrintGetPrinters() = "" then
+        MessageBox("Reminders", "There is no printer. The letters can be saved as PDF.")
+    else
+        letter.PrintEx(true)
+    end if
 end event

@@ -5,6 +5,10 @@ global type list_window from window
     menuname = "m_list"
 end type
 
+event size
+    things.resize(newwidth - 80, newheight - 184)  // the toolbar takes 104 of them
+end event
+
 public subroutine add (string what)
     things.SelectItem(things.AddItem(what))
     show_count()

@@ -10,6 +10,13 @@ event open
     it = create copier
 end event
 
+event size
+    source.width = newwidth - 540
+    target.width = newwidth - 540
+    progress.width = newwidth - 120
+    state.width = newwidth - 120
+end event
+
 event closequery
     it.cancel()
 end event

@@ -255,13 +255,18 @@ void lay_out(const rectangle& area, std::u16string_view source, const font& with
     if (options.down == level::bottom) y = area.bottom - height;
     if (options.down == level::middle) y += (area.height() - height) / 2;
     const auto last_shown = [&](const text_line& line) {
-        return &line != &lines.back() && y + 2 * with.height() > area.bottom;
+        return &line != &lines.back() && y + with.height() + with.ascent() > area.bottom;
     };
     for (const text_line& line : lines) {
         std::u16string_view text = shown.text.substr(line.begin, line.length);
         int width = line.width;
         std::u16string cut;
         const bool ends_here = options.too_long != shorten::no && options.wrap && last_shown(line);
+        if (ends_here) {
+            text = shown.text.substr(line.begin);
+            text = text.substr(0, text.find_first_of(u"\r\n"));
+            width = end_of(with, 0, text, options);
+        }
         if (options.too_long != shorten::no && (width > area.width() || ends_here)) {
             if (width + with.width(dots) <= area.width())
                 cut = std::u16string(without_spaces(text)).append(dots);

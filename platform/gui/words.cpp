@@ -12,49 +12,10 @@ namespace gui {
 
 namespace {
 
-constexpr char catalogue[] = "gtk30", of_buttons[] = "Stock label\4";
-
-// Where the desktop says the same in other words.
-constexpr std::pair<std::u16string_view, const char*> others[]{
-    {u"Select &all", "Select _All"},
-    {u"New &folder...", "Create Folder"},
-    {u"New folder", "Create Folder"},
-    {u"Changed", "Modified"},
-    {u"&Choose", "_Select"},
-    {u"Save as", "Save _As"},
-    {u"Mi&nimise", "Minimize"},
-    {u"Ma&ximise", "Maximize"},
-    {u"&Hidden files", "Show _Hidden Files"},
-    {u"This folder can't be read.", "Could not read the contents of the folder"},
-    {u"There is a file “%s” already. Replace it?",
-     "A file named “%s” already exists.  Do you want to replace it?"},
-    {u"Choose a colour", "Pick a Color"},
-    {u"&Own colours", "Custom"},
-    {u"Log on", "_Connect"},
-    {u"&Details...", "Show Details"},
-    {u"Underlined", "_Underline"},
-    {u"Strikeout", "_Strikethrough"},
-    {u"Text colour", "_Color"},
-    {u"Centred", "_Center"},
-    {u"Justified", "_Fill"},
-    {u"&Direction:", "Or_ientation:"},
-    {u"Upright", "Portrait"},
-    {u"Across", "Landscape"},
-    {u"A&ll", "_All Pages"},
-    {u"&From", "Range"},
-    {u"&Copies:", "Copie_s:"},
-    {u"One &set after the other", "C_ollate"},
-    {u"&Both sides:", "T_wo-sided:"},
-    {u"Turned at the long edge", "printing option value\4Long Edge (Standard)"},
-    {u"Turned at the short edge", "printing option value\4Short Edge (Flip)"},
-    {u"In c&olour", "Color"},
-    {u"Looking for printers...", "Getting printer information…"},
-    {u"The usual one", "printing option value\4Printer Default"},
-    {u"PDF file", "PDF"},
-    {u"PDF files", "PDF"},
-    {u"Write...", "_Save"},
-    {u"Write a PDF file", "Print to File"},
-    {u"Printing", "print operation status\4Printing"}};
+constexpr char catalogue[] = "gtk30";
+// The same word may have several translations there; each context ends with \4.
+constexpr std::string_view contexts[]{"", "Stock label\4", "printing option value\4",
+                                      "print operation status\4"};
 
 std::optional<std::string> find(const std::string& text) {
     const char* const found = dgettext(catalogue, text.c_str());
@@ -78,15 +39,13 @@ std::optional<std::u16string> find_word(std::u16string_view english) {
     [[maybe_unused]] static const char* const encoding = bind_textdomain_codeset(catalogue, "UTF-8");
     std::u16string as_there(english);
     std::ranges::replace(as_there, u'&', u'_');
-    std::string text = win::to_utf8(as_there);
-    const auto other =
-        std::ranges::find(others, english, &std::pair<std::u16string_view, const char*>::first);
-    if (other != std::end(others)) text = other->second;
-    std::optional<std::string> found = find(text);
+    const std::string text = win::to_utf8(as_there);
+    std::optional<std::string> found;
     std::string plain = text;
     std::erase(plain, '_');
-    for (const std::string& each : {of_buttons + text, "_" + text, of_buttons + ("_" + text), plain})
-        if (!found) found = find(each);
+    for (const std::string& each : {text, "_" + text, plain})
+        for (const std::string_view context : contexts)
+            if (!found) found = find(std::string(context) + each);
     if (!found) return std::nullopt;
     std::u16string made = win::from_utf8(*found);
     if (english.find(u'&') == english.npos) return without_letter(std::move(made));

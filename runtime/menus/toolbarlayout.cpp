@@ -34,6 +34,7 @@ int lay_out_group(ToolBarGroup& group, const tool_metrics& metrics, bool upright
     draw::point at = corner + (upright ? draw::point{inset, tool_metrics::grip + 2}
                                        : draw::point{tool_metrics::grip + 1, inset});
     bool is_empty = true;
+    group.more = {};
     for (fn_toolitem& item : group.items) {
         item.place = {};
         if (!item.stands_in_bar()) continue;
@@ -63,11 +64,25 @@ bool have_room_for_labels(const std::vector<ToolBarGroup*>& groups, const tool_m
     return true;
 }
 
+void hide_beyond(ToolBarGroup& group, int length) {
+    const int end = length - tool_metrics::more;
+    if (group.end - tool_metrics::end <= length || group.place.left + tool_metrics::grip > end) return;
+    bool hides = false;
+    for (fn_toolitem& item : group.items) {
+        hides = hides || item.place.right > end;
+        if (hides) item.place = {};
+    }
+    group.place.right = length;
+    group.more = group.place;
+    group.more.left = end;
+}
+
 void mirror(ToolBarGroup& group, int width) {
     const auto turn = [width](draw::rectangle& area) {
         if (!area.empty()) area = {width - area.right, area.top, width - area.left, area.bottom};
     };
     turn(group.place);
+    turn(group.more);
     for (fn_toolitem& item : group.items) turn(item.place);
 }
 
@@ -104,6 +119,7 @@ int lay_out_side(std::vector<ToolBarGroup*>& groups, tool_side side, const tool_
                                   upright ? draw::point{across, along} : draw::point{along, across},
                                   has_whole_labels);
         if (!is_empty) end = std::max(end, group.end);
+        if (metrics.hides && !upright) hide_beyond(group, length);
         if (mirrored && !upright) mirror(group, length);
     }
     return line + 1;
@@ -115,6 +131,7 @@ draw::size lay_out_floating(ToolBarGroup& group, const tool_metrics& metrics, in
     if (width <= 0) width = 2 * left + buttons_in_a_line * metrics.face.width;
     draw::point at{left, around};
     int widest = left + metrics.face.width;
+    group.more = {};
     for (fn_toolitem& item : group.items) {
         item.place = {};
         if (!item.stands_in_bar()) continue;

@@ -119,6 +119,31 @@ void run_context_command(ToolBarSet& set, HWND bar, std::uint16_t command) {
     PostMessageW(set.notified, WM_COMMAND, command, 0);
 }
 
+// A button without a label is called as its item of the menu is.
+std::u16string name_of(const ToolBarSet& set, const fn_toolitem& button) {
+    const rtmen* const item = button.label.empty() ? set.menu_item(button.command) : nullptr;
+    if (!item || !item->object) return button.label;
+    std::u16string name = menus::fields_of(set.session, item->object).text(attribute::text);
+    std::erase(name, u'&');
+    return name;
+}
+
+void drop_hidden(ToolBarSet& set, HWND bar, ToolBarGroup& group) {
+    const auto menu = std::make_shared<gui::menu>();
+    for (const fn_toolitem& each : group.items) {
+        const fn_toolitem& standing = each.parent ? *group.find(each.parent) : each;
+        if (each.visible && !each.drops && standing.visible && standing.place.empty())
+            menu->insert(-1, {.text = name_of(set, each),
+                              .command = each.command,
+                              .picture = each.picture,
+                              .enabled = each.enabled,
+                              .checked = each.checked});
+    }
+    POINT place{group.more.left, group.more.bottom};
+    ClientToScreen(bar, &place);
+    gui::pop_up(menu, bar, {place.x, place.y});
+}
+
 void drop_down(ToolBarSet& set, HWND bar, std::uint16_t command) {
     ToolBarGroup& group = *set.group_with(command);
     const auto menu = std::make_shared<gui::menu>();

@@ -88,7 +88,7 @@ void paint_group(draw::painter& on, ToolBarSet& set, ToolBarGroup& group) {
     }
     draw::rectangle before;
     for (const fn_toolitem& item : group.items) {
-        if (!item.stands_in_bar()) continue;
+        if (!item.stands_in_bar() || item.place.empty()) continue;
         const draw::rectangle& at = item.place;
         const bool same_line = upright || before.top == at.top;
         if (item.space && !set.metrics.labels && !before.empty() && same_line)
@@ -99,6 +99,10 @@ void paint_group(draw::painter& on, ToolBarSet& set, ToolBarGroup& group) {
         if (!item.control || upright) paint_button(on, set, group, item);
         before = at;
     }
+    for (const int x : {-2, 2})
+        if (!group.more.empty())
+            theme::paint(on, is_mirrored(set) ? theme::part::arrow_left : theme::part::arrow_right,
+                         theme::state::normal, group.more.moved(x, 0));
 }
 
 }  // namespace

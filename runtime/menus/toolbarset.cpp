@@ -52,6 +52,7 @@ void ToolBarSet::show_labels(bool on) {
     if (on && !labels.font) labels.font = windows::find_font({.face = tool_labels::face}, tool_labels::size);
     metrics = on ? tool_metrics::with_labels(labels) : tool_metrics();
     metrics.widens = on && session;
+    metrics.hides = session;
 }
 
 const rtmen* ToolBarSet::menu_item(std::uint16_t command) const {
@@ -240,10 +241,13 @@ void move_inside(const kept_control& window, ToolBarSet& set, const toolbar_room
     if (!window) return;
     RECT outer{};
     GetWindowRect(handle, &outer);
+    const draw::rectangle place = windows::fit_on_screen(
+        *window, {outer.left, outer.top, outer.right + across + set.room.right - before.right,
+                  outer.bottom + down + set.room.bottom - before.bottom});
+    const bool moves = place.corner() != draw::point{outer.left, outer.top};
     if (!IsZoomed(handle) && !IsIconic(handle))
-        SetWindowPos(handle, nullptr, 0, 0, outer.right - outer.left + across + set.room.right - before.right,
-                     outer.bottom - outer.top + down + set.room.bottom - before.bottom,
-                     SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
+        SetWindowPos(handle, nullptr, place.left, place.top, place.width(), place.height(),
+                     (moves ? 0 : SWP_NOMOVE) | SWP_NOZORDER | SWP_NOACTIVATE);
     if (!window) return;
     window->as_window->sets_menu = was_told;
     InvalidateRect(handle, nullptr, true);

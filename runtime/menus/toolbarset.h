@@ -84,6 +84,7 @@ struct ToolBarGroup {
     std::vector<fn_toolitem> items;
     std::optional<tool_colours> colours;
     draw::rectangle place;  // in the window that shows it
+    draw::rectangle more;   // the arrows that lead to the buttons without room, which have no place
     int end = 0;            // along its row, as it was laid out last
     HWND float_window = nullptr;
     // In a host: a button that was clicked stays down, and lets the others go.
@@ -108,13 +109,14 @@ struct tool_labels {
 };
 
 struct tool_metrics {
-    static constexpr int border = 1, arrow = 12, grip = 9, end = 3;
+    static constexpr int border = 1, arrow = 12, grip = 9, end = 3, more = 14;
     draw::size face{23, 22}, cell{27, 26};
     int margin = 1, separator = 6;
     draw::point picture{3, 3};  // in the face
     draw::size picture_size{16, 16};
     std::shared_ptr<const draw::font> labels;  // null: none
     bool widens = false;                       // buttons at the upper and lower side for longer labels
+    bool hides = false;                        // there, buttons without room
 
     static tool_metrics with_labels(const tool_labels& labels);
     int thickness(tool_side side) const {
@@ -226,6 +228,8 @@ void open_context_menu(ToolBarSet& set, HWND bar, draw::point on_screen);
 bar_help help_for(std::uint16_t command);
 void run_context_command(ToolBarSet& set, HWND bar, std::uint16_t command);
 void drop_down(ToolBarSet& set, HWND bar, std::uint16_t command);  // the arrow of a button is pressed
+void drop_hidden(ToolBarSet& set, HWND bar, ToolBarGroup& group);  // the buttons without room, as a menu
+std::u16string name_of(const ToolBarSet& set, const fn_toolitem& button);
 
 // While a toolbar is dragged, its window hands over what the pointer does.
 void begin_drag(ToolBarSet& set, std::uint16_t id, HWND bar, draw::point place);

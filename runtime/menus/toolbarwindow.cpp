@@ -70,6 +70,7 @@ void press(HWND bar, draw::point place) {
     ToolBarSet* set = set_of_bar(bar);
     spot found = set ? at(*set, bar, place) : spot{};
     if (!found.group) return;
+    if (found.group->more.contains(place)) return drop_hidden(*set, bar, *found.group);
     if (!found.item) return begin_drag(*set, found.group->id, bar, place);
     const std::uint16_t command = found.item->command;
     menus::bring_up_to_date(set->notified, meant_by(*found.item));
@@ -126,7 +127,7 @@ std::vector<std::pair<ToolBarGroup*, const fn_toolitem*>> parts_of(ToolBarSet& s
     std::vector<std::pair<ToolBarGroup*, const fn_toolitem*>> buttons;
     for (ToolBarGroup* group : set.shown_in(bar))
         for (const fn_toolitem& each : group->items)
-            if (each.stands_in_bar()) buttons.emplace_back(group, &each);
+            if (each.stands_in_bar() && !each.place.empty()) buttons.emplace_back(group, &each);
     return buttons;
 }
 
@@ -137,15 +138,6 @@ void press_part(ToolBarSet& set, HWND bar, WPARAM part) {
     const draw::point middle{(area.left + area.right) / 2, (area.top + area.bottom) / 2};
     press(bar, middle);
     if (set_of_bar(bar)) release(bar, middle);
-}
-
-// A button without a label is called as its item of the menu is.
-std::u16string name_of(const ToolBarSet& set, const fn_toolitem& button) {
-    const rtmen* const item = button.label.empty() ? set.menu_item(button.command) : nullptr;
-    if (!item || !item->object) return button.label;
-    std::u16string name = menus::fields_of(set.session, item->object).text(attribute::text);
-    std::erase(name, u'&');
-    return name;
 }
 
 void describe(ToolBarSet& set, HWND bar, gui::accessible& what, LPARAM part) {
@@ -204,8 +196,9 @@ LRESULT handle(HWND bar, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
         case WM_MOUSELEAVE: leave(bar); return 0;
         case WM_LBUTTONDOWN: press(bar, place_in(lparam)); return 0;
         case WM_LBUTTONDBLCLK:
-            if (const spot found = at(*set, bar, place_in(lparam));
-                found.group && !found.item && set->can_be_customized && !set->area)
+            if (const spot found = at(*set, bar, place_in(lparam)); found.item)
+                press(bar, place_in(lparam));
+            else if (found.group && set->can_be_customized && !set->area)
                 tell_window(*set, bar_code::double_click, found.group->id, bar);
             return 0;
         case WM_LBUTTONUP: release(bar, place_in(lparam)); return 0;

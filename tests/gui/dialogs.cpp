@@ -88,7 +88,7 @@ TEST_F(FileDialogs, ByKeysAlone) {
     EXPECT_EQ(ask_by("Down Enter Backspace Backspace D O W Enter Escape"), "-");
     EXPECT_EQ(ask_by("Down End Shift+Up Enter", {.several = true}),
               "Documents/plum.png|Documents/two\nlines.txt");
-    EXPECT_EQ(ask_by("Down Down Alt+C", {.what = file_question::kind::folder}), "Documents/Letters");
+    EXPECT_EQ(ask_by("Down Down Alt+S", {.what = file_question::kind::folder}), "Documents/Letters");
     EXPECT_EQ(ask_by("Enter", {.what = file_question::kind::folder}), "Documents");
     EXPECT_TRUE(IsWindowEnabled(owner.window));
     EXPECT_EQ(GetActiveWindow(), owner.window);
@@ -124,7 +124,7 @@ TEST_F(FileDialogs, AskBeforeTheyReplace) {
     const file_question question{.what = file_question::kind::save, .name = u"apple.txt"};
     user.then([&] { user.press("Enter"); });
     user.then([&] {
-        EXPECT_TRUE(user.sees(u"There is a file “apple.txt” already. Replace it?"));
+        EXPECT_TRUE(user.sees(u"A file named “apple.txt” already exists.  Do you want to replace it?"));
         user.press("Enter");  // declines
     });
     user.then([&] { user.press("Escape"); });
@@ -137,7 +137,7 @@ TEST_F(FileDialogs, AskBeforeTheyReplace) {
 TEST_F(FileDialogs, ByPointer) {
     user.then([&] {
         EXPECT_FALSE(user.sees(u".hidden.txt"));
-        user.click(u"New folder...");
+        user.click(u"Create Folder");
     });
     user.then([&] {
         user.type(u"Bills");
@@ -146,7 +146,7 @@ TEST_F(FileDialogs, ByPointer) {
     user.then([&] {
         user.click(u"Documents");  // in the path
         EXPECT_FALSE(user.sees(u"Bills"));
-        user.click(u"Choose");
+        user.click(u"Select");
     });
     EXPECT_EQ(ask({.what = file_question::kind::folder}), "Documents");
     EXPECT_TRUE(fs::is_directory(home / "Documents/Bills"));
@@ -175,7 +175,7 @@ TEST(ColourDialog, FollowsWhatIsChosen) {
     user.then([&] {
         expect_picture(user.picture(GetActiveWindow()), "dialog-colour");
         const HWND usual_ones = GetFocus();
-        EXPECT_EQ(ask_window(usual_ones).name, u"Usual colours");
+        EXPECT_EQ(ask_window(usual_ones).name, u"Usual colors");
         EXPECT_EQ(ask_window(usual_ones, 1).name, u"light red, #FFCCCC");
         user.press("Alt+N");
         user.type(u"#3366CC");
@@ -194,18 +194,18 @@ TEST(PrinterDialog, WritesAFile) {
     const std::string file = testing::TempDir() + std::to_string(getpid()) + "dialog.pdf";
     fs::remove(file);
     user.then([&] {
-        user.wait_for([&] { return user.sees(u"Write..."); });
+        user.wait_for([&] { return user.sees(u"Save"); });
         expect_picture(user.picture(GetActiveWindow()), "dialog-printer");
         user.then([&] {
             user.type(win::from_utf8(file));
             user.press("Enter");
         });
-        user.press("Alt+F");
+        user.press("Alt+G");
         user.press("Tab");
         user.type(u"2");
         user.press("Tab");
         user.type(u"3");
-        user.press("Alt+C");
+        user.press("Alt+S");
         user.type(u"4");
         user.press("Enter");
     });
@@ -258,6 +258,13 @@ TEST(Dialogs, AndTipsStayOnTheMonitorOfTheirWindow) {
     ask(window, u"Shall all the orders of this customer be paid by the end of the month?", u"Question",
         MB_OK);
     EXPECT_EQ(place.left, 640);
+    user.then([&] {
+        GetWindowRect(user.find(u"A file"), &place);
+        user.press("Escape");
+    });
+    EXPECT_FALSE(choose_files(window, {.title = u"A file"}));
+    EXPECT_EQ(place.left, 640);
+    EXPECT_EQ(place.right, 1280) << "it is no wider than its monitor";
 
     MoveWindow(window, 530, 50, 100, 100, true);
     constexpr const char16_t* note = u"A note that is much wider than its window";
@@ -277,7 +284,7 @@ TEST(Dialogs, EndWithTheirOwner) {
     EXPECT_FALSE(choose_files(owner->window, {.title = u"Open"}));
     owner = std::make_unique<form>();
     user.then([&] {
-        EXPECT_TRUE(user.sees(u"Save as")) << "the title where the program has none";
+        EXPECT_EQ(text_of(GetForegroundWindow()), u"Save") << "the title where the program has none";
         PostQuitMessage(3);
     });
     EXPECT_FALSE(choose_files(owner->window, {.what = file_question::kind::save}));

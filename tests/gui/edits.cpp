@@ -378,7 +378,9 @@ void fill_page(form& form, user& user) {
                  u"columns\r\none\ttwo\tthree\r\nlast",
                  {210, 10, 410, 132}, framed);
     edit::select(lines, {7, 30});
-    form.add(u"edit", several | WS_VSCROLL | WS_HSCROLL, u"Short", {210, 140, 410, 242}, framed);
+    form.add(u"edit", several | WS_VSCROLL | WS_HSCROLL,
+             u"A line that is longer than the edit is wide\r\n2\r\n3\r\n4\r\n5\r\n6\r\n7",
+             {210, 140, 410, 242}, framed);
     SetFocus(lines);
     user.wait();
     SetFocus(focus);

@@ -165,8 +165,8 @@ TEST(ListBoxes, OneRowByPointerAndKeys) {
 TEST(ListBoxes, SeveralRows) {
     form form;
     user user;
-    const HWND each = form.add(u"listbox", list_style | LBS_MULTIPLESEL, u"", {10, 10, 150, 110});
-    const HWND spans = form.add(u"listbox", list_style | LBS_EXTENDEDSEL, u"", {160, 10, 300, 110});
+    const HWND each = form.add(u"listbox", list_style | LBS_MULTIPLESEL, u"", {10, 10, 150, 150});
+    const HWND spans = form.add(u"listbox", list_style | LBS_EXTENDEDSEL, u"", {160, 10, 300, 150});
     fill(each);
     fill(spans);
     for (const int row : {1, 3, 1, 4}) user.click({each, row_place(each, row)});
@@ -194,7 +194,7 @@ TEST(ListBoxes, SeveralRows) {
 TEST(ListBoxes, ScrollsAndShowsItsBarWhenNeeded) {
     form form;
     user user;
-    const HWND list = form.add(u"listbox", list_style | WS_HSCROLL, u"", {10, 10, 150, 110});
+    const HWND list = form.add(u"listbox", list_style | WS_HSCROLL, u"", {10, 10, 150, 150});
     fill(list);
     user.wait();
     EXPECT_FALSE(style_of(list).style & (WS_VSCROLL | WS_HSCROLL));
@@ -218,7 +218,7 @@ TEST(ComboBoxes, TakesARowFromTheOpenList) {
     fill(box, CB_ADDSTRING);
     RECT area;
     GetClientRect(box, &area);
-    EXPECT_EQ(area.bottom, look_of(box).font ? 0 : theme::usual_font()->height() + 8);
+    EXPECT_EQ(area.bottom, look_of(box).font ? 0 : theme::usual_font()->height() + 10);
     user.click(box);
     EXPECT_TRUE(send(box, CB_GETDROPPEDSTATE));
     const HWND list = combo_box::list_of(box);
@@ -553,12 +553,14 @@ TEST(Lists, RowsHaveRoomForTheirPicturesAndLetters) {
         form.add(u"listbox", list_style | LBS_OWNERDRAWFIXED | LBS_HASSTRINGS, u"", {10, 10, 150, 110});
     fill(list);
     list_box::show_pictures(list, {nullptr, {16, 16}});
-    EXPECT_EQ(send(list, LB_GETITEMHEIGHT), 16);
+    EXPECT_EQ(send(list, LB_GETITEMHEIGHT), 20);
+    list_box::show_pictures(list, {nullptr, {32, 32}});
+    EXPECT_EQ(send(list, LB_GETITEMHEIGHT), 32);
     draw::font_request large;
     large.pixels = 30;
     set_look(list, {.font = draw::find_font(large)});
     user.wait();
-    EXPECT_EQ(send(list, LB_GETITEMHEIGHT), draw::find_font(large)->height());
+    EXPECT_EQ(send(list, LB_GETITEMHEIGHT), draw::find_font(large)->height() + 6);
 }
 
 void fill_page(form& form) {

@@ -34,7 +34,7 @@ TEST(Desktop, PicksFilesAndSharesTexts) {
         EXPECT_EQ(tests::text_of(window), u"Desktop");
 
         gui::put_text_on_clipboard(u"before");
-        user.then([&] { user.press("Alt+O Right Left Enter"); });
+        user.then([&] { user.press("Alt+C Right Left Enter"); });
         user.click(u"Share");
         EXPECT_EQ(tests::text_of(window), u"Desktop");
         EXPECT_EQ(pointer_over(window), IDC_CROSS);

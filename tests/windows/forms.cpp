@@ -109,7 +109,8 @@ TEST(Forms, BeginOnTheScreenUnlessTheProgramPlacesThem) {
     tests::user user;
     user.then([&] {
         const int screen = GetSystemMetrics(SM_CXSCREEN);
-        for (const auto& [title, sticks_out] : {std::pair(u"Placed", true), {u"Free", false}}) {
+        for (const auto& [title, sticks_out] :
+             {std::pair(u"Placed", true), {u"Free", false}, {u"Tooled", false}}) {
             const HWND window = user.find(title);
             RECT place;
             GetWindowRect(window, &place);

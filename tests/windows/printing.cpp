@@ -63,13 +63,13 @@ TEST(Printing, KeepsOffTheEdgesOfAPdf) {
         user.then([&] {
             user.wait_for([&] {  // until the printers are there
                 user.press("Alt+P End");
-                return user.sees(u"Write...");
+                return user.sees(u"Save");
             });
             user.then([&] {
                 user.type(win::from_utf8(pdf));
                 user.press("Enter");
             });
-            user.click(u"Write...");
+            user.click(u"Save");
         });
         user.click(u"Asked");
         EXPECT_EQ(tests::text_of(window), u"Printing");

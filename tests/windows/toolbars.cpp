@@ -48,6 +48,8 @@ TEST_F(tools, ButtonsRunTheScriptsOfTheirItems) {
         show("tools_pressed");
         user.let_go();
         EXPECT_EQ(done(), u" save");
+        user.double_click(button(1));
+        EXPECT_EQ(done(), u" new new") << "each fast click counts";
         // A screen reader presses them by their number.
         POINT place{11, 14};
         ClientToScreen(window, &place);
@@ -69,6 +71,22 @@ TEST_F(tools, ControlsKeepTheirPlacesBesideToolbars) {
         user.click(u"Corner");
         EXPECT_EQ(done(), u" 0 0");
         show("tools_places");
+    });
+}
+
+TEST_F(tools, ButtonsWithoutRoomAreInAMenu) {
+    use([&] {
+        user.resize(window, {80, 200});
+        show("tools_narrow");
+        user.then([&] {
+            EXPECT_FALSE(tests::open_item(u"Print").enabled);
+            user.click(tests::middle_of(tests::open_item(u"Far").place));
+        });
+        user.click({window, {74, 14}});
+        EXPECT_EQ(done(), u" far");
+        user.resize(window, {300, 200});
+        user.click({window, {130, 14}});
+        EXPECT_EQ(done(), u" far") << "it has its place again";
     });
 }
 

@@ -19,7 +19,6 @@
 #include "gui/keys.h"
 #include "gui/menu.h"
 #include "gui/pointers.h"
-#include "gui/typing.h"
 #include "gui/words.h"
 #include "win/sync.h"
 
@@ -291,7 +290,7 @@ void text_control<Place>::open_menu(std::intptr_t place) {
     add(u"&Paste", WM_PASTE, 'V', writes && can_paste());
     add(u"&Delete", WM_CLEAR, 0, writes && has_selection());
     separate();
-    add(u"Select &all", EM_SETSEL, 'A', end_of_text() != Place{});
+    add(u"Select &All", EM_SETSEL, 'A', end_of_text() != Place{});
     add_to_menu(*shown);
 
     // Opened by a key it hangs below the caret.

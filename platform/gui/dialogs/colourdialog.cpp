@@ -61,12 +61,12 @@ class colour_dialog final : public dialog {
 };
 
 colour_dialog::colour_dialog(HWND owner, draw::colour now, own_colours& own)
-    : dialog(owner, word(u"Choose a colour"), {2 * margin + swatches_width + 20 + 250, 300}),
+    : dialog(owner, word(u"Pick a Color"), {2 * margin + swatches_width + 20 + 250, 300}),
       chosen(now),
       own_(own),
-      usual_label_(add_label(u"&Usual colours")),
+      usual_label_(add_label(u"&Usual colors")),
       usual_(add(u"swatches", WS_TABSTOP, u"", usual_list)),
-      own_label_(add_label(u"&Own colours")),
+      own_label_(add_label(u"&Custom")),
       own_rows_(add(u"swatches", WS_TABSTOP, u"", own_list)),
       field_(add(u"spectrum", WS_TABSTOP, u"", field)),
       light_label_(add_label(u"&Light:")),

@@ -24,15 +24,18 @@ bool can_take_keys(HWND control) {
 }
 
 // In the middle of the owner, else of the first monitor, and always on the one where that is.
-draw::point corner_over(HWND owner, draw::size outer) {
+draw::rectangle place_over(HWND owner, draw::size outer) {
     draw::rectangle room = room_on_screen({});
     draw::point middle{(room.left + room.right) / 2, (room.top + room.bottom) / 2};
     if (RECT over; owner && IsWindowVisible(owner) && !IsIconic(owner) && GetWindowRect(owner, &over)) {
         middle = {(over.left + over.right) / 2, (over.top + over.bottom) / 2};
         room = room_on_screen(middle);
     }
-    return {std::max(room.left, std::min(middle.x - outer.width / 2, room.right - outer.width)),
-            std::max(room.top, std::min(middle.y - outer.height / 2, room.bottom - outer.height))};
+    outer = {std::min(outer.width, room.width()), std::min(outer.height, room.height())};
+    return draw::rectangle::at(
+        {std::clamp(middle.x - outer.width / 2, room.left, room.right - outer.width),
+         std::clamp(middle.y - outer.height / 2, room.top, room.bottom - outer.height)},
+        outer);
 }
 
 }  // namespace
@@ -50,15 +53,16 @@ bool dialog::know_class() {
 }
 
 dialog::dialog(HWND owner, std::u16string_view title, draw::size inner, bool resizable)
-    : owner_(owner ? GetAncestor(owner, GA_ROOT) : nullptr), least_(inner) {
+    : owner_(owner ? GetAncestor(owner, GA_ROOT) : nullptr) {
     if (!know_class() || !has_screen()) return;
     const std::uint32_t style = WS_POPUP | WS_CAPTION | WS_SYSMENU | (resizable ? WS_THICKFRAME : 0);
     RECT outer{0, 0, inner.width, inner.height};
     AdjustWindowRectEx(&outer, style, false, WS_EX_DLGMODALFRAME);
-    const draw::size whole{outer.right - outer.left, outer.bottom - outer.top};
-    const draw::point corner = corner_over(owner_, whole);
-    window_ = CreateWindowExW(WS_EX_DLGMODALFRAME, u"dialog", std::u16string(title).c_str(), style, corner.x,
-                              corner.y, whole.width, whole.height, owner_, nullptr, nullptr, nullptr);
+    const draw::rectangle place = place_over(owner_, {outer.right - outer.left, outer.bottom - outer.top});
+    least_ = place.area();
+    window_ =
+        CreateWindowExW(WS_EX_DLGMODALFRAME, u"dialog", std::u16string(title).c_str(), style, place.left,
+                        place.top, place.width(), place.height(), owner_, nullptr, nullptr, nullptr);
     SetWindowLongPtrW(window_, GWLP_USERDATA, reinterpret_cast<std::intptr_t>(this));
 }
 
@@ -230,14 +234,9 @@ LRESULT dialog::procedure(HWND window, std::uint32_t message, WPARAM first, LPAR
 LRESULT dialog::answer(std::uint32_t message, WPARAM first, LPARAM second) {
     switch (message) {
         case WM_SIZE: arrange(area().area()); return 0;
-        case WM_GETMINMAXINFO: {
-            RECT outer{0, 0, least_.width, least_.height};
-            const styles its_styles = style_of(window_);
-            AdjustWindowRectEx(&outer, its_styles.style, false, its_styles.extended_style);
-            reinterpret_cast<MINMAXINFO*>(second)->ptMinTrackSize = {outer.right - outer.left,
-                                                                     outer.bottom - outer.top};
+        case WM_GETMINMAXINFO:
+            reinterpret_cast<MINMAXINFO*>(second)->ptMinTrackSize = {least_.width, least_.height};
             return 0;
-        }
         case WM_COMMAND:
             told(static_cast<int>(first & 0xFFFF), static_cast<std::int16_t>(first >> 16));
             return 0;

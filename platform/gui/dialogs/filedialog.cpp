@@ -41,7 +41,7 @@ std::u16string title_of(const file_question& question) {
     if (!question.title.empty()) return question.title;
     switch (question.what) {
         case file_question::kind::open: return word(u"Open");
-        case file_question::kind::save: return word(u"Save as");
+        case file_question::kind::save: return word(u"Save");
         default: return word(u"Choose a folder");
     }
 }
@@ -91,7 +91,7 @@ void file_dialog::go_to(std::u16string folder, std::u16string_view then_choose) 
 
 void file_dialog::read() {
     auto found = read_folder(folder_);
-    refuse(found ? u"" : word(u"This folder can't be read."));
+    refuse(found ? u"" : word(u"Could not read the contents of the folder"));
     entries_ = std::move(found).value_or(std::vector<folder_entry>());
     sort();
 }
@@ -255,7 +255,7 @@ bool file_dialog::may_save(std::u16string& path) {
     path = with_extension(std::move(path));
     if (win::is_directory(path)) return refuse(in_quotes(name_of(path)) + u" is a folder.");
     if (!question_.ask_before_replacing || !exists(path)) return true;
-    std::u16string text = word(u"There is a file “%s” already. Replace it?");
+    std::u16string text = word(u"A file named “%s” already exists.  Do you want to replace it?");
     if (const std::size_t name = text.find(u"%s"); name != text.npos)
         text.replace(name, 2, shown(name_of(path)));
     return confirm(window(), question_.title, text, u"&Replace");
@@ -268,7 +268,7 @@ void file_dialog::finish(std::vector<std::u16string> paths) {
 }
 
 void file_dialog::make_folder() {
-    const auto name = ask_for_text(window(), word(u"New folder"), u"Name:", u"New folder", u"&Create");
+    const auto name = ask_for_text(window(), word(u"Create Folder"), u"Name:", u"New folder", u"&Create");
     if (!name || !IsWindow(window())) return;
     const std::u16string path = joined(folder_, *name);
     if (name->find_first_of(u"/\\") != name->npos || !CreateDirectoryW(path))

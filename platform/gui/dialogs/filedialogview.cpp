@@ -36,7 +36,7 @@ void file_dialog::make_controls() {
         path_[step] = add(u"button", BS_OWNERDRAW, u"", first_step + static_cast<int>(step));
         button::draw_flat(path_[step]);
     }
-    new_folder_ = add_button(u"New &folder...", new_folder);
+    new_folder_ = add_button(u"Create &Folder", new_folder);
     place_rows_ =
         add(u"listbox", LBS_NOTIFY | LBS_NOINTEGRALHEIGHT | WS_VSCROLL | WS_TABSTOP, u"", place_list);
     rows_ = add(u"listview",
@@ -45,9 +45,9 @@ void file_dialog::make_controls() {
     name_label_ = add_label(is(file_question::kind::folder) ? u"Fol&der:" : u"&Name:");
     name_ = add_edit(name_field);
     filter_ = add_drop_down(filter_list);
-    hidden_ = add(u"button", BS_AUTOCHECKBOX | WS_TABSTOP, word(u"&Hidden files"), hidden);
+    hidden_ = add(u"button", BS_AUTOCHECKBOX | WS_TABSTOP, word(u"Show &Hidden Files"), hidden);
     note_ = add_note();
-    const char16_t* const verbs[]{u"&Open", u"&Save", u"&Choose"};
+    const char16_t* const verbs[]{u"&Open", u"&Save", u"&Select"};
     accept_ = add_button(verbs[static_cast<int>(question_.what)], IDOK, true);
     cancel_ = add_button(u"Cancel", IDCANCEL);
 
@@ -67,7 +67,7 @@ void file_dialog::add_columns() {
     list_view::insert_column(rows_, names, {.title = word(u"Name")});
     list_view::insert_column(rows_, sizes,
                              {.title = word(u"Size"), .width = size_width, .across = draw::align::right});
-    list_view::insert_column(rows_, times, {.title = word(u"Changed"), .width = time_width});
+    list_view::insert_column(rows_, times, {.title = word(u"Modified"), .width = time_width});
 }
 
 void file_dialog::fill_places() {

@@ -20,7 +20,7 @@ class logon_dialog final : public dialog {
           profile_(add_drop_down(0)),
           password_label_(add_label(u"&Password:")),
           password_(add_edit(0, ES_PASSWORD)),
-          accept_(add_button(u"Log on", IDOK, true)),
+          accept_(add_button(u"&Connect", IDOK, true)),
           cancel_(add_button(u"Cancel", IDCANCEL)),
           profiles_(profiles) {
         std::vector<std::u16string> texts;

@@ -84,7 +84,7 @@ people_dialog::people_dialog(HWND owner, const shown_address_book& shown, purpos
       remove_(add_button(u"&Remove", remove_one)),
       chosen_(add_list({{.title = u"As", .width = 70}, {.title = u"Name"}})),
       new_(add_button(u"&New...", new_person)),
-      details_(add_button(u"&Details...", details)),
+      details_(add_button(u"Show &Details", details)),
       accept_(add_button(why == purpose::look_around ? u"Close" : u"OK", IDOK, true)),
       cancel_(add_button(u"Cancel", IDCANCEL)) {
     for (const HWND each : {to_, copy_, blind_copy_, remove_, chosen_})

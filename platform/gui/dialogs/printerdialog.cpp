@@ -79,29 +79,29 @@ printer_dialog::printer_dialog(HWND owner, const printer_choice& now)
       choice(now),
       printer_label_(add_label(u"&Printer:")),
       printer_(add_drop_down(printer_list)),
-      paper_label_(add_label(u"P&aper:")),
+      paper_label_(add_label(u"Pape&r:")),
       paper_(add_drop_down(paper_list)),
-      direction_label_(add_label(u"&Direction:")),
+      direction_label_(add_label(u"Or&ientation:")),
       direction_(add_drop_down(others)),
       pages_label_(add_label(u"Pages:")),
-      all_(add(u"button", BS_AUTORADIOBUTTON | WS_GROUP | WS_TABSTOP, word(u"A&ll"), all_pages)),
-      some_(add(u"button", BS_AUTORADIOBUTTON | WS_TABSTOP, word(u"&From"), some_pages)),
+      all_(add(u"button", BS_AUTORADIOBUTTON | WS_GROUP | WS_TABSTOP, word(u"&All Pages"), all_pages)),
+      some_(add(u"button", BS_AUTORADIOBUTTON | WS_TABSTOP, word(u"Ran&ge"), some_pages)),
       from_(add_edit(first_page)),
       to_label_(add_label(word_or_nothing(u"&to"))),
       to_(add_edit(last_page)),
-      copies_label_(add_label(u"&Copies:")),
+      copies_label_(add_label(u"Copie&s:")),
       copies_(add_edit(copy_count, WS_GROUP)),
-      collate_(add_box(u"One &set after the other")),
-      sides_label_(add_label(u"&Both sides:")),
+      collate_(add_box(u"C&ollate")),
+      sides_label_(add_label(u"T&wo-sided:")),
       sides_(add_drop_down(others)),
-      colours_(add_box(u"In c&olour")),
+      colours_(add_box(u"&Color")),
       accept_(add_button(u"Print", IDOK, true)),
       cancel_(add_button(u"Cancel", IDCANCEL)) {
     const draw::print_settings& settings = choice.settings;
     using texts = std::vector<std::u16string>;
-    fill(printer_, texts{word(u"Looking for printers...")}, 0);
-    fill(direction_, texts{word(u"Upright"), word(u"Across")}, settings.landscape);
-    fill(sides_, texts{word(u"No"), word(u"Turned at the long edge"), word(u"Turned at the short edge")},
+    fill(printer_, texts{word(u"Getting printer information…")}, 0);
+    fill(direction_, texts{word(u"Portrait"), word(u"Landscape")}, settings.landscape);
+    fill(sides_, texts{word(u"One Sided"), word(u"Long Edge (Standard)"), word(u"Short Edge (Flip)")},
          static_cast<std::size_t>(settings.both));
     const bool some = choice.first_page > 1 || choice.last_page > 0;
     check(some ? some_ : all_, true);
@@ -178,7 +178,7 @@ void printer_dialog::show_printers() {
         texts.push_back(each.description.empty() ? each.name : each.description);
         if (choice.settings.printer.empty() ? each.usual : each.name == choice.settings.printer) chosen = at;
     }
-    texts.push_back(word(u"PDF file"));
+    texts.push_back(word(u"Print to File"));
     if (chosen == printers_.size() && choice.settings.file.empty()) chosen = 0;
     fill(printer_, texts, chosen);
     EnableWindow(printer_, true);
@@ -188,7 +188,7 @@ void printer_dialog::show_printers() {
 }
 
 void printer_dialog::ask_features() {
-    SetWindowTextW(accept_, word(writes_file() ? u"Write..." : u"Print").c_str());
+    SetWindowTextW(accept_, word(writes_file() ? u"Save" : u"Print").c_str());
     if (writes_file()) return show_features({.colours = true});
     const std::u16string name = printers_[static_cast<std::size_t>(chosen_in(printer_))].name;
     {
@@ -209,7 +209,7 @@ void printer_dialog::ask_features() {
 void printer_dialog::show_features(const draw::printer_features& features) {
     // PDF files have none, and some printers don't tell.
     papers_ = features.papers.empty() ? draw::usual_papers() : features.papers;
-    std::vector<std::u16string> texts{word(u"The usual one")};
+    std::vector<std::u16string> texts{word(u"Printer Default")};
     std::size_t chosen = 0;
     for (std::size_t at = 0; at < papers_.size(); ++at) {
         texts.push_back(papers_[at].text);
@@ -242,9 +242,9 @@ void printer_dialog::accept() {
     settings.file.clear();
     if (writes_file()) {
         const auto file = choose_files(window(), {.what = file_question::kind::save,
-                                                  .title = word(u"Write a PDF file"),
+                                                  .title = word(u"Print to File"),
                                                   .extension = u"pdf",
-                                                  .filters = {{word(u"PDF files"), {u"*.pdf"}}}});
+                                                  .filters = {{word(u"PDF"), {u"*.pdf"}}}});
         if (!file || !IsWindow(window())) return;
         settings.file = file->front();
     } else {

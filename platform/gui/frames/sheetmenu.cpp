@@ -26,8 +26,8 @@ void open_sheet_menu(HWND sheet, draw::point on_screen) {
     const bool changed = found.style & (WS_MINIMIZE | WS_MAXIMIZE);
     constexpr std::uint32_t f6 = VK_F1 + 5;
     add(u"&Restore", SC_RESTORE, 0, changed);
-    add(u"Mi&nimise", SC_MINIMIZE, 0, found.has(WS_MINIMIZEBOX) && !found.has(WS_MINIMIZE));
-    add(u"Ma&ximise", SC_MAXIMIZE, 0, found.has(WS_MAXIMIZEBOX) && !found.has(WS_MAXIMIZE));
+    add(u"Mi&nimize", SC_MINIMIZE, 0, found.has(WS_MINIMIZEBOX) && !found.has(WS_MINIMIZE));
+    add(u"Ma&ximize", SC_MAXIMIZE, 0, found.has(WS_MAXIMIZEBOX) && !found.has(WS_MAXIMIZE));
     shown->insert(-1, {.separator = true});
     add(u"&Close", SC_CLOSE, shortcut_control | VK_F4, true);
     shown->insert(-1, {.separator = true});

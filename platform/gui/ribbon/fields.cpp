@@ -209,10 +209,15 @@ void fields::arrange(const std::vector<cell>& cells) {
             before.erase(found);
         }
         draw::rectangle place = each.box;
-        if (now.kind == kind::combo_box)  // with its list open
-            place.bottom = std::max(place.bottom, place.top + bar_->owner().pixels({0, now.height}).height);
         fill(fields_.back(), now);
         take_look(fields_.back().window);
+        if (now.kind == kind::combo_box) {
+            constexpr int frame = 6;
+            SendMessageW(fields_.back().window, CB_SETITEMHEIGHT, static_cast<WPARAM>(-1),
+                         each.box.height() - frame);
+            // With its list open.
+            place.bottom = std::max(place.bottom, place.top + bar_->owner().pixels({0, now.height}).height);
+        }
         steps.push_back({fields_.back().window, place,
                          bar_->items.is_enabled(now.handle) && IsWindowEnabled(bar_->window())});
     }

@@ -100,7 +100,9 @@ void marked(draw::painter& on, const view& v, theme::part mark) {
 
 // Nothing but line and title: it lies over its radio buttons.
 void group_box(draw::painter& on, const view& v) {
-    const draw::text_options options{.marks = draw::ampersands::underlined, .right_to_left = v.right_to_left};
+    const draw::text_options options{.marks = draw::ampersands::underlined,
+                                     .too_long = draw::shorten::end,
+                                     .right_to_left = v.right_to_left};
     const draw::size room = v.text.empty() ? draw::size{} : measure(*v.font, v.text, options);
     rectangle frame = v.area;
     frame.top += v.font->height() / 2;
@@ -133,6 +135,7 @@ void paint_label(draw::painter& on, const view& v, const label& how) {
     options.across = how.across;
     options.wrap = true;
     options.marks = draw::ampersands::underlined;
+    options.too_long = draw::shorten::end;
     options.right_to_left = v.right_to_left;
     if (how.embossed && !enabled(v)) {
         write(on, v, v.area.moved(1, 1), theme::colours().window, options);
@@ -185,11 +188,17 @@ places share(const view& v, const picture_button& how, const draw::text_options&
         parts.text.top = parts.picture.bottom = std::max(text.bottom - line, content.top);
     } else {
         const int side = std::min(content.height(), content.width());
-        parts.picture.right = parts.text.left = content.left + side;
-        if (v.right_to_left) {
-            parts.picture = parts.picture.moved(content.width() - side, 0);
-            parts.text = {text.left, text.top, content.right - side, text.bottom};
-        }
+        parts.picture.right = content.left + side;
+        if (v.right_to_left)
+            parts.text.right -= side + gap;
+        else
+            parts.text.left += side + gap;
+        const int free = std::max(0, parts.text.width() - measure(*v.font, v.text, options).width);
+        const int before = options.across == draw::align::left     ? 0
+                           : options.across == draw::align::centre ? free / 2
+                                                                   : free;
+        parts.picture =
+            parts.picture.moved(v.right_to_left ? content.width() - side - (free - before) : before, 0);
     }
     return parts;
 }

@@ -45,7 +45,7 @@ int combo_control::chosen() const {
     return !own ? none : open_ ? before_ : own->chosen();
 }
 
-int combo_control::field_height() const { return field_height_ ? field_height_ : font().height() + 2; }
+int combo_control::field_height() const { return field_height_ ? field_height_ : font().height() + 4; }
 
 bool combo_control::at_left() const { return style_of(window()).extended_style & WS_EX_LEFTSCROLLBAR; }
 
@@ -149,7 +149,9 @@ draw::rectangle combo_control::place_of_open_list() const {
     const int edges = 2, each = its_list.row_height(),
               count = std::max<int>(1, static_cast<int>(its_list.count()));
     const int given = given_height_ - closed_height() - edges;
-    const int most = given >= each ? given : default_rows * each;
+    // It was given for rows without room between them.
+    const int designed = its_list.content_height();
+    const int most = (given >= designed ? given / designed : default_rows) * each;
     const int height = static_cast<int>(std::min<std::int64_t>(most, std::int64_t{count} * each)) + edges;
     int width = std::max(own.width(), dropped_width_);
     if (part_of(window())->wanted_bars & WS_HSCROLL)

@@ -136,7 +136,7 @@ draw::size edit_control::used() const {
 bool edit_control::has_room(draw::size before) const {
     const draw::size now = used(), room = text_area().area();
     if (!several_lines()) return is(ES_AUTOHSCROLL) || now.width <= std::max(room.width, before.width);
-    return is(ES_AUTOVSCROLL) || is(WS_VSCROLL) || now.height <= std::max(room.height, before.height);
+    return is(ES_AUTOVSCROLL) || can_scroll(WS_VSCROLL) || now.height <= std::max(room.height, before.height);
 }
 
 // Puts in as much of the text as there is room for, and answers how much that is.

@@ -122,6 +122,7 @@ class edit_control : public text_control<std::size_t> {
     void show_caret();    // scrolls to it
     void update_caret();  // where it blinks
     void update_bars();
+    bool can_scroll(std::uint32_t bar) const;  // also while there is nothing to scroll
     bool scroll_to(std::int64_t line, std::int64_t across);
     void scroll_by_bar(bool upright, std::uintptr_t what);
     void invalidate_lines(std::size_t from, std::size_t to);

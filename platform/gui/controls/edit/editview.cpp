@@ -1,7 +1,9 @@
 // Where the letters of an edit stand, and how they look.
 #include "draw/painter.h"
 #include "gui/controls/edit/editcontrol.h"
+#include "gui/controls/scrolling.h"
 #include "gui/theme/theme.h"
+#include "gui/window/parts.h"
 
 namespace gui {
 
@@ -41,7 +43,7 @@ void edit_control::changed() {
     const std::shared_ptr<const draw::font>& given = its_look().font;
     shape.font = given ? given : theme::usual_font();
     shape.options.single = !several;
-    shape.options.wrap = several && !(own.style & (ES_AUTOHSCROLL | WS_HSCROLL));
+    shape.options.wrap = several && !(own.style & ES_AUTOHSCROLL) && !can_scroll(WS_HSCROLL);
     shape.options.right_to_left = own.extended_style & WS_EX_RTLREADING;
     for (const std::int32_t stop : stops_)
         shape.stops.push_back(std::max(1, std::clamp(stop, 1, 0xFFFF) * shape.font->average_width() / 4));
@@ -168,22 +170,16 @@ bool edit_control::scroll_to(std::int64_t line, std::int64_t across) {
     return true;
 }
 
+bool edit_control::can_scroll(std::uint32_t bar) const {
+    const part* const own = part_of(window());
+    return own && own->wanted_bars & bar;
+}
+
 void edit_control::update_bars() {
     if (!several_lines()) return;
-    const auto set = [this](int bar, std::uint32_t bit, std::size_t length, std::size_t page, int position) {
-        if (!is(bit)) return;
-        const SCROLLINFO info{sizeof info,
-                              SIF_RANGE | SIF_PAGE | SIF_POS | SIF_DISABLENOSCROLL,
-                              0,
-                              static_cast<std::int32_t>(length) - 1,
-                              static_cast<std::uint32_t>(page),
-                              position,
-                              0};
-        SetScrollInfo(window(), bar, &info, true);
-    };
-    set(SB_VERT, WS_VSCROLL, lines_.count(), lines_in_view(), static_cast<int>(first_line_));
-    set(SB_HORZ, WS_HSCROLL, static_cast<std::size_t>(lines_.widest()) + 1,
-        static_cast<std::size_t>(std::max(1, text_area().width())), across_);
+    tell_bar(window(), SB_VERT, static_cast<std::int64_t>(lines_.count()),
+             static_cast<std::int64_t>(lines_in_view()), static_cast<std::int64_t>(first_line_));
+    if (!gone()) tell_bar(window(), SB_HORZ, lines_.widest() + 1, text_area().width(), across_);
 }
 
 void edit_control::scroll_by_bar(bool upright, std::uintptr_t what) {

@@ -37,7 +37,7 @@ void list_box_control::rows_changed(std::size_t from, bool moves) {
 std::intptr_t list_box_control::add(std::intptr_t place, const char16_t* text) {
     row added{text ? text : u""};
     const auto at = static_cast<std::size_t>(place);
-    if (widest_ != none && style() & WS_HSCROLL) widest_ = none;
+    widest_ = none;
     rows_.insert(at, std::move(added));
     sorted_ = sorted_ && is(LBS_SORT);
     for (int* const each : {&caret_, &anchor_})

@@ -32,7 +32,8 @@ class list_box_control : public control {
     void show_pictures(const row_pictures& its_pictures);
     void take_rows(list_box_control& from);  // with their pictures, and what is chosen
     int row_height() const;
-    int widest() const;  // what its rows want
+    int content_height() const;  // of a row, without the room around it
+    int widest() const;          // what its rows want
     // One of them, wherever it is shown. It may be drawn by the parent.
     void paint_row(draw::painter& on, std::size_t row, const draw::rectangle& place, theme::state how,
                    std::uint32_t more_item_state = 0) const;

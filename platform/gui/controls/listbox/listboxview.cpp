@@ -13,13 +13,17 @@ namespace gui {
 
 namespace {
 
-constexpr int text_margin = 3, picture_gap = 2;
+constexpr int text_margin = 3, picture_gap = 2, around_text = 6;
 
 }  // namespace
 
-int list_box_control::row_height() const {
+int list_box_control::content_height() const {
     const int of_pictures = pictures_ ? std::min(pictures_->each.height, 0xFFFF) : 0;
     return std::max({1, height_ ? height_ : font().height(), of_pictures});
+}
+
+int list_box_control::row_height() const {
+    return std::max(content_height(), height_ ? 0 : font().height() + around_text);
 }
 
 int list_box_control::rows_in_view() const { return std::max(1, area().height() / row_height()); }

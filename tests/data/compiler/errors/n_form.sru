@@ -22,7 +22,7 @@ public function long f (long a)
   1 = i                         //! A statement can't begin with "1"
   i = 99999999999999999999      //! The number 99999999999999999999 is too large
   i = 5 ? 3                     //! "?" has no meaning here
-  select a into :i from t       //! An SQL statement ends with a semicolon
+  select a into :i from t       //! An SQL statement ends with a semicolon, and a call has parentheses
     where b = :i using sqlca
 end function
 
@@ -70,7 +70,7 @@ subroutine habits ()
   insert into t (a) values (1) returning a into :i; //! In place of returning ... into write a select behind the statement
   with x as (select 1 as a)     //! In place of with write select ... from (select ...) name
     select a into :i from x;
-  delete from t                 //! An SQL statement ends with a semicolon
+  delete from t                 //! An SQL statement ends with a semicolon, and a call has parentheses
   commit;
   for long k = 1 to 3           //! A loop counts with a variable that is declared before it
   end for
