@@ -253,8 +253,8 @@ std::int32_t object::import_lines(std::u16string_view given, std::int32_t type, 
         if (known == xml) return read_xml(definition_, rows(), given, range, mistake);
         if ((known == text || known == csv) && format)
             return read_text(definition_, rows(), given, *format, range, mistake, written);
-        mistake = format ? u"Rows of this type are no text"
-                         : u"Neither semicolons nor commas part all lines alike";
+        mistake =
+            format ? u"Rows of this type are no text" : u"Neither semicolons nor commas part all lines alike";
         return +answer::failed;
     });
 }
