@@ -124,11 +124,6 @@ void edited_text::item_is_set(std::uint32_t row, std::int32_t column) {
     if (is_his && edited_->refused && !is_accepting_ && win::cause()) forget();
 }
 
-void edited_text::row_leaves() {
-    if (edited_) taken_ = {edited_->row, edited_->column, edited_->text, edited_->text};
-    edited_.reset();
-}
-
 void edited_text::go_on(std::uint32_t row) {
     if (edited_ || !row || taken_.row != row) return;
     const std::optional<std::u16string> now = text_in(row, {taken_.column});
@@ -279,7 +274,7 @@ std::int32_t edited_text::accept(taking why) {
     const column_place column{edited_->column};
     const std::int32_t row = row_of(*edited_);
     const element* its_column = of_.find_column(column);
-    if (!its_column || !is_kept(id)) row_leaves();
+    if (!its_column || !is_kept(id)) forget();
     if (!edited_ || !row) return answer::done;
     if (is_known_refusal(why)) return answer::refused;
     const std::u16string typed = edited_->text;

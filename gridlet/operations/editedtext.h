@@ -36,7 +36,6 @@ class edited_text {
     // Somebody begins to type, and goes on when his row has come anew without the text that was accepted.
     void begin();
     void go_on(std::uint32_t row);
-    void row_leaves();  // and may come anew
     bool is_accepting() const { return is_accepting_ && edited_; }
     // Whether the rows that somebody has worked on may be written. What they began with was never asked for:
     // the first item that lacks a value, or has one that can't be, becomes the current one and is refused as

@@ -54,7 +54,7 @@ bool object::define(std::u16string_view text, std::u16string& mistakes, std::u16
 
 void object::take_definition(gridlet::definition given) {
     with_view([](view_control& view) { view.forget_rows(); });
-    edited_.row_leaves();
+    edited_.forget();
     graphs_.clear();
     groups_.clear();
     children_.forget();

@@ -104,7 +104,7 @@ bool object::take_texts() {
 
 void object::take_data(std::shared_ptr<row_data> taken) {
     with_view([](view_control& view) { view.forget_rows(); });  // their ids may be those of others
-    edited_.row_leaves();
+    edited_.forget();
     use_data(std::move(taken));
     selected_.clear();
     current_ = 0;

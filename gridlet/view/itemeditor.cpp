@@ -90,7 +90,6 @@ LRESULT procedure(HWND editor, std::uint32_t message, WPARAM first, LPARAM secon
         const HWND view = GetParent(editor), before = reinterpret_cast<HWND>(first);
         if (before != view && !IsChild(view, before)) SendMessageW(view, WM_SETFOCUS, first, second);
         if (!IsWindow(editor) || GetFocus() != editor) return 0;
-        views_look_again();  // rows may have gone while he was elsewhere
     }
     const bool has_lines = gui::style_of(editor).style & ES_MULTILINE;
     const bool is_key = message == WM_KEYDOWN || message == WM_SYSKEYDOWN;

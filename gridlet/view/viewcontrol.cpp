@@ -234,6 +234,7 @@ placed_item view_control::placed(const element_place& item, std::int32_t row) {
 bool view_control::accept() {
     if (of_->edited().accept(edited_text::taking::when_done) >= 0) return !is_lost();
     if (is_lost()) return false;
+    if (!of_->edited().refusal().empty()) told_.emplace();
     if (editor_) SetFocus(editor_.window());
     if (!gone()) invalidate();
     return false;
@@ -334,13 +335,6 @@ void view_control::stay_in_item() {
     if (!is_lost() && !editor_ && !is_in_his_item()) choose_row();
 }
 
-// Tells a script of a key or a text. Timers may run meanwhile; what follows happens in the user's row again.
-std::int32_t view_control::tell(event happened, std::initializer_list<value> arguments) {
-    const std::int32_t answer = notify(happened, arguments);
-    stay_in_item();
-    return answer;
-}
-
 std::u16string view_control::notice() {
     return has_lost_row() && (editor_ || misses_row_)
                ? u"The row that you mean has gone. Choose another one to go on."
@@ -353,8 +347,6 @@ void view_control::close_list() {
 
 void view_control::take_typed() {
     const std::shared_ptr<object> held = of_;
-    stay_in_item();
-    if (is_lost()) return;
     (void)of_->edited().accept();  // what is refused stays there, with the reason
     if (!is_lost()) look_again();
 }
@@ -412,7 +404,6 @@ void view_control::place_editor() {
 }
 
 void view_control::typed() {
-    stay_in_item();
     if (is_lost() || has_lost_row()) return;
     if (!is_in_his_item()) return look_again();
     const std::u16string text = editor_.text(), name = of_->get_column_name();
@@ -424,7 +415,7 @@ void view_control::typed() {
     text_ = of_->get_text();
     invalidate();
     reveal(row);
-    if (!is_lost()) tell(event::changing, {number_value(row), text_value(name), text_value(text)});
+    if (!is_lost()) notify(event::changing, {number_value(row), text_value(name), text_value(text)});
 }
 
 // An item without an editor gets it at once, as if it had been typed.
@@ -451,11 +442,9 @@ void view_control::come(HWND from) {
 void view_control::focus_left() {
     const HWND now = GetFocus();
     if (now == window() || (now && IsChild(window(), now))) return;
-    (void)of_->edited().accept(
-        edited_text::taking::when_done);  // what is refused stays there, with the reason
+    using enum edited_text::taking;
+    (void)of_->edited().accept(when_done);  // what is refused stays there, with the reason
     gui::when_left(window(), views_look_again);
-    // Where somebody still marks the text, or draws, nothing has ended yet.
-    if (IsChild(window(), GetCapture())) gui::after_press(window(), views_look_again);
     if (!is_lost()) notify(event::losefocus, {});
     if (!gone()) invalidate();
 }
@@ -503,12 +492,13 @@ std::intptr_t view_control::handle(std::uint32_t number, std::uintptr_t first, s
             if (begin_edit()) editor_.drop_down();
             return 0;
         case WM_CHAR: type_letter(static_cast<char16_t>(first)); return 0;
-        // The script that is asked about a text may close the window.
-        case WM_QUERYENDSESSION: return of_->edited().is_accepting() || accept();
+        // The script that is asked about a text may close the window. A Gridlet that a script has hidden
+        // can't show why it should stay.
+        case WM_QUERYENDSESSION:
+            return of_->edited().is_accepting() || accept() || !(gui::style_of(window()).style & WS_VISIBLE);
         case WM_SETFOCUS:
             come(reinterpret_cast<HWND>(first));
             if (gone()) return 0;
-            views_look_again();  // rows may have gone meanwhile
             break;
         case WM_KILLFOCUS:
             gui::when_left(window(), views_look_again);  // its script may give the focus back

@@ -104,7 +104,6 @@ class view_control : public gui::control,
     std::int32_t notify(event happened, std::initializer_list<value> arguments) {
         return of_->notify(happened, arguments);
     }
-    std::int32_t tell(event happened, std::initializer_list<value> arguments);
     void look_again();
     void update_bars();
     void scroll_to(std::int64_t across, std::int64_t down);
@@ -154,6 +153,7 @@ class view_control : public gui::control,
 
     // viewkeys.cpp
     std::intptr_t press_key(std::uintptr_t key);
+    void drop_letter();  // of the key that is being pressed
     bool press_key_on_item(std::uintptr_t key, bool control);
     bool is_for_item(std::uintptr_t key, bool control, bool shift);  // not for its editor
     bool take_back();
@@ -220,7 +220,8 @@ class view_control : public gui::control,
     // The item in which the user works, and to which the editor belongs: the id of its row, or 0.
     std::uint32_t his_row_ = 0;
     std::int32_t his_column_ = 0;
-    bool misses_row_ = false;                              // a notice says that it has gone
+    bool misses_row_ = false;          // a notice says that it has gone
+    std::optional<gui::notice> told_;  // why the text was refused that the user wanted to leave
     std::pair<std::uint32_t, std::int32_t> entered_ = {};  // the item in which Enter was pressed
     std::u16string text_;                                  // of the editor, as the object has it
 

@@ -213,17 +213,18 @@ bool view_control::is_for_item(std::uintptr_t key, bool control, bool shift) {
     return pastes && editor_.is_untouched();
 }
 
+void view_control::drop_letter() { gui::lead_letter(editor_ ? editor_.window() : window(), nullptr); }
+
 // 0 when the key is for whatever is around the view.
 std::intptr_t view_control::press_key(std::uintptr_t key) {
     const bool shift = is_down(VK_SHIFT), control = is_down(VK_CONTROL);
-    stay_in_item();
-    if (is_lost()) return 1;
+    if (told_ && !told_->takes_key()) return drop_letter(), key_taken;
     // What was found in a list counts before a script hears of the key that leads on.
     if ((key == VK_TAB || key == VK_RETURN) && editor_.take_choice() && !is_lost()) typed();
     if (is_lost()) return 1;
     const bool is_kept =
-        tell(event::key, {number_value(static_cast<std::int64_t>(key)), number_value(shift + 2 * control)});
-    if (is_kept) gui::lead_letter(editor_ ? editor_.window() : window(), nullptr);
+        notify(event::key, {number_value(static_cast<std::int64_t>(key)), number_value(shift + 2 * control)});
+    if (is_kept) drop_letter();
     if (is_kept || is_lost()) return key_of_script;
     if (reads_from_right() && (key == VK_LEFT || key == VK_RIGHT)) key = VK_LEFT + VK_RIGHT - key;
     const bool is_modifier = key >= VK_SHIFT && key <= VK_MENU;
@@ -259,7 +260,7 @@ std::intptr_t view_control::press_key(std::uintptr_t key) {
             if (!is_lost()) look_again();
             return 1;
         case VK_RETURN:
-            if (tell(event::processenter, {}) || is_lost()) return key_of_script;
+            if (notify(event::processenter, {}) || is_lost()) return key_of_script;
             if (edits) return leave_by_enter(), 1;
             entered_ = current_item();
             return 0;  // a button of the window may take it

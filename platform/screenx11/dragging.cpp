@@ -161,7 +161,9 @@ void dragging::look() {
         own_.patience = now + patience;
         const std::uint32_t place =
             static_cast<std::uint32_t>(pointer->root_x) << 16 | static_cast<std::uint16_t>(pointer->root_y);
-        const drop_effect wanted = gui::effect_of_keys(keyboard::modifiers(pointer->mask));
+        // Keys that are let go with the button, or just behind it, were meant.
+        const drop_effect wanted =
+            own_.is_released ? own_.wanted : gui::effect_of_keys(keyboard::modifiers(pointer->mask));
         if (place != own_.place || wanted != own_.wanted) {
             const xcb_window_t target = target_at(pointer->root_x, pointer->root_y);
             if (target != own_.target) move(target);

@@ -55,7 +55,7 @@ class dragging {
         xcb_window_t source = XCB_WINDOW_NONE, target = XCB_WINDOW_NONE;
         std::uint32_t version = 0;  // of the protocol, as the target knows it
         std::uint32_t place = 0;    // two numbers of 16 bits
-        gui::drop_effect wanted = gui::drop_effect::none, answer = gui::drop_effect::none;
+        gui::drop_effect wanted = gui::drop_effect::move, answer = gui::drop_effect::none;
         bool waits = false, is_released = false, is_dropped = false;
         loop::clock::time_point patience{};
     } own_;

@@ -291,6 +291,9 @@ class statement {
     outcome fetch_exactly(std::span<value> row);
     // Goes on to the next result that has columns; not_found when there is none.
     outcome next_result();
+    // Takes back what the last execution has written, when its transaction is still open. What fails then has
+    // lost the transaction, as the next statement tells.
+    void undo();
     // Drops the results. The next execution and the destructor do so, too.
     void close();
 

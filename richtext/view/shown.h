@@ -22,7 +22,6 @@ class shown_document {
     draw::rectangle follow(const change& made);
     draw::rectangle compose(band in, place where, std::u16string_view text);  // empty: no more
 
-    bool shows_names() const { return shows_names_; }
     void show_names(bool shows);
 
     const layout& papers() const { return layout_; }  // for all that is no place in the text

@@ -39,7 +39,11 @@ bool gridlet_refuses(const kept_control& holder) {
     const std::vector<kept_control> parts(holder->parts.begin(), holder->parts.end());
     return std::ranges::any_of(parts, [](const kept_control& part) {
         if (!part) return false;
-        if (part->class_id() == system_type::gridlet::id) return part->window && !agree(part->window);
+        if (part->class_id() == system_type::gridlet::id) {
+            const bool refuses = part->window && !agree(part->window);
+            return refuses && part &&
+                   visible_fields(*part).is_true(attribute::visible);  // else nobody can mend it
+        }
         if (!gridlet_refuses(part)) return false;
         if (part && page_holder_of(*part).shows_one()) page_holder_of(*part).go_to(*part);
         return true;

@@ -131,11 +131,6 @@ void controls::stand_before(FN_CTLDATA& record) {
         record.window, GWLP_WNDPROC, reinterpret_cast<std::intptr_t>(app::control_procedure)));
 }
 
-void controls::step_aside(FN_CTLDATA& record) {
-    if (WNDPROC replaced = std::exchange(record.replaced, nullptr); replaced && record.window)
-        SetWindowLongPtrW(record.window, GWLP_WNDPROC, reinterpret_cast<std::intptr_t>(replaced));
-}
-
 void controls::tell_new_size(FN_CTLDATA& window) {
     const std::vector<kept_control> parts(window.parts.begin(), window.parts.end());
     for (const kept_control& each : parts)

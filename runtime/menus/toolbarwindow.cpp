@@ -196,8 +196,9 @@ LRESULT handle(HWND bar, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
         case WM_MOUSELEAVE: leave(bar); return 0;
         case WM_LBUTTONDOWN: press(bar, place_in(lparam)); return 0;
         case WM_LBUTTONDBLCLK:
-            if (const spot found = at(*set, bar, place_in(lparam));
-                found.group && !found.item && set->can_be_customized && !set->area)
+            if (const spot found = at(*set, bar, place_in(lparam)); found.item)
+                press(bar, place_in(lparam));
+            else if (found.group && set->can_be_customized && !set->area)
                 tell_window(*set, bar_code::double_click, found.group->id, bar);
             return 0;
         case WM_LBUTTONUP: release(bar, place_in(lparam)); return 0;

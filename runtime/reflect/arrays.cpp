@@ -69,11 +69,11 @@ class OVIArrayImpl final
         runtime_use runtime(value_.link());
         value_record* found = runtime ? find(positions, count) : nullptr;
         const value_record* theirs = found ? record_for(runtime, item) : nullptr;
-        if (!theirs) return OVRESULT_FAIL;
+        const auto* const array = value_->pointer<ob_array>();
+        if (!theirs || !fits_number(runtime, array->item_type, *theirs)) return OVRESULT_FAIL;
         value_record copy;
         rtDataCopy(runtime, &copy, theirs, 1);
-        const std::uint16_t group = value_->pointer<ob_array>()->item_group;
-        const bool is_stored = ot_set_lvalue(runtime, group, found, &copy, 1) != 0;
+        const bool is_stored = ot_set_lvalue(runtime, array->item_group, found, &copy, 1) != 0;
         rtDataFree(runtime, &copy);
         if (value_.runtime()->pending_exception) engine::set_pending_exception(runtime, nullptr);
         return is_stored ? OVRESULT{0} : OVRESULT_FAIL;

@@ -2,8 +2,6 @@
 //
 // A call runs on the caller's thread, and nobody else uses the runtime meanwhile. An exception that the
 // script did not handle goes to the caller, and the runtime goes on.
-#include <cmath>
-
 #include "engine/engine.h"
 #include "interopstring.h"
 #include "interopvalues.h"
@@ -58,25 +56,12 @@ void tell(OVIException** exception, const std::u16string& message) {
     if (OVIException* former = std::exchange(*exception, made)) former->Release();
 }
 
-// Whether a number keeps its value in the type, but for digits behind the point.
-bool is_kept(COB_THIS* runtime, const value_record& number, std::uint16_t type) {
-    if (number.type == type) return true;
-    const double before = ot_get_double_value(runtime, &number);
-    const double after = numbers::visit(type, [&](auto target) {
-        using kept = numbers::number<target>;
-        return numbers::convert<double>(numbers::read<kept>(runtime, number));
-    });
-    return std::abs(before - after) < std::max(1.0, std::abs(before) * 1e-6);
-}
-
-// The language reads whatever it assigns to a number as one, and its variables hold no objects of other
-// classes.
+// Variables hold no objects of other classes.
 bool can_take(COB_THIS* runtime, OB_OBJECT* object, std::uint32_t field, const value_record& value) {
     const auto place = objmgr::declared_place::of_field(object, field);
     if (place.type == type_any || place.is_array || value.is_null()) return true;
-    if (ot_type_attr(place.type) == 1)
-        return !value.is_array() && ot_type_attr(value.type) == 1 && is_kept(runtime, value, place.type);
-    return !holds_object(value) || !value.bits || objmgr::fits_place(runtime, place, value);
+    return fits_number(runtime, place.type, value) &&
+           (!holds_object(value) || !value.bits || objmgr::fits_place(runtime, place, value));
 }
 
 // A copy that owns what it holds, as a script's variable does: also a structure of its own.

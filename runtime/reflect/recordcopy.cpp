@@ -1,5 +1,7 @@
 #include "recordcopy.h"
 
+#include <cmath>
+
 #include "objmgr/objects.h"
 #include "values/assign.h"
 
@@ -20,7 +22,23 @@ value_record* record_behind(const COB_THIS* runtime, OVIUnknown* shown, const OV
     return is_there && may_enter(runtime, *record) ? record : nullptr;
 }
 
+// Whether a number keeps its value in the type, but for digits behind the point.
+bool is_kept(COB_THIS* runtime, const value_record& number, std::uint16_t type) {
+    if (number.type == type) return true;
+    const double before = ot_get_double_value(runtime, &number);
+    const double after = numbers::visit(type, [&](auto target) {
+        using kept = numbers::number<target>;
+        return numbers::convert<double>(numbers::read<kept>(runtime, number));
+    });
+    return std::abs(before - after) < std::max(1.0, std::abs(before) * 1e-6);
+}
+
 }  // namespace
+
+bool fits_number(COB_THIS* runtime, std::uint16_t type, const value_record& value) {
+    if (ot_type_attr(type) != 1 || value.is_null()) return true;
+    return !value.is_array() && ot_type_attr(value.type) == 1 && is_kept(runtime, value, type);
+}
 
 value_record* record_for(COB_THIS* runtime, OVIValue* value) {
     return record_behind<OVIValueRuntime>(runtime, value, OVIID_OVIValueRuntime);

@@ -62,6 +62,10 @@ value_record* referred_record(COB_THIS* runtime, const value_record* record);
 value_record* record_for(COB_THIS* runtime, OVIValue* value);
 value_record* record_for(COB_THIS* runtime, OVIArray* array);
 
+// The language reads whatever it assigns to a number as one. A component's value must be a number that the
+// type can hold, but for digits behind the point. True for other types.
+bool fits_number(COB_THIS* runtime, std::uint16_t type, const value_record& value);
+
 // The runtime's type for the code of an interop type.
 std::uint16_t type_of_code(std::uint32_t code);
 

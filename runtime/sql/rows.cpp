@@ -127,7 +127,7 @@ void rtdb_select_into(rtdb_transaction& over, const sql::command& query, sql::in
     // What a function of the query writes counts only with the row.
     shr::db::whole_work work(connection);
     const bool may_write = connection.can().undoes_statements && !connection.only_reads(query.text());
-    shr::db::outcome outcome = may_write ? work.begin() : shr::db::outcome{};
+    shr::db::outcome outcome = may_write && connection.has_autocommit() ? work.begin() : shr::db::outcome{};
     shr::db::statement statement(connection);
     if (outcome) outcome = statement.execute(query.text(), query.parameters());
     std::uint32_t refusal = 0;
@@ -142,6 +142,7 @@ void rtdb_select_into(rtdb_transaction& over, const sql::command& query, sql::in
         }
     }
     const bool counts = !refusal && outcome.code != shr::db::outcome::failure;
+    if (!counts && may_write && !work.is_open() && !statement.columns().empty()) statement.undo();
     if (work.is_open())
         if (const shr::db::outcome ended = counts ? work.keep() : work.take_back(); !ended) outcome = ended;
     statement.close();

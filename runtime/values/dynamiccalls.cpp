@@ -73,8 +73,12 @@ std::uint32_t ot_process_dotfunccall(COB_THIS* session, std::uint32_t reference,
     const value_record& target = (session->expr_stack_top - count - 1)->value;
     auto* object = target.is_null() ? nullptr : target.pointer<OB_OBJECT>();
     if (!object) {
-        engine::raise_missing_object(session, count + 1);
-        return 0;
+        // Where the error is ignored the script goes on with null.
+        expr_stack_slot* const result = objmgr::begin_call(session, nullptr);
+        if (!result) return 0;
+        result->flags |= expr_stack_slot::is_set;
+        objmgr::end_call(session);
+        return engine::raise_missing_object(session, count + 1);
     }
     ob_group* group = running_group(session);
     const auto* descriptor = static_cast<const call_descriptor*>(ob_get_const(session, group, reference));

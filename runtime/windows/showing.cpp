@@ -29,8 +29,12 @@ int show_command(const FN_CTLDATA& window) {
     return state > 0 && state < static_cast<std::int32_t>(std::size(commands)) ? commands[state] : SW_SHOW;
 }
 
+// The window itself may be about to show.
 bool can_take_focus(HWND window, HWND control) {
-    return IsChild(window, control) && IsWindowVisible(control) && IsWindowEnabled(control);
+    if (!IsChild(window, control)) return false;
+    constexpr std::uint32_t seen = WS_VISIBLE, used = WS_VISIBLE | WS_DISABLED;
+    while (control != window && (gui::style_of(control).style & used) == seen) control = GetParent(control);
+    return control == window;
 }
 
 // The control that had it last, else the next one. In a frame it may be one of the sheet that is active by

@@ -314,6 +314,7 @@ TEST(Components, UseArraysWithinTheirBounds) {
     std::int32_t told = 0;
     held<OVIValue>::adopt(item)->GetLong(&told);
     EXPECT_EQ(told, 5);
+    EXPECT_LT(array->SetItem(last, 2, used.text(u"six").get()), 0);
     EXPECT_LT(array->GetItem(outside, 2, &item), 0);
     EXPECT_LT(array->GetItem(last, 1, &item), 0);
 }

@@ -81,6 +81,17 @@ TEST(ForgottenCode, GoesWhileAScriptRuns) {
     EXPECT_LE(kept, 3);
 }
 
+// 9000 times something is appended to the text that an any holds.
+TEST(TextsOfAnys, TakeFewBlocksToGrow) {
+    constexpr std::uint64_t blocks = 1000;
+    script_program program("strains");
+    script_run run(program);
+    ASSERT_TRUE(run);
+    shr_fail_allocation(blocks);
+    EXPECT_EQ(run.call("grow_long_texts"), "string 36000");
+    EXPECT_NE(shr_fail_allocation(0), 0u);
+}
+
 // A routine that ends without an error would leave its caller without a reason.
 TEST(ObjectsWithoutMemory, AreAnError) {
     script_program program("strains");
@@ -90,7 +101,7 @@ TEST(ObjectsWithoutMemory, AreAnError) {
         // Without that, translated code makes most objects by itself.
         run.session()->lifetimes->collect_always = loop == which_loop::exact;
         for (const char* routine :
-             {"make_one", "make_named", "copy_structures", "lend_arrays", "grow_arrays"}) {
+             {"make_one", "make_named", "copy_structures", "lend_arrays", "grow_arrays", "grow_texts"}) {
             const std::string made = run.call(routine);
             bool has_failed = true;
             for (std::uint64_t nth = 1; has_failed; ++nth) {

@@ -1,5 +1,6 @@
 // Whatever a script assigns to a control that is open must look as if the control had been made so. Each row
-// of the table is a class, what all its controls begin with, and one assignment after the other.
+// of the table is a class, what all its controls begin with, one assignment after the other, and what a
+// script does with each control first.
 #include <sstream>
 
 #include "draw/painter.h"
@@ -12,6 +13,7 @@ struct tried_class {
     const char* name;
     std::vector<std::string> begins;
     std::vector<const char*> assignments;
+    const char* script = "";
 };
 
 const std::vector<const char*> place{"x = 90", "y = 2000", "width = 300", "height = 140", "visible = false"};
@@ -48,8 +50,8 @@ const tried_class classes[] = {
              frame,
              common,
              {"hscrollbar = true", "vscrollbar = false", "automatichorizontalscrolling = true",
-              "alignment = center", "alignment = right", "textcase = caselower", "displayonly = true",
-              "righttoleft = true", "text = \"a~r~nb\""}})},
+              "alignment = center", "alignment = right", "textcase = caselower", "textcase = caseupper",
+              "tabstops[1] = 20", "displayonly = true", "righttoleft = true", "text = \"a~r~nb\""}})},
     {"editmask",
      {"text = \"1234.5\"", "maskdatatype = masknumeric", "mask = \"#,##0.00\"", "width = 600", "height = 96"},
      all_of({place,
@@ -88,6 +90,21 @@ const tried_class classes[] = {
               "linesatroot = false", "disabledraganddrop = true", "hideselection = true", "tooltips = false",
               "checkboxes = true", "trackselect = true", "fullrowselect = true", "singleexpand = true",
               "righttoleftreading = true", "righttoleftlayout = true"}})},
+    {"treeview", {"width = 500", "height = 190"}, {"checkboxes = true"}, "it.insertitemlast(0, \"Oak\", 0)"},
+    {"listview",
+     {"width = 500", "height = 190", "item = {\"pear\", \"apple\"}"},
+     {"checkboxes = true", "sorttype = ascending"}},
+    {"listview",
+     {"width = 500", "height = 190", "view = listviewreport", "item = {\"pear\", \"apple\"}"},
+     {"checkboxes = true", "sorttype = descending"},
+     "it.addcolumn(\"Name\", left, 400)"},
+    {"listbox",
+     {"width = 500", "height = 190", "item = {\"a~tpear\", \"an~tapple\"}"},
+     {"tabstops[1] = 20", "vscrollbar = true", "sorted = true"}},
+    {"listbox",
+     {"width = 500", "height = 190", "item = {\"pear\", \"apple\"}", "extendedselection = true"},
+     {"extendedselection = false"},
+     "it.setstate(1, true)\n    it.setstate(2, true)\n    it.selectitem(2)"},
     {"userobject",
      {"width = 500", "height = 190", "border = true"},
      all_of({place, frame, common, {"hscrollbar = true", "vscrollbar = true"}})},
@@ -171,12 +188,23 @@ const tried_class classes[] = {
      {"disabledpicturename = \"Print!\"", "enabled = true"}},
 };
 
-// Pairs of controls: b gets the value that a is made with.
+// As it is declared: an array whole.
+std::string declared(std::string assignment) {
+    const std::size_t item = assignment.find("[1] = ");
+    return item == std::string::npos
+               ? assignment
+               : assignment.substr(0, item) + " = {" + assignment.substr(item + 6) + "}";
+}
+
+// Pairs of controls: b gets the value that a is made with. The first button's text tells where a script reads
+// other texts.
 std::string source_of(const tried_class& tried) {
     std::ostringstream parts, script;
     int number = 0;
+    const bool has_text = std::ranges::any_of(
+        tried.begins, [](const std::string& each) { return each.starts_with("text = "); });
     for (const std::string each : tried.assignments) {
-        const std::string changed = each.substr(0, each.find(' ') + 1);
+        const std::string changed = each.substr(0, each.find_first_of(" [")) + " ";
         std::vector<std::string> begins = tried.begins;
         begins.push_back("x = 20");
         begins.push_back("y = " + std::to_string(100 + 200 * number));
@@ -184,18 +212,23 @@ std::string source_of(const tried_class& tried) {
             parts << "type " << which << number << " from " << tried.name << " within form\n";
             for (const std::string& one : begins) parts << "    " << one << "\n";
             parts << "end type\n\n";
+            script << "    it = " << which << number << "\n    " << tried.script << "\n";
         };
         part('b');
         std::erase_if(begins, [&](const std::string& one) { return one.starts_with(changed); });
-        begins.push_back(each);
+        begins.push_back(declared(each));
         part('a');
-        script << "    b" << number++ << "." << each << "\n";
+        script << "    b" << number << "." << each << "\n";
+        if (has_text)
+            script << "    if a" << number << ".text <> b" << number << ".text then first.text += \""
+                   << changed << "\"\n";
+        ++number;
     }
     return "global type form from window\n    title = \"Changes\"\n    width = 2400, height = 3000\nend "
            "type\n\n"
-           "event open\n" +
-           script.str() + "end event\n\ntype first from commandbutton within form\nend type\n\n" +
-           parts.str();
+           "event open\n    " +
+           std::string(tried.name) + " it\n" + script.str() +
+           "end event\n\ntype first from commandbutton within form\nend type\n\n" + parts.str();
 }
 
 draw::picture picture_of(HWND control) {
@@ -236,6 +269,7 @@ TEST(Assignments, LookAsIfTheControlHadBeenMadeSo) {
         user.then([&] {
             constexpr int first = 1001;  // behind the button
             const HWND window = user.find(u"Changes");
+            EXPECT_EQ(tests::text_of(GetDlgItem(window, first - 1)), u"") << each.name;
             for (std::size_t i = 0; i < each.assignments.size(); ++i) {
                 SCOPED_TRACE(std::string(each.name) + ": " + each.assignments[i]);
                 const int number = first + 2 * static_cast<int>(i);

@@ -8,6 +8,7 @@
 #include "gui/user.h"
 #include "postgres.h"
 #include "run.h"
+#include "win/sync.h"
 
 #include <fstream>
 #include <sstream>
@@ -178,6 +179,30 @@ TEST(Gridlets, TickBoxesToTheValuesThatTheyName) {
         user.close(window);
     });
     EXPECT_EQ(tests::run("windows/boxes"), 0);
+}
+
+// He has his eyes on the paper, and sees only then why his text has stayed.
+TEST(Gridlets, TakeNoKeysForARefusedTextBeforeAPause) {
+    tests::user user;
+    std::atomic<std::uint32_t>& pause = gui::memory_screen::get()->pause;
+    user.then([&] {
+        const HWND window = user.find(u"Address");
+        const auto type = [&](std::u16string_view text) {
+            for (const char16_t letter : text) {
+                win::set_tick_count(GetTickCount() + 100);
+                letter == u'\t' ? user.press("Tab") : user.type({&letter, 1});
+            }
+        };
+        pause = 500;
+        type(u"6900\t0478112233\t");
+        EXPECT_EQ(tests::text_of(GetFocus()), u"6900");
+        win::set_tick_count(GetTickCount() + 600);
+        type(u"1\t0478112233\t");
+        EXPECT_EQ(tests::text_of(GetFocus()), u"69001 0478112233");
+        pause = 0;
+        user.close(window);
+    });
+    EXPECT_EQ(tests::run("windows/address"), 0);
 }
 
 TEST(Gridlets, OfferTheRowsOfAnother) {

@@ -44,10 +44,8 @@ constexpr dragged all[] = {{"text", line, {110, 10}, {8, 10}},
                            {"days", month, {60, 80}, {100, 100}},
                            {"click", press, {10, 10}, {12, 12}}};
 
-using happening = void (*)(HWND control, bool ends);
-
-// What the window shows after each, when something happens before each move and ends behind it, or before.
-std::vector<draw::picture> shown_after(happening happens, bool before_move) {
+// What the window shows after each. Something may happen before each move.
+std::vector<draw::picture> shown_after(void (*happens)(HWND control, bool ends)) {
     std::vector<draw::picture> shown;
     tests::user user;
     user.then([&] {
@@ -57,13 +55,9 @@ std::vector<draw::picture> shown_after(happening happens, bool before_move) {
             user.hold({control, from});
             for (int move = 1; move <= 4; ++move) {
                 const draw::point way{(to.x - from.x) * move / 4, (to.y - from.y) * move / 4};
-                POINT place{from.x + way.x, from.y + way.y};
-                ClientToScreen(control, &place);
                 happens(control, false);
-                if (before_move) happens(control, true);
-                user.point_at(draw::point{place.x, place.y});
-                if (!before_move) happens(control, true);
-                user.wait();
+                happens(control, true);
+                user.point_at({control, from + way});
             }
             user.let_go();
             shown.push_back(user.picture(window));
@@ -76,54 +70,36 @@ std::vector<draw::picture> shown_after(happening happens, bool before_move) {
 
 }  // namespace
 
-TEST(Holding, GoesOnWhateverTheProgramDoesForAMoment) {
-    const std::vector<draw::picture> undisturbed = shown_after([](HWND, bool) {}, true);
-    struct {
-        const char* name;
-        happening happens;
-    } constexpr happenings[] = {
-        {"disabled", [](HWND control, bool ends) { EnableWindow(control, ends); }},
-        {"hidden", [](HWND control, bool ends) { ShowWindow(control, ends ? SW_SHOW : SW_HIDE); }},
-        {"in a disabled window", [](HWND control, bool ends) { EnableWindow(GetParent(control), ends); }},
-        {"in a hidden window",
-         [](HWND control, bool ends) { ShowWindow(GetParent(control), ends ? SW_SHOW : SW_HIDE); }},
-        {"without the focus", [](HWND control, bool ends) {
-             static HWND before;
-             if (!ends) before = GetFocus();
-             const int other = GetDlgCtrlID(control) == press ? line : press;
-             SetFocus(!ends ? GetDlgItem(GetParent(control), other) : IsWindow(before) ? before : control);
-         }}};
-    for (const auto& [name, happens] : happenings)
-        for (const bool before_move : {true, false}) {
-            const std::vector<draw::picture> shown = shown_after(happens, before_move);
-            ASSERT_EQ(shown.size(), undisturbed.size());
-            for (std::size_t i = 0; i < shown.size(); ++i)
-                EXPECT_TRUE(std::ranges::equal(shown[i].pixels(), undisturbed[i].pixels()))
-                    << all[i].what << ' ' << name << (before_move ? "" : " during a move");
-        }
+TEST(Holding, GoesOnWhenATimerLeadsAwayForAMoment) {
+    const std::vector<draw::picture> undisturbed = shown_after([](HWND, bool) {}),
+                                     shown = shown_after([](HWND control, bool ends) {
+                                         static HWND before;
+                                         if (!ends) before = GetFocus();
+                                         const int other = GetDlgCtrlID(control) == press ? line : press;
+                                         SetFocus(!ends              ? GetDlgItem(GetParent(control), other)
+                                                  : IsWindow(before) ? before
+                                                                     : control);
+                                     });
+    ASSERT_EQ(shown.size(), undisturbed.size());
+    for (std::size_t i = 0; i < shown.size(); ++i)
+        EXPECT_TRUE(std::ranges::equal(shown[i].pixels(), undisturbed[i].pixels())) << all[i].what;
 }
 
-TEST(Holding, EndsWhenHeLetsGoMeanwhile) {
+TEST(Holding, EndsWhereTheControlCannotBeUsedAnyMore) {
     tests::user user;
     user.then([&] {
-        const HWND window = user.find(u"Holding"), field = GetDlgItem(window, line);
-        user.hold({field, {110, 10}});
-        user.point_at({field, {60, 10}});
-        EnableWindow(field, false);
-        user.point_at({field, {8, 10}});
-        user.let_go();
-        EnableWindow(field, true);
-        EXPECT_FALSE(GetCapture());
-        user.type(u"x");
-        EXPECT_EQ(tests::text_of(field), u"Alpha betax");
-
-        const HWND table = GetDlgItem(window, goods);
-        user.hold({table, {70, 58}});
-        SetFocus(field);
-        user.wait();
-        EXPECT_TRUE(GetWindow(table, GW_CHILD));
-        user.let_go();
-        EXPECT_FALSE(GetWindow(table, GW_CHILD)) << "he is in another field";
+        const HWND window = user.find(u"Holding");
+        for (const auto& [what, in, from, to] : all) {
+            const HWND control = GetDlgItem(window, in);
+            for (const bool hides : {false, true}) {
+                user.hold({control, from});
+                EXPECT_TRUE(GetCapture()) << what;
+                hides ? ShowWindow(control, SW_HIDE) : EnableWindow(control, false);
+                EXPECT_FALSE(GetCapture()) << what << hides;
+                hides ? ShowWindow(control, SW_SHOW) : EnableWindow(control, true);
+                user.let_go();
+            }
+        }
         user.close(window);
     });
     EXPECT_EQ(tests::run("windows/holding"), 0);

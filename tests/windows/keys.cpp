@@ -172,8 +172,8 @@ TEST(Keys, LeadOnFromWhatCannotBeUsedAnyMore) {
         {"A Tab N O Tab Space Tab X Tab Y", "a no  x y"},      // closed by the text before it
         {"A Tab B Tab C Tab Space Tab X Tab Y", "a b c x y"},  // opened by it
         {"P E N Tab X", "pen x   "},                           // filled by it
-        {"A Tab D O N E Enter C Tab Tab X", "a done c x "},
-        {"A Tab Tab Space X", "a   x "},
+        {"A Tab D O N E Enter C Tab X", "a done x  "},
+        {"A Tab Tab Space X Tab Y", "a   y "},
         {"B A C K Tab Tab Space X", "backx    "},  // where the button's script leads
         {"A Tab Tab Space Shift+Tab X", "a  x  "},
         {"A Tab Tab Space Tab Tab X", "a    x"},

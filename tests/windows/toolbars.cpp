@@ -48,6 +48,8 @@ TEST_F(tools, ButtonsRunTheScriptsOfTheirItems) {
         show("tools_pressed");
         user.let_go();
         EXPECT_EQ(done(), u" save");
+        user.double_click(button(1));
+        EXPECT_EQ(done(), u" new new") << "each fast click counts";
         // A screen reader presses them by their number.
         POINT place{11, 14};
         ClientToScreen(window, &place);

@@ -120,32 +120,3 @@ TEST(TypingBegun, GoesOnInALabel) {
     });
     EXPECT_EQ(tests::run("windows/beginning"), 0);
 }
-
-TEST(TypingBegun, GoesOnInTheNextRowWhenAQuestionComesWithEnter) {
-    tests::user user;
-    gui::memory_screen& screen = *gui::memory_screen::get();
-    std::atomic<std::uint32_t>& pause = screen.pause;
-    user.then([&] {
-        typist at(user);
-        SetFocus(at.at(rows));
-        user.press("Ctrl+Home Home Right Right");
-        at.happens(u"ask next");
-        pause = 60'000;
-        user.type(u"tea");
-        user.then([&] {
-            user.type(u"milk");
-            user.press("Enter");
-            EXPECT_TRUE(user.sees(u"Is it so?"));
-            pause = 0;
-            screen.press_key(VK_RETURN);  // its script goes on before what was typed arrives
-            screen.release_key(VK_RETURN);
-        });
-        user.press("Enter");
-        user.wait();
-        at.happens(u"tell");
-        EXPECT_EQ(tests::text_of(at.at(told)), u"{\"id\":2,\"price\":7.00,\"note\":\"milk\",\"owner\":18}");
-        user.close(at.window());
-    });
-    EXPECT_EQ(tests::run("windows/beginning"), 0);
-    pause = 0;
-}

@@ -107,6 +107,21 @@ TEST(X11Dragging, AnotherProgramTakesAFile) {
     EXPECT_EQ(desk.next(input_kind::drag_ended, window).effect, drop_effect::none) << "nobody is there";
 }
 
+TEST(X11Dragging, AKeyCountsThatIsLetGoBehindTheButton) {
+    desktop desk;
+    const HWND from = window_number(1), to = window_number(2);
+    const auto first = desk.show(from, {100, 100, 400, 400});
+    const auto second = desk.show(to, {500, 100, 800, 400}, gui::surface_kind::window, nullptr, 0xFF208020);
+    run("xdotool mousemove 200 200 mousedown 1");
+    desk.next(input_kind::button_down, from);
+    desk.screen().drag(from, {files});
+    run("xdotool keydown ctrl mousemove 600 200");
+    EXPECT_EQ(desk.next(input_kind::dragged_over, to).effect, drop_effect::copy);
+    desk.screen().answer_drag(to, drop_effect::copy, false);
+    run("sh -c 'sleep 0.2; xdotool mouseup 1 keyup ctrl'");
+    EXPECT_EQ(desk.next(input_kind::dropped, to).effect, drop_effect::copy);
+}
+
 TEST(X11Dragging, AWindowThatDoesNotAnswerHoldsNobodyUp) {
     desktop desk;
     const HWND from = window_number(1), busy = window_number(2);

@@ -130,8 +130,12 @@ TEST(X11Windows, IconMaximisedAndRestored) {
     EXPECT_TRUE(desk.shows(500, 300, blue));
     window->show(surface_state::iconic, false);
     EXPECT_TRUE(eventually([&] { return desk.pixel(500, 300) != (blue & 0xFFFFFF); }));
+    wait_a_moment();
+    desk.forget_inputs();
     window->show(surface_state::normal, true);
     EXPECT_TRUE(desk.shows(500, 300, blue));
+    wait_a_moment();
+    EXPECT_FALSE(desk.came(input_kind::placed, one)) << "the window manager has shown it on its way back";
     window->show(surface_state::hidden, false);
     EXPECT_TRUE(eventually([&] { return desk.pixel(500, 300) != (blue & 0xFFFFFF); }));
     window->show(surface_state::normal, true);

@@ -19,7 +19,6 @@
 #include "gui/keys.h"
 #include "gui/menu.h"
 #include "gui/pointers.h"
-#include "gui/typing.h"
 #include "gui/words.h"
 #include "win/sync.h"
 

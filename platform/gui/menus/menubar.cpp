@@ -7,7 +7,6 @@
 #include "gui/menus/menuwindows.h"
 #include "gui/menus/openmenus.h"
 #include "gui/window/parts.h"
-#include "win/cause.h"
 
 namespace gui {
 
@@ -218,29 +217,10 @@ std::shared_ptr<menu_bar> menu_bar_object(HWND window) {
     return std::dynamic_pointer_cast<menu_bar>(frame_bar_of(window));
 }
 
-// Who has opened a menu of the bar finds the one of the same name open in the new bar.
-static void open_again(HWND window, const menu& before, int item) {
-    const std::u16string& name = before.items()[static_cast<std::size_t>(item)].text;
-    post_call(window, [window, name] {
-        const auto bar = menu_bar_object(window);
-        if (!bar || mine().taker) return;
-        const auto& items = bar->shown()->items();
-        const auto found = std::ranges::find(items, name, &menu_item::text);
-        if (found == items.end()) return;
-        const win::brought_about hand(win::latest_act());
-        open_menus::begin_in_bar(window, bar, static_cast<int>(found - items.begin()), open_menus::by::key);
-    });
-}
-
 void set_menu_bar(HWND window, std::shared_ptr<menu> shown) {
     if (!is_mine(window) || menu_bar_of(window) == shown) return;
     const auto before = menu_bar_object(window);
-    if (const auto open = mine().taker; open && open->owner() == window) {
-        const auto menus = std::dynamic_pointer_cast<open_menus>(open);
-        if (menus && before && menus->bar_item() >= 0 && !win::is_by_hand())
-            open_again(window, *before->shown(), menus->bar_item());
-        open->close();
-    }
+    if (const auto open = mine().taker; open && open->owner() == window) open->close();
     if (!IsWindow(window)) return;
     const auto bar = shown ? std::make_shared<menu_bar>(window, std::move(shown)) : nullptr;
     if (bar && before) bar->show_buttons_of(before->sheet());

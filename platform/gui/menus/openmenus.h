@@ -29,7 +29,6 @@ class open_menus final : public input_taker, public std::enable_shared_from_this
     bool wants(const input& what) const override;
     void take(const input& what) override;
     void close() override;
-    int bar_item() const { return bar_item_; }  // below which they are open; -1 for none
     bool over() const { return over_; }
 
   private:

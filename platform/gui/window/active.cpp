@@ -159,8 +159,6 @@ bool can_have_focus(HWND window) {
     return !is_barred(top_of(window));
 }
 
-bool is_held(HWND window) { return is_pressed() && lies_in(window, mine().capture); }
-
 bool forget_foreground(HWND window) { return foreground.compare_exchange_strong(window, nullptr); }
 bool is_in_other_program() { return !foreground && IsWindow(left); }
 

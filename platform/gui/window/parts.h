@@ -308,9 +308,6 @@ bool is_in_other_program();            // the user
 bool leave_focus_for(HWND window);
 // It is hidden or destroyed: another one is next.
 void leave_active(HWND window);
-// Somebody has pressed a button of the pointer in there and holds it, as when he marks a text. That goes on
-// if the program disables or hides the window for a moment.
-bool is_held(HWND window);
 // It is disabled or hidden. It keeps the focus, and gets nothing until it can be used again.
 void let_go(HWND window);
 bool is_barred(HWND top);  // disabled, or behind a question, though its program may have enabled it since

@@ -183,6 +183,10 @@ std::span<const column> statement::columns() const {
 outcome statement::fetch(std::span<value> row, direction where) { return cursor_->fetch(row, where); }
 outcome statement::fetch_exactly(std::span<value> row) { return cursor_->fetch(row, direction::next, true); }
 outcome statement::next_result() { return cursor_->next_result(); }
+void statement::undo() {
+    close();
+    if (link* const over = cursor_->over) over->after({u"select", over->spoken}, failure(u""));
+}
 void statement::close() { cursor_->close(); }
 
 }  // namespace shr::db

@@ -29,9 +29,8 @@ bool create_all(FN_CTLDATA& holder);
 void end_control(FN_CTLDATA* record);
 // Takes all steps of its attributes anew; number, content and selection stay.
 void recreate(FN_CTLDATA& record);
-// Puts the runtime's procedure before the control's own, or takes it away.
+// Puts the runtime's procedure before the control's own.
 void stand_before(FN_CTLDATA& record);
-void step_aside(FN_CTLDATA& record);
 
 // A key moves from the control to another one, or presses a button of the window, unless the control needs
 // it. True when it has done something.

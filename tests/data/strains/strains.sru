@@ -1,4 +1,5 @@
 global type strains from nonvisualobject
+    any grown
 end type
 
 type spot from structure
@@ -66,6 +67,28 @@ private function decimal[] eighths (long count)
         made[i] = i / 8.0
     end for
     return made
+end function
+
+// In a variable, a field and an item.
+private function string texts_of (long count)
+    any all = "", part = "part", others[]
+    long i
+    grown = ""
+    others[2] = ""
+    for i = 1 to count
+        all += part
+        grown = grown + part
+        others[2] += part
+    end for
+    return String(Len(all) + Len(grown) + Len(others[2]))
+end function
+
+public function string grow_texts ()
+    return texts_of(9)
+end function
+
+public function string grow_long_texts ()
+    return texts_of(3000)
 end function
 
 // The last array may get the memory of one that could not grow.

@@ -63,7 +63,8 @@ bool put_cell(COB_THIS* session, const rt_instruction* ip, frame* at, value_reco
     return true;
 }
 
-// A number, a moment, or what lies in its record. False when nothing has happened.
+}  // namespace
+
 bool put_number(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record,
                 const value_record& value) {
     const bool has_cell = lies_in_cell(value.type) || is_moment(value.type);
@@ -80,6 +81,8 @@ bool put_number(COB_THIS* session, const rt_instruction* ip, frame* at, value_re
     std::memcpy(&record.flags, &word, sizeof word);
     return true;
 }
+
+namespace {
 
 // Empties the variable and makes it a text, to which others can be appended.
 bool become_text(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record) {

@@ -302,6 +302,32 @@ position compute(COB_THIS* session, const rt_instruction* ip, frame* at) {
 
 }  // namespace
 
+// A function of its own, since a step that gives away the address of a local can't jump to the next one.
+[[gnu::noinline]] static bool put_other_sum(COB_THIS* session, const rt_instruction* ip, frame* at,
+                                            value_record& record) {
+    parts left, right;
+    expr_stack_slot sum{};
+    if (take_decimals(ip, at, left, right) && sum_of::on_digits(left, right) &&
+        put_together(decimal_in(sum), left))
+        mark_decimal(sum);
+    else if (!values::add_quietly(session, &sum, slot(at, ip[1].a).value, slot(at, ip[2].a).value))
+        return false;
+    return put_number(session, ip, at, record, sum.value);
+}
+
+position put_sum(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record) {
+    const value_record &a = slot(at, ip[1].a).value, &b = slot(at, ip[2].a).value;
+    if (is_whole_number(a) && is_whole_number(b)) {
+        const value_record sum{static_cast<std::uint32_t>(sum_of::of(whole_number(a), whole_number(b))),
+                               value_word::inline32, type_long};
+        if (put_inline_in_any(record, sum)) NEXT(ip + 3, at);
+    }
+    if (names_text(ip + 1, at) && names_text(ip + 2, at)) return put_any(session, ip, at, record);
+    if (!put_other_sum(session, ip, at, record)) [[unlikely]]
+        return bail_out(session, ip, at);
+    NEXT(ip + 3, at);
+}
+
 step* find_any_operation(std::uint16_t opcode) {
     switch (opcode) {
         case op_add_any: return compute<sum_of>;

@@ -39,6 +39,12 @@ step pass;
 // The rest of place_steps::store_any, once the record is found: c texts are joined there, or it gets the one
 // value behind, named in c as well.
 position put_any(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record);
+// That of place_steps::store_sum, whose c is 2.
+position put_sum(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record);
+// Puts a number, a moment, or what lies in its record into the place that the instruction names. False when
+// nothing has happened.
+bool put_number(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record,
+                const value_record& value);
 // The same for place_steps::store_any_number, when more is to be done than to write the record.
 position put_number_in_any(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record);
 

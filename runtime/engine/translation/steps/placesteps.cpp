@@ -232,6 +232,7 @@ constexpr place_steps steps{
     store_by<Place, Place::is_public ? put_public_moment : put_moment>,
     store_by<Place, store_any_number>,
     store_by<Place, store_any>,
+    store_by<Place, put_sum>,
     address<Place>,
     refer<Place>};
 

@@ -40,6 +40,8 @@ struct place_steps {
     step* store_moment;
     // An any there gets the number in the slot c; or c values that instructions behind name (anysteps.h).
     step *store_any_number, *store_any;
+    // An any there gets the sum of two such values, or both texts.
+    step* store_sum;
     // Makes an lvalue operand.
     step* address;
     // Makes a new reference packet.

@@ -57,10 +57,10 @@ bool translator::translate_any(const std::uint16_t* words) {
     }
     if (step* const operation = find_any_operation(*words)) {
         if (!is_value(top()) || !is_value(top(2))) return false;
-        if (*words == op_add_any && (is_known_text(top()) || is_known_text(top(2))) && may_be_text(top()) &&
-            may_be_text(top(2)))
+        const bool may_join = *words == op_add_any && may_be_text(top()) && may_be_text(top(2));
+        if (may_join && (is_known_text(top()) || is_known_text(top(2))))
             join_anys();
-        else
+        else if (!may_join || !assign_sum())
             compute_anys(operation);
         return true;
     }
@@ -156,6 +156,13 @@ void translator::join_anys() {
         return static_cast<void>(skip());
     make_text(pieces, 2);
     top().type = type_string;
+}
+
+// a = a + b, where both may be texts: then a gets the other one behind its own.
+bool translator::assign_sum() {
+    if (!follows(op_assign_any)) return false;
+    complete_pair();
+    return assign_texts({top(2), top()}, 2, word_at(next_)) && (skip(), true);
 }
 
 bool translator::count_variable(std::int32_t by) {

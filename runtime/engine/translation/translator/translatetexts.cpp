@@ -348,7 +348,11 @@ bool translator::assign_texts(const std::vector<operand>& pieces, std::size_t op
     access to = is_any ? any_target(stack_[0], words[1]) : target_of(stack_[0], words[1]);
     if (!to.steps) return false;
     begin_assignment(stack_[0]);
-    emit(is_any ? to.steps->store_any : to.steps->store_texts, to, static_cast<std::int32_t>(pieces.size()));
+    const bool are_texts = pieces.size() == 1 || std::ranges::any_of(pieces, is_known_text);
+    emit(!is_any     ? to.steps->store_texts
+         : are_texts ? to.steps->store_any
+                     : to.steps->store_sum,
+         to, static_cast<std::int32_t>(pieces.size()));
     for (const operand& each : pieces) emit_text(each);
     end_assignment(operands + 1,
                    static_cast<std::uint32_t>(words - out_.code->code) + 1 + opcode_table[*words].words);

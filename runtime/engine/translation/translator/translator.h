@@ -230,6 +230,7 @@ class translator {
     void emit_value(const operand& value);
     void expect_type(operand& held, std::uint16_t type);
     void join_anys();
+    bool assign_sum();
     bool take_object(std::uint16_t class_id);
     bool call_on_anys(const ob_called_routine& called, std::size_t count);
     bool convert_any(std::uint16_t type);

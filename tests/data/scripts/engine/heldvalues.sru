@@ -17,6 +17,7 @@ global type heldvalues from nonvisualobject
     private long list[]
     private any found[]
     private blob data
+    private any held
 end type
 
 private function mark made (long number)
@@ -102,6 +103,60 @@ public subroutine test_the_blob_of_a_field_grows_alone ()
     String(data)                                                    // => abbbabbbabbbabbb
     data += read_and_emptied("d")
     String(data)                                                    // => dabbbabbbabbbabbb
+end subroutine
+
+private function any held_and_replaced (any next)
+    any part = held
+    held = next
+    return part
+end function
+
+// Nobody knows before that both are texts.
+public subroutine test_the_text_of_an_any_grows_alone ()
+    any all = "a", part = "b", former, others[], count = 1, nothing, day = Date(2026, 1, 5)
+    string none = null
+    long i
+    nothing = none
+    others = {"x", "y"}
+    held = "a"
+    for i = 1 to 3
+        former = all
+        all += part
+        all = all + part
+        held += part
+        held = held + part
+        others[2] += part
+        others[2] = others[2] + all
+    end for
+    former + " " + all + " " + held                                 // => string abbbb abbbbbb abbbbbb
+    others[2]                                                       // => string ybabbbabbbbbabbbbbb
+    all += all
+    all = all + all
+    Len(all)                                                        // => 28
+    held = held + held_and_replaced("c")
+    held                                                            // => string abbbbbbabbbbbb
+    held += held_and_replaced("d")
+    held                                                            // => string dabbbbbbabbbbbb
+    count += part                                                   // fails 40
+    count = count + part                                            // fails 40
+    count                                                           // => integer 1
+    part += count                                                   // fails 40
+    part                                                            // => string b
+    count = part + part
+    count                                                           // => string bb
+    count = others
+    count = part + part
+    count                                                           // => string bb
+    part += nothing
+    IsNull(part)                                                    // => true
+    count = 32767
+    former = 1
+    count += former
+    count                                                           // => long 32768
+    former = 1.25
+    count = count + former
+    count                                                           // => decimal 32769.25
+    day = day + former                                              // fails 40
 end subroutine
 
 public subroutine test_an_object_that_is_no_array_ends ()

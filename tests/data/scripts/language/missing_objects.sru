@@ -6,6 +6,7 @@ end type
 global type missing_objects from nonvisualobject
     missing_objects friend, friends[]
     long age
+    string read
 end type
 
 shared missing_objects known
@@ -33,6 +34,22 @@ end function
 
 public function string thrown ()            // => problem
     return fails(14)
+end function
+
+// List controls fire this event for items that are gone.
+event itemfocuschanged ()
+    missing_objects nobody
+    try
+        read += String(IsNull(nobody.age)) + " " + String(IsNull(nobody.variables()))
+        nobody.fail(1, this)
+    finally
+        read += " to the end"
+    end try
+end event
+
+public function string gone_items ()        // => true true to the end
+    this.event itemfocuschanged()
+    return read
 end function
 
 private function string fails (long which)
