@@ -314,7 +314,8 @@ analyser::step_or_none analyser::make_literal_date(const quillon::call_use& each
     const bool is_read = shr_datetime_parse_ex(&moment, given[0]->text.c_str(), kind, 0) == 0;
     shr_datetime by_people{};
     const std::u16string known = shr::date_as_plain(given[0]->text, shr::user_country());
-    if (scope_.is_of_script && of != type::time && !shr_datetime_parse_ex(&by_people, known.c_str(), kind, 0) &&
+    if (scope_.is_of_script && of != type::time &&
+        !shr_datetime_parse_ex(&by_people, known.c_str(), kind, 0) &&
         (!is_read || pack_moment(by_people) != pack_moment(moment)))
         return fail(each.line, quillon::message::unclear_date, {given[0]->text});
     if (!is_read) moment = {}, moment.day = of != type::time;

@@ -62,10 +62,8 @@ class crosstab_maker {
         const auto cells = static_cast<std::int64_t>(starts(1).size() * made.of.elements.size());
         const win::opened_allowance opened(from_.rows.count(buffer::main));
         if (!win::allow_memory(cells * cell_size)) return false;
-        std::vector<column_type> types;
-        for (const element& each : made.of.elements) types.push_back(each.type);
+        made.rows = gridlet::rows(types_of(made.of));
         take_bands(made.of);
-        made.rows = gridlet::rows(types);
         return fill(made.rows, row_place, column_place, columns);
     }
 

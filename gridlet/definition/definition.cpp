@@ -65,6 +65,12 @@ std::vector<const element*> columns_of(const definition& given) {
     return columns;
 }
 
+std::vector<column_type> types_of(const definition& given) {
+    std::vector<column_type> types;
+    for (const element* each : columns_of(given)) types.push_back(each->type);
+    return types;
+}
+
 std::vector<std::size_t> key_columns(const definition& given) {
     const std::vector<const element*> columns = columns_of(given);
     std::vector<std::size_t> keys;

@@ -85,6 +85,7 @@ struct definition {
 
 // In the order of the select, and of the rows' columns.
 std::vector<const element*> columns_of(const definition& given);
+std::vector<column_type> types_of(const definition& given);
 // The places of the keys among them.
 std::vector<std::size_t> key_columns(const definition& given);
 

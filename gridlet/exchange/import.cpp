@@ -38,10 +38,9 @@ std::vector<std::size_t> columns_in_heading(const std::vector<const element*>& c
     return has_name ? places : std::vector<std::size_t>();
 }
 
-std::vector<std::size_t> columns_for(const std::vector<const element*>& columns,
-                                     std::span<const std::u16string_view> names) {
+std::vector<std::size_t> columns_for(const std::vector<const element*>& columns, const text_row& names) {
     std::vector<std::size_t> places;
-    for (const std::u16string_view each : names) places.push_back(place_of(columns, each));
+    for (const auto& each : names) places.push_back(place_of(columns, each.value_or(u"")));
     for (std::size_t i = 0; i < std::min(places.size(), columns.size()); ++i)
         if (places[i] == columns.size() && std::ranges::find(places, i) == places.end()) places[i] = i;
     return places;
@@ -105,7 +104,7 @@ constexpr std::u16string_view points = u".,";
 constexpr std::size_t most_told = 100;  // of a text that does not fit
 
 // The sign in front of a number's places, as far as it tells: in 1.250 and 1,250 it may be either.
-static char16_t point_in(std::u16string_view text, type of, const shr::country& there) {
+static char16_t point_in(std::u16string_view text, type of) {
     constexpr std::u16string_view digits = u"0123456789";
     const std::size_t begin = std::min(text.find_first_of(digits), text.size());
     text = text.substr(begin, text.find_last_of(digits) + 1 - begin);
@@ -114,8 +113,7 @@ static char16_t point_in(std::u16string_view text, type of, const shr::country& 
     const char16_t sign = text[last], other = sign == u'.' ? u',' : u'.';
     if (text.find(other) != text.npos) return sign;
     if (text.find(sign) != last) return other;
-    const bool can_end_group = last <= 3 && text[0] != u'0' && text.size() == last + 4 &&
-                               (sign == u',' || there.has_points_in_groups);
+    const bool can_end_group = last <= 3 && text[0] != u'0' && text.size() == last + 4;
     if (!can_end_group) return sign;
     return is_whole(of) ? other : u'\0';
 }
@@ -130,7 +128,7 @@ bool importer::read_typed(std::size_t column, const std::u16string& text, std::u
                                  : refuse(of.name + u" takes what it offers once alone, not " + text);
     const bool has_point = is_number(item.type) && text.find_first_of(points) != text.npos;
     if (has_point && by->point == u',') {
-        const char16_t point = point_in(text, item.type, *by);
+        const char16_t point = point_in(text, item.type);
         char16_t& known = points_[column];
         if (!known) known = point;
         if (!known) {
@@ -147,15 +145,6 @@ bool importer::read_typed(std::size_t column, const std::u16string& text, std::u
     if (can_be_plain && read(text, item)) return true;
     const bool is_typed = by_people_.are_typed || is_number(item.type);
     return read(is_typed ? plain = by_people_.as_plain(of, text, *by) : text, item);
-}
-
-bool importer::read_copied(std::size_t column, const std::optional<std::u16string>& shown,
-                           const std::optional<std::u16string>& stored, value& item) const {
-    value own{item.type, !stored};
-    const bool is_same = (!stored || read_written(*stored, item.type, own)) &&
-                         by_people_.is_shown_as(*columns_[column], own, shown.value_or(u""));
-    if (is_same) item = own;
-    return is_same;
 }
 
 bool importer::end() {
@@ -195,13 +184,6 @@ bool importer::take_headings(const text_row& row) {
     return true;
 }
 
-void importer::take_names(const text_row& names) {
-    std::vector<std::u16string_view> all;
-    for (const auto& each : names) all.push_back(each ? *each : std::u16string_view());
-    places_ = columns_for(columns_, all);
-    has_begun_ = true;
-}
-
 bool importer::take(const text_row& shown, const text_row& held) {
     const bool is_first = !std::exchange(has_begun_, true);
     if (is_first) {
@@ -214,28 +196,29 @@ bool importer::take(const text_row& shown, const text_row& held) {
     std::vector<std::u16string> plain(by_people_.as_plain ? shown.size() : 0);
     const auto start = static_cast<std::size_t>(std::max(range_.gridlet_column, 1)) - 1;
     const auto [first, last] = taken_of(shown);
+    const auto column_of = [&, first = first](std::size_t i) {
+        return places_.empty() ? start + i - first : i < places_.size() ? places_[i] : columns_.size();
+    };
+    const auto is_column = [this](const auto& each) { return each && column_named(*each) < columns_.size(); };
+    const auto is_strange = [&](const auto& each) { return each && !is_column(each); };
     for (std::size_t i = first; i < last; ++i) {
-        const std::size_t column = places_.empty()      ? start + i - first
-                                   : i < places_.size() ? places_[i]
-                                                        : columns_.size();
-        if (column >= columns_.size()) {
-            // Many programs end all lines with the same count of separators.
-            if (!shown[i] || shr::trimmed(*shown[i]).empty()) continue;
-            // The first row may be headings, one of which is no column.
-            const auto is_column = [&](const auto& each) {
-                return each && place_of(columns_, *each) < columns_.size();
-            };
-            const bool has_names = is_first && std::ranges::any_of(shown, is_column);
-            const auto& strange = has_names ? *std::ranges::find_if_not(shown, is_column) : shown[i];
-            return refuse(u"there is no column for " + strange.value_or(u"").substr(0, most_told));
-        }
+        // Many programs end all lines with the same count of separators.
+        if (column_of(i) < columns_.size() || !shown[i] || shr::trimmed(*shown[i]).empty()) continue;
+        // The first row may be headings, one of which is no column.
+        const bool has_names = is_first && std::ranges::any_of(shown, is_column);
+        const auto& strange = has_names ? *std::ranges::find_if(shown, is_strange) : shown[i];
+        return refuse(u"there is no column for " + strange->substr(0, most_told));
+    }
+    for (std::size_t i = first; i < last; ++i) {
+        const std::size_t column = column_of(i);
+        if (column >= columns_.size()) continue;
         value item{columns_[column]->type.type, !shown[i]};
         const bool has_more = i < held.size() && held[i];
         const bool takes_more =
             item.type >= type::date || item.type == type::real || item.type == type::double_;
-        const bool is_copied = i < held.size() && by_people_.is_shown_as;
+        const bool is_copied = i < held.size() && by_people_.read_copied;
         const bool fits =
-            (is_copied && read_copied(column, shown[i], held[i], item)) || !shown[i] ||
+            (is_copied && by_people_.read_copied(*columns_[column], shown[i], held[i], item)) || !shown[i] ||
             (by_people_.as_plain ? read_typed(column, *shown[i], plain[i], item)
                                  : (has_more && takes_more && read_held(*held[i], item)) ||
                                        read(*shown[i], item) || (has_more && read_held(*held[i], item)));

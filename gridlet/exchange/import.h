@@ -22,8 +22,10 @@ struct people_texts {
         as_plain = {};
     std::function<std::u16string(const element& column, std::u16string_view plain)> as_shown = {};
     std::map<std::u16string, names> stored = {};  // by the names of the columns
-    // Whether people read that text here, too, where this is the item behind it.
-    std::function<bool(const element& column, const value& item, std::u16string_view text)> is_shown_as = {};
+    // The item that was copied with its text. False when people read something else there.
+    std::function<bool(const element& column, const std::optional<std::u16string>& text,
+                       const std::optional<std::u16string>& stored, value& item)>
+        read_copied = {};
 };
 
 // Where the items of the other rows go, when this one has nothing but names of columns; else empty. What has
@@ -32,8 +34,7 @@ std::vector<std::size_t> columns_in_heading(const std::vector<const element*>& c
                                             const text_row& given);
 // Where the items of other columns go: to those of the same names. Another name stands for the column at its
 // place, unless that has an item of its own; then it has none.
-std::vector<std::size_t> columns_for(const std::vector<const element*>& columns,
-                                     std::span<const std::u16string_view> names);
+std::vector<std::size_t> columns_for(const std::vector<const element*>& columns, const text_row& names);
 
 // Days since the beginning of that year, 1900 or 1904, as workbooks count them; whole ones and the moment.
 // False for a number that is no date.
@@ -48,7 +49,10 @@ class importer {
     // then `undo` it.
     [[nodiscard]] bool take(const text_row& shown, const text_row& held = {});
     // In place of such a row: the columns that the rows were copied from.
-    void take_names(const text_row& names);
+    void take_names(const text_row& names) {
+        places_ = columns_for(columns_, names);
+        has_begun_ = true;
+    }
     // Behind the last row: a number such as 1.250 is read as all others of its column.
     [[nodiscard]] bool end();
     // Whoever reads items by himself: whether the next row is wanted, then its items by the place of their
@@ -84,9 +88,6 @@ class importer {
     std::pair<std::size_t, std::size_t> taken_of(const text_row& row) const;
     bool take_headings(const text_row& row);
     bool read(const std::u16string& text, value& item) const;
-    // What was copied with its text, if people read that here, too.
-    bool read_copied(std::size_t column, const std::optional<std::u16string>& shown,
-                     const std::optional<std::u16string>& stored, value& item) const;
     // As people write it. The item doesn't copy the plain text.
     bool read_typed(std::size_t column, const std::u16string& text, std::u16string& plain, value& item);
 

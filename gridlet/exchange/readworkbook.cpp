@@ -46,8 +46,10 @@ related_parts parts_of(std::string_view bytes, const std::u16string& name) {
         if (each != piece::element) continue;
         const std::string type = from.attribute("Type");
         const std::u16string target = win::from_utf8(from.attribute("Target"));
-        found.try_emplace(from.attribute("Id"), type.substr(type.rfind('/') + 1),
-                          target.starts_with(u'/') ? target.substr(1) : name.substr(0, folder) + target);
+        found.try_emplace(
+            from.attribute("Id"),
+            related_part{type.substr(type.rfind('/') + 1),
+                         target.starts_with(u'/') ? target.substr(1) : name.substr(0, folder) + target});
     }
     return found;
 }

@@ -142,19 +142,16 @@ state_reader::state_reader(std::span<const std::byte> state, const gridlet::defi
 }
 
 void state_reader::find_places(const gridlet::definition& to) {
-    const std::vector<const element*> columns = columns_of(to);
-    if (columns.size() != columns_.size()) return;
     quillon::report mistakes;
     const gridlet::definition sent = gridlet::read(definition_, mistakes);
-    std::vector<std::u16string_view> names;
-    for (const element* each : columns_of(sent)) names.push_back(each->name);
-    const std::vector<std::size_t> found = columns_for(columns, names);
-    std::vector<bool> has_item(columns.size());
-    for (std::size_t i = 0; i < found.size() && i < columns.size(); ++i)
-        if (found[i] < columns.size() && columns[found[i]]->type.type == columns_[i])
-            has_item[found[i]] = true;
-    if (std::ranges::count(has_item, true) == std::ssize(columns_) && found.size() == columns.size())
-        places_ = found;
+    text_row names;
+    for (const element* each : columns_of(sent)) names.emplace_back(each->name);
+    const std::vector<const element*> columns = columns_of(to);
+    std::vector<std::size_t> found = columns_for(columns, names), sorted = found;
+    std::ranges::sort(sorted);
+    bool fits = sorted == places_ && columns.size() == places_.size();
+    for (std::size_t i = 0; fits && i < found.size(); ++i) fits = columns[found[i]]->type.type == columns_[i];
+    if (fits) places_ = std::move(found);
 }
 
 template <typename T>

@@ -104,7 +104,7 @@ std::optional<text_format> find_separator(const definition& of, std::u16string_v
                       by_comma = width_by(comma_separated, text);
     if (by_semicolon == columns || (by_semicolon > 1 && by_comma < 2)) return semicolon_separated;
     return by_comma == columns || (by_comma > 1 && by_semicolon < 2) ? std::optional(comma_separated)
-                                                                  : std::nullopt;
+                                                                     : std::nullopt;
 }
 
 std::vector<text_row> lines_of(std::u16string_view text, const text_format& format) {

@@ -1,6 +1,7 @@
 // Order, filter and search, and where the user is.
 #include "gridlet/view/viewcontrol.h"
 #include "object.h"
+#include "win/cause.h"
 
 namespace gridlet {
 
@@ -34,7 +35,7 @@ std::int32_t object::apply_filter() {
     return arrange([this](gridlet::calculator& by) {
         const bool is_done = by.filter();
         for (const auto& each : users())
-            if (!is_his_command()) rows().show_again(rows().find(each->his_row()));
+            if (!win::cause()) rows().show_again(rows().find(each->his_row()));
         return is_done;
     });
 }

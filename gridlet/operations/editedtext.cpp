@@ -282,7 +282,7 @@ std::int32_t edited_text::accept(taking why) {
     const bool is_typed = !edited_->is_by_script, is_offered = edited_->is_offered;
     if (is_begun && !is_back && plain_text_in(id, column) != begun_.made) begun_ = as_it_stands(id, column);
     is_accepting_ = true;
-    const std::optional<std::int32_t> answer = ask(*its_column, row, why == taking::when_done);
+    const std::optional<std::int32_t> answer = ask(*its_column, row);
     is_accepting_ = false;
     if (edited_) {
         edited_->text = typed;
@@ -299,7 +299,7 @@ std::int32_t edited_text::accept(taking why) {
 }
 
 // Whether the text is the item now; none when a script has the old one stand.
-std::optional<std::int32_t> edited_text::ask(const element& its_column, std::int32_t row, bool has_done) {
+std::optional<std::int32_t> edited_text::ask(const element& its_column, std::int32_t row) {
     const std::uint32_t id = edited_->row;
     const column_place column{edited_->column};
     const bool is_back = edited_->is_back;
@@ -319,7 +319,6 @@ std::optional<std::int32_t> edited_text::ask(const element& its_column, std::int
     if (has_date && shr::date_as_plain(edited_->text, of_.country()) != edited_->text)
         edited_->text = text_of(item);
     const std::u16string text = edited_->text;
-    const win::brought_about scope(win::cause(), !has_done && !edited_->is_by_script);
     const std::int32_t told =
         of_.notify(event::itemchange, {number_value(row), text_value(name), text_value(text)});
     if (told == stays) return answer::refused;

@@ -96,9 +96,7 @@ bool object::define_as_entry(const state_reader& state) {
     quillon::report found;
     if (state.entry().empty() || !host_.read_entry(state.entry(), own)) return false;
     const gridlet::definition its_own = gridlet::read(own, found);
-    std::vector<column_type> types;
-    for (const element* each : columns_of(its_own)) types.push_back(each->type);
-    return found.is_empty() && state.has_columns_of(gridlet::rows(types)) &&
+    return found.is_empty() && state.has_columns_of(gridlet::rows(types_of(its_own))) &&
            define(own, mistakes, state.entry());
 }
 
@@ -113,9 +111,7 @@ std::int32_t object::set_state(bool whole, std::span<const std::byte> state) {
         const gridlet::definition sent = gridlet::read(read.definition(), found);
         if (!found.is_empty() || !sent.select.empty() || !sent.table.empty()) return answer::damaged;
         // Nothing of a state with a mistake stays: not its definition either.
-        std::vector<column_type> types;
-        for (const element* each : columns_of(sent)) types.push_back(each->type);
-        gridlet::rows checked(types);
+        gridlet::rows checked(types_of(sent));
         std::u16string mistakes;
         if (take_rows(sent, checked, state) < 0) return answer::damaged;
         if (!define_as_entry(read)) {
@@ -198,8 +194,7 @@ std::int32_t object::import_rows(const Read& read) {
 // As typing it would store it.
 people_texts object::texts_of_people(bool are_typed, int this_year) {
     people_texts made{&country(), are_typed};
-    made.as_plain = [this, this_year](const element& column, const std::u16string& text,
-                                      const shr::country& by) {
+    made.as_plain = [this_year](const element& column, const std::u16string& text, const shr::country& by) {
         return text_behind({column.type.type, &by, std::u16string(column[property::format]), this_year},
                            text);
     };
@@ -228,8 +223,12 @@ std::int32_t object::import_clipboard(std::int32_t type, const import_range& ran
     if (!copied) return import_lines(gui::text_on_clipboard(), type, range, true);
     people_texts written = texts_of_people(true, gui::this_year());
     if (has_ended()) return answer::failed;
-    written.is_shown_as = [this](const element& column, const value& item, std::u16string_view shown) {
-        return looks_.is_shown_as(column, item, shown);
+    written.read_copied = [this](const element& column, const auto& shown, const auto& stored, value& item) {
+        value own{item.type, !stored};
+        const bool is_same = (!stored || read_written(*stored, item.type, own)) &&
+                             looks_.is_shown_as(column, own, shown.value_or(u""));
+        if (is_same) item = own;
+        return is_same;
     };
     const std::u16string lines =
         win::from_utf8({reinterpret_cast<const char*>(copied->data()), copied->size()});
@@ -253,8 +252,8 @@ std::int32_t object::import_lines(std::u16string_view given, std::int32_t type, 
         if (known == xml) return read_xml(definition_, rows(), given, range, mistake);
         if ((known == text || known == csv) && format)
             return read_text(definition_, rows(), given, *format, range, mistake, written);
-        mistake = format ? u"Rows of this type are no text"
-                         : u"Neither semicolons nor commas part all lines alike";
+        mistake =
+            format ? u"Rows of this type are no text" : u"Neither semicolons nor commas part all lines alike";
         return +answer::failed;
     });
 }

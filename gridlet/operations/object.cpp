@@ -20,7 +20,7 @@ std::int32_t object::notify_of_database(event happened, std::initializer_list<va
     if (!has_ended() && host_.has_failed()) database_.give_up();
     if (happened != event::updatestart || answer == ends || has_ended()) return answer;
     const auto is_used = [](const auto& each) { return each->his_row() != 0; };
-    const bool leads = is_his_command() || std::ranges::none_of(users(), is_used);
+    const bool leads = win::cause() || std::ranges::none_of(users(), is_used);
     for (const auto& each : users()) {
         if (!each->window_ || each->edited_.check_rows(leads) >= 0) continue;
         database_.refuse(leads ? each->edited_.refusal() : each->edited_.message());

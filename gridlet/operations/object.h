@@ -106,10 +106,7 @@ class object final : public contents {
     template <typename Work>
     std::int32_t arrange(const Work& work);
     std::int32_t show_retrieved();
-    // Whether a key or a click has begun what runs now, and not a text that is still being typed.
-    static bool is_his_command();
-    // By such a command the user goes on in the current row.
-    void lead_on();
+    void lead_on();                 // by what a key or a click has begun the user goes on in the current row
     std::uint32_t his_row() const;  // the one that the user is in, by its id; 0 for none
     void go_on_typing();            // in rows that have been retrieved
     void take_saved_documents();

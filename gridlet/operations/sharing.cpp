@@ -47,14 +47,12 @@ void object::follow_current_row() {
 
 void object::keep_current_row() {
     follow_current_rows();
-    if (is_his_command())
+    if (win::cause())
         for (const auto& each : users()) each->lead_on();
 }
 
-bool object::is_his_command() { return win::cause() && !win::is_ahead_of_him(); }
-
 void object::lead_on() {
-    if (is_his_command()) with_view([](view_control& view) { view.choose_row(); });
+    if (win::cause()) with_view([](view_control& view) { view.choose_row(); });
 }
 
 void object::follow_current_rows() {
@@ -81,7 +79,7 @@ std::uint32_t object::his_row() const {
 
 // A command of the user may take back what was accepted.
 void object::go_on_typing() {
-    if (is_his_command()) return;
+    if (win::cause()) return;
     for (const auto& each : users())
         each->with_view([&](view_control& view) {
             if (view.editor()) each->edited_.go_on(view.his_row());

@@ -346,6 +346,7 @@ void view_control::close_list() {
 }
 
 void view_control::take_typed() {
+    if (is_lost()) return;
     const std::shared_ptr<object> held = of_;
     (void)of_->edited().accept();  // what is refused stays there, with the reason
     if (!is_lost()) look_again();

@@ -59,19 +59,14 @@ std::uint32_t cause_of(const MSG& taken) {
     return is_key || is_button || number == WM_COMMAND || number == WM_SYSCOMMAND ? latest_act() : 0;
 }
 
-bool is_ahead_of_him() {
-    const std::vector<work>& all = this_thread().works;
-    return !all.empty() && all.back().is_ahead;
-}
-
-brought_about::brought_about(std::uint32_t cause, bool is_ahead) : depth_(this_thread().works.size()) {
-    this_thread().works.push_back({cause, is_ahead});
+brought_about::brought_about(std::uint32_t cause) : depth_(this_thread().works.size()) {
+    this_thread().works.push_back({cause});
 }
 brought_about::~brought_about() { this_thread().works.resize(depth_); }
 
 waiting_for_people::waiting_for_people(bool (*is_over)(void*), void* of)
     : depth_(this_thread().works.size()) {
-    this_thread().works.push_back({cause(), false, is_over, of});
+    this_thread().works.push_back({cause(), is_over, of});
 }
 waiting_for_people::~waiting_for_people() { this_thread().works.resize(depth_); }
 

@@ -27,13 +27,10 @@ bool has_run_since(std::uint32_t act);
 // Whether what runs now comes of a later act than that one.
 bool is_by_hand_since(std::uint32_t act);
 
-// What runs comes of a text that was taken while the user still types it.
-bool is_ahead_of_him();
-
 // For what runs in its scope.
 class brought_about {
   public:
-    explicit brought_about(std::uint32_t cause, bool is_ahead = false);
+    explicit brought_about(std::uint32_t cause);
     ~brought_about();
     brought_about(const brought_about&) = delete;
     brought_about& operator=(const brought_about&) = delete;

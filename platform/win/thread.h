@@ -48,7 +48,6 @@ class sleeper {
 // That runs, or waits for what lies above it (cause.h).
 struct work {
     std::uint32_t cause = 0;
-    bool is_ahead = false;
     bool (*is_over)(void*) = nullptr;  // null: it waits for nobody
     void* of = nullptr;
     std::uint32_t begun = 0;  // the act that has begun it, when an answer has become its cause

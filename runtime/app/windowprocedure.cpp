@@ -40,11 +40,6 @@ FN_CTLDATA* control_around(HWND inner) {
     return found && !found->as_window ? found : nullptr;
 }
 
-void note_focus(const kept_control& window, HWND focus) {
-    if (const FN_CTLDATA* const control = IsChild(window->window, focus) ? control_around(focus) : nullptr)
-        window->as_window->last_focus = control->window;
-}
-
 LRESULT become_active(const kept_control& window, bool active) {
     const window_state& state = *window->as_window;
     if (state.closing || state.kind == window_kind::child) return 0;
@@ -208,9 +203,9 @@ LRESULT FN_WindowWnd(HWND window, std::uint32_t message, WPARAM wparam, LPARAM l
         // gets it back.
         case WM_SETFOCUS:
             if (const auto before = reinterpret_cast<HWND>(wparam);
-                IsWindowVisible(before) && IsWindowEnabled(before))
-                note_focus(record, before);
-            windows::restore_focus(*record);
+                IsChild(window, before) && IsWindowVisible(before) && IsWindowEnabled(before))
+                SetFocus(before);
+            if (record) windows::restore_focus(*record);
             break;
 
         case WM_MOVE: controls::store_place(*record); break;

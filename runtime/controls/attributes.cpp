@@ -4,6 +4,7 @@
 #include "draw/contrast.h"
 #include "elements.h"
 #include "gui/docking.h"
+#include "gui/window.h"
 #include "menus/menus.h"
 #include "objmgr/objects.h"
 #include "sysfunc/units.h"
@@ -124,6 +125,20 @@ draw::rectangle controls::place_of(const visible_fields& fields) {
     };
     const draw::point corner{pixels(attribute::x, true), pixels(attribute::y, false)};
     return draw::rectangle::at(corner, {pixels(attribute::width, true), pixels(attribute::height, false)});
+}
+
+draw::rectangle controls::fit_on_screen(const FN_CTLDATA& window, const draw::rectangle& wanted) {
+    constexpr std::int32_t usual_x = 457, usual_y = 400;  // of the class
+    if (window.as_window->kind == window_kind::child || window.as_window->is_sheet()) return wanted;
+    const visible_fields fields(window);
+    const draw::rectangle room = gui::room_on_screen(wanted.corner());
+    draw::rectangle place = wanted;
+    if (place.width() > room.width()) place.left = room.left, place.right = room.right;
+    if (place.height() > room.height()) place.top = room.top, place.bottom = room.bottom;
+    const bool moves_across = fields.number(attribute::x) == usual_x,
+               moves_down = fields.number(attribute::y) == usual_y;
+    return place.moved(moves_across ? std::min(room.right - place.right, 0) : 0,
+                       moves_down ? std::min(room.bottom - place.bottom, 0) : 0);
 }
 
 void controls::store_place(FN_CTLDATA& record) {

@@ -241,7 +241,7 @@ void move_inside(const kept_control& window, ToolBarSet& set, const toolbar_room
     if (!window) return;
     RECT outer{};
     GetWindowRect(handle, &outer);
-    const draw::rectangle place = windows::fit_on_screen(
+    const draw::rectangle place = controls::fit_on_screen(
         *window, {outer.left, outer.top, outer.right + across + set.room.right - before.right,
                   outer.bottom + down + set.room.bottom - before.bottom});
     const bool moves = place.corner() != draw::point{outer.left, outer.top};

@@ -52,7 +52,7 @@ HWND make_window(const kept_control& record, HWND opener) {
     control_styles styles = controls::styles_of(fields, record->family);
     if (record->session->rtdata->plug_in && record->as_window->kind == window_kind::child)
         styles.style = (styles.style & ~caption_and_border) | WS_BORDER;
-    const draw::rectangle place = windows::fit_on_screen(*record, controls::place_of(fields));
+    const draw::rectangle place = controls::fit_on_screen(*record, controls::place_of(fields));
     windows::window_request request{record.get()};
     const HWND made = CreateWindowExW(
         styles.extended_style, windows::class_of_window(record->as_window->type),
@@ -130,20 +130,6 @@ const char16_t* windows::class_of_window(window_type type) {
     }();
     const bool pops_up = type == window_type::popup || type == window_type::response;
     return are_known && pops_up ? u"FNWNS3190" : u"FNWND3190";
-}
-
-draw::rectangle windows::fit_on_screen(const FN_CTLDATA& window, const draw::rectangle& wanted) {
-    constexpr std::int32_t usual_x = 457, usual_y = 400;  // of the class
-    if (window.as_window->kind == window_kind::child || window.as_window->is_sheet()) return wanted;
-    const visible_fields fields(window);
-    const draw::rectangle room = gui::room_on_screen(wanted.corner());
-    draw::rectangle place = wanted;
-    if (place.width() > room.width()) place.left = room.left, place.right = room.right;
-    if (place.height() > room.height()) place.top = room.top, place.bottom = room.bottom;
-    const bool moves_across = fields.number(attribute::x) == usual_x,
-               moves_down = fields.number(attribute::y) == usual_y;
-    return place.moved(moves_across ? std::min(room.right - place.right, 0) : 0,
-                       moves_down ? std::min(room.bottom - place.bottom, 0) : 0);
 }
 
 void windows::center(HWND window) {

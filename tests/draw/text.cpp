@@ -4,6 +4,8 @@
 
 #include <string>
 
+#include "draw/textpieces.h"
+
 namespace {
 
 using namespace draw;
@@ -43,6 +45,27 @@ TEST(Text, Measures) {
         const size found = measure(mono(), text, options, width);
         EXPECT_EQ(found.width, room.width) << testing::PrintToString(std::u16string(text));
         EXPECT_EQ(found.height, room.height) << testing::PrintToString(std::u16string(text));
+    }
+}
+
+TEST(Text, TellsThatItIsCut) {
+    const struct {
+        const char16_t* text;
+        int height;
+        std::u16string shown;
+    } cases[] = {
+        {u"Sum: 1.234,56 EUR", 11, u"Sum: 1.23…|"},
+        {u"1234567890123456", 11, u"123456789…|"},
+        {u"one two three four", 22, u"one two |three four|"},
+        {u"one two three four five", 22, u"one two |three fou…|"},
+        {u"one\ntwo", 12, u"one…|"},
+        {u"one\ntwo", 21, u"one|two|"},  // only the feet of its letters are missing
+    };
+    for (const auto& [text, height, shown] : cases) {
+        std::u16string found;
+        lay_out({0, 0, 60, height}, text, mono(), {.wrap = true, .too_long = shorten::end},
+                [&](const text_piece& piece) { found.append(piece.text).append(u"|"); });
+        EXPECT_EQ(found, shown);
     }
 }
 

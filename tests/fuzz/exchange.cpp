@@ -15,11 +15,7 @@ constexpr std::u16string_view definition =
 struct receiver {
     quillon::report mistakes;
     gridlet::definition of = gridlet::read(definition, mistakes);
-    gridlet::rows rows{[&] {
-        std::vector<gridlet::column_type> types;
-        for (const auto& each : of.elements) types.push_back(each.type);
-        return types;
-    }()};
+    gridlet::rows rows{types_of(of)};
 };
 
 }  // namespace

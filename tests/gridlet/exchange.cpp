@@ -175,6 +175,7 @@ TEST(GridletExchange, TakesRowsFromElsewhere) {
         {u"name\nAda\n\n", {}, 2, "null Ada null null"},
         {u"id\tname\n1\tAda\n12.7\tBob\n", {}, -1, "Row 2: id takes a whole number, not 12.7"},
         {u"1\tAda\t5\n", {}, -1, "Row 1: there is no column for 5"},
+        {u"id\tcity\tname\n1\tLeeds\tAda\n", {}, -1, "Row 1: there is no column for city"},
         {u"1\tAda\t\t \n", {}, 1, "1 Ada"},
         {u"name\nAda\t5\n", {}, -1, "Row 1: there is no column for 5"},
         {u"name\nAda\t\n", {}, 1, "null Ada"},

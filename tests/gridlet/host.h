@@ -73,7 +73,9 @@ inline std::u16string wide(std::string_view text) { return {text.begin(), text.e
 class sample {
   public:
     explicit sample(std::u16string_view text, std::initializer_list<std::u16string_view> given = {})
-        : definition(gridlet::read(text, mistakes)), rows(types()), calculator(definition, rows, &host) {
+        : definition(gridlet::read(text, mistakes)),
+          rows(types_of(definition)),
+          calculator(definition, rows, &host) {
         gridlet::check_expressions(definition, &host, mistakes);
         for (const auto& each : mistakes.all()) ADD_FAILURE() << each.line << ": " << narrow(each.text);
         for (const std::u16string_view each : given) add(each);
@@ -110,14 +112,6 @@ class sample {
     gridlet::definition definition;
     gridlet::rows rows;
     gridlet::calculator calculator;
-
-  private:
-    std::vector<gridlet::column_type> types() const {
-        std::vector<gridlet::column_type> found;
-        for (const auto& each : definition.elements)
-            if (each.kind == gridlet::kinds::column) found.push_back(each.type);
-        return found;
-    }
 };
 
 }  // namespace tests

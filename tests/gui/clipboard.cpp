@@ -31,6 +31,8 @@ TEST(Clipboard, KindsAreMadeWhenSomebodyAsks) {
                        }}});
     EXPECT_EQ(fetch_from_clipboard("text/html"), bytes("last"));
     EXPECT_EQ(text_on_clipboard(), u"next");
+    put_text_on_clipboard(u"one\rtwo\nthree\r\n");
+    EXPECT_EQ(text_on_clipboard(), u"one\r\ntwo\r\nthree\r\n") << "whatever its lines end with";
     put_on_clipboard({});
     EXPECT_FALSE(clipboard_has_text());
 }

@@ -561,6 +561,14 @@ TEST(Lists, RowsHaveRoomForTheirPicturesAndLetters) {
     set_look(list, {.font = draw::find_font(large)});
     user.wait();
     EXPECT_EQ(send(list, LB_GETITEMHEIGHT), draw::find_font(large)->height() + 6);
+
+    // Forms say how high an open list is for rows that have no room between them.
+    const HWND box = form.add(u"combobox", CBS_DROPDOWNLIST | WS_VSCROLL, u"", {200, 10, 300, 100});
+    fill(box, CB_ADDSTRING);
+    user.click(box);
+    RECT open;
+    GetClientRect(combo_box::list_of(box), &open);
+    EXPECT_EQ(open.bottom, 4 * 20);
 }
 
 void fill_page(form& form) {

@@ -1,4 +1,5 @@
-// A refused text stays until something makes it right, or puts another value in its place.
+// A refused text stays until the user goes on after something has made it right, or puts another value in its
+// place.
 #include <algorithm>
 #include <random>
 #include <utility>
@@ -58,7 +59,7 @@ constexpr const char *price = "", *owner = "Right Right";
 
 }  // namespace
 
-TEST(Refused, TextsAreRightAsSoonAsTheyCanBe) {
+TEST(Refused, TextsAreRightWhenTheUserGoesOnOnceTheyCanBe) {
     constexpr struct {
         const char* column;
         const char16_t *typed, *wish;
@@ -77,7 +78,8 @@ TEST(Refused, TextsAreRightAsSoonAsTheyCanBe) {
                 const std::string stored = is_commanded ? by_command : by_itself;
                 at.is_refused(column, typed, wish);
                 is_commanded ? user.press("Ctrl+U") : (void)at.happens(u"fulfil");
-                EXPECT_EQ(at.happens(u"accept"), stored.empty() ? "-1" : "1") << said;
+                const bool gives_way = is_commanded && std::u16string_view(wish).starts_with(u"set");
+                EXPECT_EQ(at.happens(u"accept"), gives_way ? "1" : "-1") << said;
                 user.press("Tab");
                 const std::string row = at.happens(u"tell");
                 EXPECT_TRUE(stored.empty() || row.find(":" + stored) != row.npos) << said << row;

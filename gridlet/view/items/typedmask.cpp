@@ -14,23 +14,6 @@ std::u16string without_blanks(std::u16string_view text) {
     return made;
 }
 
-// Nobody sees which blank parts the groups of a number, and other programs leave them out. Cells that stood
-// beside each other are no number: 12 13.
-bool is_written_as(std::u16string_view shown, std::u16string_view written) {
-    if (without_blanks(shown) != without_blanks(written)) return false;
-    const auto groups_of = [](std::u16string_view text) {
-        std::u16string made;
-        for (std::size_t i = 0; i < text.size(); ++i)
-            if (!shr::is_any_blank(text[i]))
-                made += text[i];
-            else if (i && i + 1 < text.size() && shr::is_digit(text[i - 1]) && shr::is_digit(text[i + 1]))
-                made += u' ';
-        return made;
-    };
-    const std::u16string groups = groups_of(written);
-    return groups.find(u' ') == groups.npos || groups == groups_of(shown);
-}
-
 // What a typed 1% is: 0.01 where the format shows hundredths, 1 where its sign is one of the letters beside
 // the number. Nothing without such a sign, and for whole numbers in hundredths.
 std::u16string percent_in(const typed_form& form) {
@@ -59,10 +42,6 @@ std::u16string number_behind(const typed_form& form, std::u16string_view written
         const std::u16string number = std::u16string(text).erase(sign, 1);
         return times(shr::amount_as_plain(number, *form.there, form.format), one.c_str())
             .value_or(std::u16string(written));
-    }
-    if (const auto mask = gui::make_text_mask(gui::mask_kind::number, form.format, *form.there)) {
-        std::u16string plain = mask->value(mask->shown(text));
-        if (!plain.empty() && is_written_as(mask->shown(plain), written)) return plain;
     }
     return shr::amount_as_plain(written, *form.there, form.format);
 }

@@ -40,8 +40,8 @@ void run_on_thread_of(HWND window, const std::function<void()>& call) {
 }
 
 bool post_call(HWND window, std::function<void()> call) {
-    const auto later = [call = std::move(call), cause = win::cause(), is_ahead = win::is_ahead_of_him()] {
-        const win::brought_about scope(cause, is_ahead);
+    const auto later = [call = std::move(call), cause = win::cause()] {
+        const win::brought_about scope(cause);
         call();
     };
     const std::uintptr_t number = waiting_calls().add(later);

@@ -58,6 +58,8 @@ std::shared_ptr<const draw::font> font_of(const visible_fields& fields, const fo
 // Places in a window count from here, since its toolbars push aside what it holds.
 draw::point origin_of(FN_CTLDATA* holder);
 draw::rectangle place_of(const visible_fields& fields);  // in pixels; the fields get whole pixels
+// The place for a window: never larger than its screen, and on it unless the program has placed the window.
+draw::rectangle fit_on_screen(const FN_CTLDATA& window, const draw::rectangle& wanted);
 // The other way round: the fields tell where the window is, and how large, unless it is an icon.
 void store_place(FN_CTLDATA& record);
 void store_size(FN_CTLDATA& record);

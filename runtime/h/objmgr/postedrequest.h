@@ -7,7 +7,7 @@
 class OV_INTERFACE posted_request : public OB_REQUEST {
   public:
     ob_status execute(COB_THIS* session) final {
-        const win::brought_about scope(cause_, is_ahead_);
+        const win::brought_about scope(cause_);
         return run(session);
     }
     ob_status abort(COB_THIS* session) override {
@@ -26,5 +26,4 @@ class OV_INTERFACE posted_request : public OB_REQUEST {
     virtual ob_status run(COB_THIS* session) = 0;
 
     const std::uint32_t cause_ = win::cause();
-    const bool is_ahead_ = win::is_ahead_of_him();
 };

@@ -119,7 +119,7 @@ void end_event(COB_THIS* session);
 void give_up_event(COB_THIS* session);
 // A script ends the run. What others have begun that wait below it is cut off in the middle.
 void halt(COB_THIS* session);
-// So it is with a call of another session or program, whatever script waits below it: with an error that no
+// A call of another session or program is as an event, whatever script waits below it. With an error that no
 // script has caught, or an answer that can't travel, it has failed.
 class served_call {
   public:

@@ -35,8 +35,6 @@ std::int32_t open_sheet(COB_THIS* session, OB_OBJECT* object, HWND frame, std::i
 // Answers WM_CREATE: gives the window its record, its controls and its menu, and runs `constructor` and
 // `open`.
 LRESULT create_contents(HWND window, LPARAM creation);
-// The place for a window: never larger than its screen, and on it unless the program has placed the window.
-draw::rectangle fit_on_screen(const FN_CTLDATA& window, const draw::rectangle& wanted);
 // As its opener wants it: command line, state, transparency, animation.
 void show(FN_CTLDATA& window);
 void center(HWND window);  // on the screen, or in what it stands in

@@ -3,6 +3,7 @@
 #include "gui/clipboard.h"
 #include "gui/controls/common.h"
 #include "gui/controls/edit/editcontrol.h"
+#include "gui/typing.h"
 #include "gui/window/input.h"
 #include "gui/window/parts.h"
 #include "shr/country.h"
@@ -366,7 +367,7 @@ void edit_control::start() {
 }
 
 void edit_control::take_focus(bool is_here) {
-    history_.pause();
+    if (has_gone_on(window())) history_.pause();
     if (!is_here) {
         hide_caret(window());
         composing_.clear();

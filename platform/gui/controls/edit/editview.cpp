@@ -177,8 +177,16 @@ bool edit_control::can_scroll(std::uint32_t bar) const {
 
 void edit_control::update_bars() {
     if (!several_lines()) return;
-    tell_bar(window(), SB_VERT, static_cast<std::int64_t>(lines_.count()),
-             static_cast<std::int64_t>(lines_in_view()), static_cast<std::int64_t>(first_line_));
+    std::size_t count = lines_.count();
+    const std::size_t view = lines_in_view();
+    // The bar makes wrapped lines shorter, and is there for a text that has no room without it.
+    if (is(WS_VSCROLL) && lines_.options().wrap && count > view && count <= 2 * view &&
+        draw::break_lines(font(), shown(), lines_.options(),
+                          text_area().width() + GetSystemMetrics(SM_CXVSCROLL))
+                .size() <= view)
+        count = view;
+    tell_bar(window(), SB_VERT, static_cast<std::int64_t>(count), static_cast<std::int64_t>(view),
+             static_cast<std::int64_t>(first_line_));
     if (!gone()) tell_bar(window(), SB_HORZ, lines_.widest() + 1, text_area().width(), across_);
 }
 
