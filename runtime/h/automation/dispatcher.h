@@ -2,8 +2,8 @@
 // automation interface of a control.
 //
 // It connects the object and calls its members by name. Whatever it calls may run scripts, which connect it
-// to something else or end the object that it belongs to. So whoever calls it holds it, and it holds what it
-// calls itself.
+// to something else or end the object that it belongs to. So its callers hold it, and it holds what it calls
+// itself.
 #pragma once
 
 #include <map>

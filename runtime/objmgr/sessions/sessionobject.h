@@ -43,7 +43,8 @@ class OB_REMOTE_REFERENCE final : public OB_IREMOTE_REFERENCE {
     const OB_OBJECT* known_;  // what it is listed under
 };
 
-// It goes with its last proxy. Only the thread of the session that made it uses it.
+// A connection to another session, which goes with its last proxy. Only the thread of the session that made
+// it uses it.
 class OB_REMOTE_SESSION final : public OB_IREMOTE_SESSION {
   public:
     OB_REMOTE_SESSION(OB_LOCAL_SESSION* local, OB_ISESSION* target);
