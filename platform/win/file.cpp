@@ -40,8 +40,8 @@ struct flock lock_of(int type, off_t start, off_t length) {
     return {.l_type = static_cast<short>(type), .l_whence = SEEK_SET, .l_start = start, .l_len = length};
 }
 
-// What lock another opening has in this range. One that begins where the data do is no claim of an opening
-// here, but locks the whole file.
+// What lock another opening has in this range. One that begins at the start of the file is no claim of an
+// opening here, but locks the whole file.
 enum class found_lock { none, claim, whole_file };
 found_lock look_for_lock(int descriptor, off_t start, off_t length) {
     auto other = lock_of(F_WRLCK, start, length);
