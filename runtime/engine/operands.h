@@ -165,7 +165,7 @@ inline void drop(COB_THIS* session, std::uint32_t count = 1) {
     while (count--) objmgr::release_operand(session, *--session->expr_stack_top);
 }
 
-// Frees the text, blob, date, time or array of an operand, whoever owned it, and leaves the operand empty.
+// Frees the text, blob, date, time or array of an operand, owned or not, and leaves the operand empty.
 inline void free_value(COB_THIS* session, expr_stack_slot& slot) {
     if (slot.flags & (expr_stack_slot::holds_address | expr_stack_slot::owns_packet)) return;
     ot_free_out_node(session, &slot.value);

@@ -31,7 +31,7 @@ struct scratch_file {
     ~scratch_file() { std::remove(name.c_str()); }
 };
 
-// It has a window that is never shown.
+// Another client of the screen, whose window is never shown.
 struct other_program {
     xcb_connection_t* link = xcb_connect(nullptr, nullptr);
     xcb_window_t window = xcb_generate_id(link);

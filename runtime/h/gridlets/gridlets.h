@@ -15,7 +15,7 @@ gridlet::external_functions* load_engine();
 // Null when there is none, and for objects of other classes. Controls and data stores get one when it is
 // first asked for; without the engine that is a runtime error.
 std::shared_ptr<gridlet::semantic_functions> find(COB_THIS* session, OB_OBJECT* object);
-// Its number in the engine; 0 for none.
+// The number of the object's Gridlet in the engine; 0 for none.
 gridlet::number find_number(COB_THIS* session, OB_OBJECT* object);
 
 // The session's Gridlets let go of a connection that ends.

@@ -273,7 +273,7 @@ ob_status find_routine_named(COB_THIS* session, const OB_RUNTIME_CLASS* runtime_
 // Whether the operands are passed as the prototype wants; converts them on demand.
 bool prepare_arguments(COB_THIS* session, const ob_called_routine& routine, std::uint32_t count,
                        bool convert);
-// Both together. Answers that are positive say that nothing is to run.
+// Finds the routine and prepares its arguments. Answers that are positive say that nothing is to run.
 ob_status find_called(COB_THIS* session, const OB_RUNTIME_CLASS* runtime_class, const ob_call_name& call,
                       std::uint32_t count, ob_called_routine* routine);
 // A function that an open class does not declare (openclasses.h). The operands stay as they are.

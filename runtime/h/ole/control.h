@@ -174,7 +174,8 @@ class control : public std::enable_shared_from_this<control> {
     outcome save_document(const object_place& at);
     // A compound file; empty for no object.
     std::optional<std::string> stored();
-    // Also documents that stand alone, and what older programs have stored. Empty: no object any more.
+    // Takes what stored() gave, documents that stand alone, and what older programs have stored. Without
+    // bytes the control has no object any more.
     outcome load(std::string_view bytes);
 
     outcome run(int verb);

@@ -123,7 +123,7 @@ class shared_data {
     }
 
   private:
-    // A lasting text stays, whoever has it. That of an operand may lie anywhere, but a field's in a block.
+    // A lasting text stays in any case. That of an operand may lie anywhere, but a field's in a block.
     static bool is_lasting(const value_record& value) {
         return value.type == type_string && values::owns_text(value) &&
                values::is_lasting(value.pointer<char16_t>());
