@@ -229,10 +229,12 @@ bool importer::take(const text_row& shown, const text_row& held) {
 }
 
 bool importer::take(std::span<const std::pair<std::size_t, value>> items) {
-    // All items of a row that is new and changed from the start count as changed.
-    const bool is_whole = items.size() == columns_.size();
-    const rows::row row =
-        rows_.insert(range_.to, rows_.count(range_.to), is_whole ? status::new_changed : status::new_);
+    // All items of a row that is new and changed from the start count as changed. Blank lines of spreadsheets
+    // are rows in which nothing has been set, which updates leave out.
+    const bool is_blank = std::ranges::all_of(items, [](const auto& item) { return item.second.is_null; });
+    const bool is_whole = is_blank || items.size() == columns_.size();
+    const rows::row row = rows_.insert(range_.to, rows_.count(range_.to),
+                                       is_whole && !is_blank ? status::new_changed : status::new_);
     ++count_;
     for (const auto& [column, item] : items) {
         if (!fits(column, item)) return refuse(column, item.text);

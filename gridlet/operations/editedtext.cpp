@@ -261,13 +261,13 @@ bool edited_text::is_kept(std::uint32_t row) const {
 }
 
 // The script behind a button may have decided meanwhile that the text may pass.
-bool edited_text::is_known_refusal(taking why) const {
+bool edited_text::is_known_refusal(bool by_script) const {
     if (!edited_->refused || edited_->is_by_script) return false;
-    const bool is_asked = why == taking::on_request && win::cause() && win::cause() == *edited_->refused;
+    const bool is_asked = by_script && win::cause() && win::cause() == *edited_->refused;
     return !is_asked && !win::is_by_hand_since(*edited_->refused);
 }
 
-std::int32_t edited_text::accept(taking why) {
+std::int32_t edited_text::accept(bool by_script) {
     if (!edited_) return answer::done;
     if (is_accepting_) return answer::failed;
     const std::uint32_t id = edited_->row;
@@ -276,7 +276,7 @@ std::int32_t edited_text::accept(taking why) {
     const element* its_column = of_.find_column(column);
     if (!its_column || !is_kept(id)) forget();
     if (!edited_ || !row) return answer::done;
-    if (is_known_refusal(why)) return answer::refused;
+    if (is_known_refusal(by_script)) return answer::refused;
     const std::u16string typed = edited_->text;
     const bool is_begun = begun_.row == id && begun_.column == column.number, is_back = edited_->is_back;
     const bool is_typed = !edited_->is_by_script, is_offered = edited_->is_offered;

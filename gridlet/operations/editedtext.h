@@ -24,15 +24,10 @@ class edited_text {
     // Whether this stands there already, maybe in another form: 12. and 12.00. So does what a script has made
     // of the text when it was accepted.
     bool means(std::u16string_view typed);
-    enum class taking : std::uint8_t {
-        when_needed,
-        when_done,   // somebody goes on to another item
-        on_request,  // a script calls for it
-    };
     // Whoever types goes on in it until he has done. What was refused is refused again without a word, such
     // as for a timer that saves, until he does something: he knows, and a script that told him once more
     // would take the keys by which he mends it.
-    std::int32_t accept(taking why = taking::when_needed);
+    std::int32_t accept(bool by_script = false);
     // Somebody begins to type, and goes on when his row has come anew without the text that was accepted.
     void begin();
     void go_on(std::uint32_t row);
@@ -107,7 +102,7 @@ class edited_text {
 
     std::optional<std::u16string> plain_text_in(std::uint32_t row, column_place column) const;
     begun_item as_it_stands(std::uint32_t row, column_place column) const;
-    bool is_known_refusal(taking why) const;
+    bool is_known_refusal(bool by_script) const;
     std::optional<std::int32_t> ask(const element& its_column, std::int32_t row);
 
     // Columns of a row that may be written, but not with what they hold.

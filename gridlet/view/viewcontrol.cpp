@@ -232,7 +232,7 @@ placed_item view_control::placed(const element_place& item, std::int32_t row) {
 }
 
 bool view_control::accept() {
-    if (of_->edited().accept(edited_text::taking::when_done) >= 0) return !is_lost();
+    if (of_->edited().accept() >= 0) return !is_lost();
     if (is_lost()) return false;
     if (!of_->edited().refusal().empty()) told_.emplace();
     if (editor_) SetFocus(editor_.window());
@@ -443,8 +443,7 @@ void view_control::come(HWND from) {
 void view_control::focus_left() {
     const HWND now = GetFocus();
     if (now == window() || (now && IsChild(window(), now))) return;
-    using enum edited_text::taking;
-    (void)of_->edited().accept(when_done);  // what is refused stays there, with the reason
+    (void)of_->edited().accept();  // what is refused stays there, with the reason
     gui::when_left(window(), views_look_again);
     if (!is_lost()) notify(event::losefocus, {});
     if (!gone()) invalidate();
@@ -465,8 +464,7 @@ void view_control::answer_editor(std::uint16_t code) {
             typed();
             if (is_lost() || !editor_) return;
             // A list that his program has hidden closes when he has gone on, long after `left`.
-            if (editor_.is_list() && !has_focus())
-                return (void)of_->edited().accept(edited_text::taking::when_done);
+            if (editor_.is_list() && !has_focus()) return (void)of_->edited().accept();
             if (event == editor_event::chosen && accept()) end_edit();
             return;
         case editor_event::closed: notify(event::closedropdown, {}); return;

@@ -438,8 +438,8 @@ void toplevel::compare_state() {
     const gui::surface_state now_is = managed_state();
     const moment now = loop::clock::now();
     if (now_is == state_) {
-        // The window manager has done it, but may still be moving the window. Only a maximised one gets a place
-        // that the program doesn't know; an icon may be shown on its way to the old one.
+        // The window manager has done it, but may still be moving the window. Only a maximised one gets a
+        // place that the program doesn't know; an icon may be shown on its way to the old one.
         if (std::exchange(state_patience_, {}) > now && state_ == gui::surface_state::maximised)
             look_again(place_patience_ = now + short_patience / 4);
         return;

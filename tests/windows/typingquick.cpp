@@ -49,11 +49,11 @@ class hands {
     hands(const form& on, std::uint32_t seed) : on_(on), random_(seed) {}
 
     std::size_t below(std::size_t limit) { return random_() % limit; }
-    // Some lines and some fields; what is to be stored.
-    std::string work() {
+    // Some lines and some fields; what is to be stored. A click on a record needs one that is seen.
+    std::string work(bool sees_records) {
         std::set<std::string> lines;
         steps.clear();
-        for (std::size_t left = below(4); left; --left) lines.insert(add_line());
+        for (std::size_t left = below(4); left; --left) lines.insert(add_line(sees_records));
         std::string all;
         for (const std::string& each : lines) all += each;
         for (const control_id each : fields) {
@@ -67,13 +67,13 @@ class hands {
     std::string steps;
 
   private:
-    std::string add_line() {
+    std::string add_line(bool sees_record) {
         press(VK_F1 + 6, "\n{F7}");
         const std::string article = write(6, 'a', 26);
         press(VK_TAB, "{Tab}");
         std::string amount = write(1, '1', 9);
         amount += write(below(3), '0', 10);
-        const std::string remark = below(2) ? write_in(card, {150, 75}) : "";
+        const std::string remark = sees_record && below(2) ? write_in(card, {150, 75}) : "";
         if (below(2)) press(VK_TAB, "{Tab}");
         return article + "|" + amount + "|" + remark + ";";
     }
@@ -145,7 +145,7 @@ TEST(TypingThreads, StoreEachLetterWhateverRunsMeanwhile) {
             std::string meant;
             std::atomic<bool> works{true};
             std::thread typing([&] {
-                meant = his.work();
+                meant = his.work(true);
                 works = false;
             });
             user.wait_for([&] { return !works; });
@@ -163,7 +163,7 @@ TEST(TypingThreads, StoreEachLetterWhateverRunsMeanwhile) {
 TEST(TypingAhead, StandsStillBetweenKeysAndStoresEachLetter) {
     constexpr const char16_t* habits[] = {u"",       u"saves", u"sorts", u"disables",
                                           u"yields", u"lends", u"posts"};
-    constexpr std::uint32_t stall = 3000;
+    constexpr std::uint32_t stall = 1500;
     tests::user user;
     gui::memory_screen& screen = *gui::memory_screen::get();
     std::mt19937 random(tests::seed());
@@ -179,7 +179,7 @@ TEST(TypingAhead, StandsStillBetweenKeysAndStoresEachLetter) {
         for (int round = 0; round < tests::given("OV_ROUNDS", 20) && !testing::Test::HasFailure(); ++round) {
             const std::u16string habit = habits[his.below(std::size(habits))];
             on.begin(habit);
-            const std::string meant = his.work();
+            const std::string meant = his.work(false);
             is_busy = true;
             user.wait();
             is_busy = false;

@@ -78,9 +78,8 @@ bool has_gone_on(HWND from) {
 }
 
 void when_left(HWND text, std::function<void()> then) {
-    if (!win::is_by_hand() && !has_gone_on(text))
-        return (void)mine().when_left.emplace_back(text, std::move(then));
-    then();
+    if (win::is_by_hand() || has_gone_on(text)) return then();
+    mine().when_left.emplace_back(text, std::move(then));
 }
 
 void follow_left_texts() {

@@ -179,6 +179,12 @@ places share(const view& v, const picture_button& how, const draw::text_options&
              const rectangle& content) {
     const draw::picture* const picture = shown_picture(how, enabled(v));
     const rectangle text = content.shrunk(2);
+    if (picture && how.original_size && v.text.empty()) {
+        const draw::size own = picture->area();
+        return {content.moved(std::max(0, (content.width() - own.width) / 2),
+                              std::max(0, (content.height() - own.height) / 2)),
+                text};
+    }
     if (!picture || !picture->is_drawn() || how.original_size || v.text.empty()) return {content, text};
     const int line = measure(*v.font, v.text, options, text.width()).height + 2;
     places parts{content, text};

@@ -11,11 +11,13 @@ end event
 event work ()
     helper busy, here = create helper
     SharedObjectGet("busy", busy)
-    busy.post report(here, board)
+    Yield()                                 // paints the new window, so that nothing is left to paint before the last call
+    busy.post report(here, board, way)
+    while board.painter = ""                // until it is at work
+    end while
     rows.SetItem(1, "number", 5)
     rows.width = 1100
     label.text = "Changed"
-    board.painter = way
     if Pos(busy.refused, "waits for this one") > 0 then message.longparm = 7
     Close(this)
 end event

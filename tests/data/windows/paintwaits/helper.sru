@@ -10,7 +10,8 @@ end subroutine
 public subroutine hear ()
 end subroutine
 
-public subroutine report (helper to, helper its_board)
+public subroutine report (helper to, helper its_board, string way)
+    its_board.painter = way
     while not its_board.is_painting
     end while
     Sleep(0.1)

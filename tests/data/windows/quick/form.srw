@@ -49,8 +49,10 @@ public subroutine save ()
     list.Sort()
 end subroutine
 
+// An empty row that was just added would go.
 public subroutine refresh ()
     long row = list.GetRow()
+    if list.Find("IsNull(article)", 1, list.RowCount()) > 0 then return
     if list.ModifiedCount() > 0 then
         if list.Update() <> 1 then return
     end if
