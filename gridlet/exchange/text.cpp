@@ -122,7 +122,8 @@ void expect_rows(std::u16string& text, std::size_t start, std::size_t written, s
 }
 
 void append_text(std::u16string& to, std::u16string_view text, const text_format& format) {
-    // Or Tea;12,50 could be read as a price.
+    // In a file with commas a text such as Tea;12,50 gets quotes. Without them it could be read as two items,
+    // a name and a price.
     const bool hides_semicolon = format.separator == u"," && text.find(u';') != text.npos;
     const bool is_plain = !text.empty() && !hides_semicolon && text.find_first_of(u"\r\n") == text.npos &&
                           (format.separator.empty() || text.find(format.separator) == text.npos) &&

@@ -35,7 +35,7 @@ std::int32_t object::apply_filter() {
     return arrange([this](gridlet::calculator& by) {
         const bool is_done = by.filter();
         for (const auto& each : users())
-            if (!win::cause()) rows().show_again(rows().find(each->his_row()));
+            if (!win::cause()) rows().show_again(rows().find(each->user_row()));
         return is_done;
     });
 }

@@ -5,8 +5,8 @@
 
 namespace gridlet {
 
-// Its rows take the place of those that are shown. A filter and an order that a script has set meanwhile
-// stay; before the first crosstab the filter is one of the rows that are summed.
+// The rows of the crosstab take the place of those that are shown. A filter and an order that a script has
+// set meanwhile stay; before the first crosstab the filter is one of the rows that are summed.
 std::int32_t object::show_crosstab() {
     crosstab_source made{definition(), gridlet::rows({})};
     const bool is_first = definition_.crosstab.has_value();

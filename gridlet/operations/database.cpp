@@ -34,7 +34,7 @@ std::int32_t object::retrieve_result(std::size_t column_count, const next_row& n
     if (!is_movable() || column_count != into.columns().size()) return answer::failed;
     {
         const std::shared_ptr<row_data> data = data_;
-        const row_lock lock(data);  // whoever gives the rows may run scripts
+        const row_lock lock(data);  // `next` may run scripts
         rows::replacement replaced(into);
         std::vector<value> items(column_count);
         std::int32_t answer;
@@ -104,7 +104,7 @@ std::int32_t object::reselect_row(std::int32_t row) {
     return answer;
 }
 
-// Those of rows that have gone are closed.
+// Takes over what programs have saved in opened documents. Documents whose rows have gone are closed.
 void object::take_saved_documents() {
     std::erase_if(data_->documents, [&](const auto& each) { return !rows().may_come_back(each.row); });
     for (opened_document& each : data_->documents)

@@ -243,7 +243,8 @@ std::int32_t object::import_lines(std::u16string_view given, std::int32_t type, 
     const auto format =
         known == csv ? find_separator(definition_, given, country()) : std::optional(text_format());
     const bool by_people = are_typed || (format && format->separator == u";");
-    // Nobody knows of which year a file is. Between commas all is plain.
+    // Dates without a year get the current one only when they are typed, since a file may be older. Numbers
+    // between commas are plain.
     const people_texts written = by_people || (known == text && country().point == u',')
                                      ? texts_of_people(by_people, are_typed ? gui::this_year() : 0)
                                      : people_texts{&country()};

@@ -286,7 +286,8 @@ void child_field::end_list(bool take, std::uint16_t told) {
     has_missed_ = false;
     if (!is_known) SetWindowTextW(window(), text.c_str());
     has_missed_ = is_missed;
-    if (has_missed_) gui::search_in(window()) = {.field = window(), .before = text};  // he may go on
+    // The next letter goes on with this search.
+    if (has_missed_) gui::search_in(window()) = {.field = window(), .before = text};
     if (!is_known) tell_parent(CBN_SELCHANGE);
 }
 
@@ -296,7 +297,7 @@ void child_field::leave() {
     end_list(takes, CBN_SELENDCANCEL);
 }
 
-// When he has taken back all letters, what stood there before them is back.
+// When the user has erased all letters of the search, the text that stood there before is shown again.
 void child_field::type(char16_t letter) {
     if (!list()) return;
     const bool goes_on = gui::has_begun_search(window());

@@ -24,7 +24,7 @@ std::u16string percent_in(const typed_form& form) {
 }
 bool is_in_hundredths(const typed_form& form) { return percent_in(form) == u"0.01"; }
 
-// None where that is no number.
+// Multiplies a number that is given as a text; nothing when it is none.
 std::optional<std::u16string> times(std::u16string_view plain, const char16_t* factor) {
     value item;
     shr_dec by;
