@@ -9,7 +9,7 @@ std::int32_t rich_control::line_count() const {
     return static_cast<std::int32_t>(shown_.papers().lines(edited_band()));
 }
 
-// Its letters, without a line end.
+// The letters of a line, without the line end.
 range rich_control::letters_of_line(std::size_t line) const {
     range found = shown_.line(edited_band(), line);
     const std::u16string& text = edited_story()[found.begin.paragraph]->text;

@@ -64,7 +64,7 @@ std::uint32_t set_state(COB_THIS* session, std::uint32_t count, bool whole) {
     return sysfunc::give_int(session, static_cast<std::int16_t>(done));
 }
 
-// Empty when the user declines, and where there is nobody to ask.
+// Empty when no file was chosen.
 std::u16string ask_for_file(COB_THIS* session, gui::file_question::kind what) {
     gui::file_question question{what};
     question.filters = {{u"Text", {u"*.txt"}},

@@ -13,7 +13,7 @@ bool holds_ink(gridlet::semantic_functions& in, std::u16string_view column) {
     return in.describe(std::u16string(column) + u" edit") == u"ink";
 }
 
-// Nothing where there is none.
+// The strokes of an item; nothing when the column can't have ink or the item isn't there.
 std::optional<std::vector<ink::stroke>> ink_of(gridlet::semantic_functions& from, std::int32_t row,
                                                std::u16string_view column) {
     if (!holds_ink(from, column)) return {};
