@@ -71,8 +71,8 @@ inline bool is_before(std::uint32_t time, std::uint32_t other) {
 inline std::atomic<std::uint32_t> typed_at{0};
 void follow_left_texts();           // the focus is elsewhere now
 void end_left_texts(HWND closing);  // nobody comes back to those in there
-// Whether a window that no key or click has opened waits for the focus, since the user types. It gets it when
-// the user pauses.
+// Whether a window that no key or click has opened waits for the focus, since the user types, until the next
+// pause, or doesn't get it, since the user is in another program.
 bool leaves_keys(HWND opened);
 
 // displayevents.cpp
