@@ -79,18 +79,21 @@ void script_compiler::compile_assignment(assignment_statement& each) {
         return code_.emit(op_lvalue_expr);
     }
     if (!check_changeable(*each.target)) return;
-    if (each.is_compound) return compile_compound(each);
+    if (each.is_compound) return change(*each.target, each.operation, each.value);
     analyse_as(each.value, type);
-    if (expression* rest = appended_to(each.target, each.value);
-        rest && may_call(*rest) && !may_be_changed_by(*rest, *each.target)) {
-        each.operation = operation::add;
-        each.value = rest;
-        return compile_compound(each);
-    }
-    each.value = settle_before(*each.target, each.value, type);
-    place_form form = emit_place(*each.target);
-    emit_owned(*each.value, type);
-    emit_assignment(type, each.value->type, form);
+    expression* rest = appended_to(each.target, each.value);
+    if (rest && may_call(*rest) && !may_be_changed_by(*rest, *each.target))
+        change(*each.target, operation::add, rest);
+    else
+        assign(*each.target, each.value);
+}
+
+void script_compiler::assign(expression& target, expression* value) {
+    const value_type& type = target.type;
+    value = settle_before(target, value, type);
+    place_form form = emit_place(target);
+    emit_owned(*value, type);
+    emit_assignment(type, value->type, form);
 }
 
 // For s + a + b, where the target is the text s: a + b. Null for anything else. Computing that first spares a
@@ -140,35 +143,30 @@ bool script_compiler::is_assigned_anew(const expression& target, const expressio
            !asks_for_bound(target) && !is_disturbed;
 }
 
-// Numbers are changed in place. For other values the target's present one is read from its place.
-void script_compiler::compile_compound(assignment_statement& each) {
-    value_type type = each.target->type;
+// For s += a and its like. Numbers are changed in place; any other value is read from the target's place,
+// computed and stored there.
+void script_compiler::change(expression& target, operation operation, expression* operand) {
+    value_type type = target.type;
     const in_place* found = find_in_place(type);
-    opcode code = !found                                  ? op_noop
-                  : each.operation == operation::add      ? found->add
-                  : each.operation == operation::subtract ? found->subtract
-                  : each.operation == operation::multiply ? found->multiply
-                                                          : op_noop;
-    operation_use* use = make_operation(each.operation, each.target, each.value);
+    opcode code = !found                             ? op_noop
+                  : operation == operation::add      ? found->add
+                  : operation == operation::subtract ? found->subtract
+                  : operation == operation::multiply ? found->multiply
+                                                     : op_noop;
+    operation_use* use = make_operation(operation, &target, operand);
     check_conversion(*use, type);
     if (has_failed_) return;
-    bool is_exact = code != op_noop && converts_exactly(each.value->type, type);
-    if (is_assigned_anew(*each.target, each.value, is_exact)) {
-        each.value = use;
-        each.is_compound = false;
-        return compile_assignment(each);
-    }
-    if (!is_exact && is_shared_number(each.target)) {
-        use->right = settle(each.value, use->operands);
-        const place_form form = emit_place(*each.target);
-        emit_owned(*use, type);
-        return emit_assignment(type, use->type, form);
+    bool is_exact = code != op_noop && converts_exactly(operand->type, type);
+    if (is_assigned_anew(target, operand, is_exact)) return assign(target, use);
+    if (!is_exact && is_shared_number(&target)) {
+        use->right = settle(operand, use->operands);
+        return assign(target, use);
     }
     // Only the result is rounded, and has to fit.
     const value_type computed =
         is_exact && !is_whole_number(type.code) ? value_type{type.code} : use->operands;
-    expression* value = settle_before(*each.target, each.value, computed);
-    place_form form = emit_place(*each.target);
+    expression* value = settle_before(target, operand, computed);
+    place_form form = emit_place(target);
     if (is_exact) {
         convert(emit_as(*value, computed), computed, type);
         return code_.emit(code, {static_cast<std::uint16_t>(form), 0});
@@ -205,7 +203,7 @@ void script_compiler::compile_step(step_statement& each) {
     code_.emit(each.is_up ? found->increase : found->decrease, {form, 0});
 }
 
-// Its meaning is known then.
+// Also analyses the operation, so that its type is known.
 operation_use* script_compiler::make_operation(operation operation, expression* left, expression* right) {
     auto* made = unit_.memory.make<operation_use>();
     made->kind = operation_use::own_kind;

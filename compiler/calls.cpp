@@ -385,8 +385,8 @@ void script_compiler::check_arguments(call_use& use) {
     }
 }
 
-// By value an argument is the routine's own. What is passed read-only may be anybody's, as long as nobody
-// changes it before the call.
+// An argument that is passed by value belongs to the routine that is called. One that is passed read-only may
+// stay in a variable, as long as no other argument changes that before the call.
 std::vector<script_compiler::release> script_compiler::emit_arguments(const call_use& use) {
     const call_target& target = *use.target;
     std::vector<release> releases;
@@ -440,7 +440,7 @@ std::vector<script_compiler::release> script_compiler::emit_dynamic_arguments(co
     for (expression* argument : use.arguments) {
         const value_type& type = argument->type;
         if (!use.is_posted && is_lent_by_name(*argument)) {
-            // It is read first: referring to an item that is not there would make it.
+            // An item is read first, which fails when it is not there: referring to it would make it.
             if (argument->kind == expression_kind::item) {
                 emit(*argument);
                 code_.emit(op_lvalue_expr);

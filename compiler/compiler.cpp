@@ -107,7 +107,8 @@ class entry_compilation {
     }
 
   private:
-    // Others find the entry by its name, and then the type by the group's, which has no namespace.
+    // Other entries find this one by its name, and then its type by the name of the group. So the group's
+    // name loses its namespace here.
     bool has_main_type() {
         const name* wanted = context_.names.find(without_namespace(unit_.group->name()));
         if (std::u16string_view(unit_.group->name()).size() != wanted->text.size()) {

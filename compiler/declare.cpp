@@ -77,8 +77,8 @@ class declaration {
             if (!done_.count(&each)) fail(each.line, message::own_ancestor, {each.word->text});
     }
 
-    // Others would find the system's type under that name. One that the entry keeps to itself may hide a
-    // class.
+    // Whether the type takes the name of a system type, which other entries would find in its place. A type
+    // that the entry keeps to itself may hide a system class.
     bool is_of_system(const type_declaration& type) const {
         if (type.is_implied) return false;
         return ot_type_srch(type.word->c_str()) != no_index ||
@@ -235,7 +235,7 @@ class declaration {
         return each.source->is_global && each.system_class == system_type::application::id;
     }
 
-    // Others must not take a constant's value before it is known.
+    // A constant needs a value that is known now, since later declarations may be computed from it.
     bool can_declare(const variable& each, const value_type& type) {
         return type.code != type_void && (!each.is_constant || value_of_constant(*scope_, each, type));
     }
@@ -327,7 +327,7 @@ class declaration {
         return found;
     }
 
-    // It is the ancestor's field, with another initial value.
+    // Checks a declaration that repeats an ancestor's field to give it another initial value.
     void check_inherited(const declared_class& made, const variable& field, const value_type& type) {
         const name_scope::meaning theirs = scope_->find_field(field.line, made.id, field.word);
         if (!theirs.is_known) return fail(field.line, message::private_in_ancestor, {field.word->text});

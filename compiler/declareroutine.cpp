@@ -93,7 +93,7 @@ class routine_declaration {
             if (given[i].word) script.parameters[i].word = given[i].word;
     }
 
-    // It may repeat the result, too, and tell its places.
+    // The script may repeat the result of its event, too, and tell how many decimal places it has.
     void take_result(const routine& source, declared_script& script) {
         if (!source.result.word) return;
         const value_type given = type_of(unit_, source.result, source.returns_array);

@@ -204,7 +204,8 @@ bool script_compiler::is_endangered(const expression& target, const expression& 
     if (whole == &target || !may_change_variables(value)) return false;
     const name_use* variable = whole->kind == expression_kind::name ? &as<name_use>(*whole) : nullptr;
     const bool is_local = variable && variable->place.kind == variable_place::local;
-    // Others may ask how large the array is. But an item that the value reads has to be there by then.
+    // Code that computes the value could see that the array has grown for the target. An item that the value
+    // itself reads has to be there, though.
     if (item && (!is_local || is_shown(value, variable->word))) {
         const expression& array = *as<item_use>(*item).array;
         if (array.type.bounds.empty() && !reads_item_of(array, value)) return true;
@@ -231,8 +232,8 @@ void script_compiler::settle_all_subscripts(const expression& target) {
         if (each->kind != expression_kind::literal) each = settle(each, {type_long});
 }
 
-// The item that a value is to take the place of is there when the value reads it. But the last item is the
-// one from before.
+// Makes the target's item before a value that reads items of the same array is computed, since it may read
+// this one. A value that asks for the array's bounds sees those from before.
 void script_compiler::make_item(const expression& target, const expression& value) {
     if (target.kind != expression_kind::item || asks_for_bound(value)) return;
     const expression& array = *as<item_use>(target).array;

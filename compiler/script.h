@@ -213,10 +213,11 @@ class script_compiler {
     // Those that give variables their values (assignments.cpp).
     void compile_declaration(declaration_statement& each);
     void compile_assignment(assignment_statement& each);
+    void assign(expression& target, expression* value);
     expression* appended_to(expression* target, expression* value);
     call_use* writer_of(const assignment_statement& each);
     bool is_assigned_anew(const expression& target, const expression* value, bool has_opcode) const;
-    void compile_compound(assignment_statement& each);
+    void change(expression& target, operation operation, expression* operand);
     void compile_step(step_statement& each);
     operation_use* make_operation(operation operation, expression* left, expression* right);
 

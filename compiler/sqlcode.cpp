@@ -118,7 +118,9 @@ const sql_statement* script_compiler::find_inherited(const sql_statement& used) 
     name_scope theirs(unit_, class_id);
     const routine head{};
     declared_script none{&head, {}, {}};
-    // It may name what only its own entry sees, such as shared variables. Its lines are none of this entry.
+    // The cursor's declaration may name what only its own entry sees, such as shared variables. Messages
+    // about it would tell lines of that entry, so a single one at the statement that uses the cursor replaces
+    // them.
     report told = std::exchange(unit_.errors, {});
     script_compiler(unit_, owner_, none, theirs).compile_declared(*declared);
     std::swap(told, unit_.errors);

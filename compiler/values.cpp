@@ -265,7 +265,8 @@ holding script_compiler::emit_field(std::uint16_t field, const name* word, const
     return held_in_variable(type);
 }
 
-// While the array is on the stack, nobody may change it: what calls comes before.
+// No script may change the array while it is on the stack, so subscripts that may call one are computed
+// before.
 void script_compiler::settle_subscripts(const item_use& use) {
     for (expression*& each : use.subscripts)
         if (may_call(*each)) each = settle(each, {type_long});

@@ -26,9 +26,9 @@ std::size_t place_before(const rows& in, buffer of, std::int32_t row) {
 }
 
 bool copy_rows(const rows& from, std::span<const rows::row> copied, rows& to, buffer target,
-               std::size_t before) {
+               std::size_t before, std::span<const std::size_t> places) {
     for (std::size_t i = 0; i < copied.size(); ++i)
-        if (!to.copy(from, copied[i], target, before + i)) {
+        if (!to.copy(from, copied[i], target, before + i, places)) {
             to.discard(target, before, i);
             return false;
         }
@@ -125,7 +125,10 @@ std::int32_t object::rows_copy(std::int32_t first, std::int32_t last, buffer in,
     std::vector<rows::row> copied;
     for (std::size_t i = 0; i < found->count; ++i) copied.push_back(rows().at(in, found->first + i));
     const std::size_t place = place_before(other->rows(), to, before);
-    const bool is_done = copy_rows(rows(), copied, other->rows(), to, place);
+    text_row names;
+    for (const element* each : columns_of(definition_)) names.emplace_back(each->name);
+    const bool is_done = copy_rows(rows(), copied, other->rows(), to, place,
+                                   columns_for(columns_of(other->definition_), names));
     // The first one has its key already.
     if (is_done && other->data_ == data_) leave_to_database(to, place, copied.size());
     other->keep_current_row();

@@ -91,10 +91,11 @@ void rows::move(buffer from, std::size_t place, std::size_t count, buffer to, st
             if (from != to && to == buffer::deleted && by.has(each)) (void)later_change_of(by, each);
 }
 
-bool rows::copy(const rows& from, row copied, buffer to, std::size_t before) {
+bool rows::copy(const rows& from, row copied, buffer to, std::size_t before,
+                std::span<const std::size_t> places) {
     const row added = insert(to, before, status::new_changed);
-    for (std::size_t i = 0; i < std::min(columns_.size(), from.columns_.size()); ++i) {
-        if (columns_[i].set(added, from.get(copied, i))) continue;
+    for (std::size_t i = 0; i < places.size(); ++i) {
+        if (places[i] >= columns_.size() || columns_[places[i]].set(added, from.get(copied, i))) continue;
         discard(to, before);
         return false;
     }

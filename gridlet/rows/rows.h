@@ -83,9 +83,11 @@ class rows {
     void discard(buffer in, std::size_t place, std::size_t count = 1);
     // They keep their statuses.
     void move(buffer from, std::size_t place, std::size_t count, buffer to, std::size_t before);
-    // From another Gridlet, or the same: the copy is new, and all of its items count as changed. False when a
-    // value does not fit its column; nothing is inserted then.
-    [[nodiscard]] bool copy(const rows& from, row copied, buffer to, std::size_t before);
+    // From another Gridlet, or the same: the copy is new, and all of its items count as changed. `places` has
+    // the column here for each one there, or a number behind the last for none. False when a value does not
+    // fit its column; nothing is inserted then.
+    [[nodiscard]] bool copy(const rows& from, row copied, buffer to, std::size_t before,
+                            std::span<const std::size_t> places);
     void clear();
     // All rows go, and can come back in place of those that there are then.
     [[nodiscard]] rows set_aside();

@@ -40,7 +40,7 @@ static_assert(sizeof(SAFEARRAY) == 32);
 [[nodiscard]] SAFEARRAY* SafeArrayCreate(VARTYPE type, std::uint32_t dimensions,
                                          const SAFEARRAYBOUND* bounds);
 [[nodiscard]] SAFEARRAY* SafeArrayCreateVector(VARTYPE type, std::int32_t lower, std::uint32_t count);
-// DISP_E_ARRAYISLOCKED while somebody uses it.
+// DISP_E_ARRAYISLOCKED while its items are in use.
 HRESULT SafeArrayDestroy(SAFEARRAY* array);
 [[nodiscard]] HRESULT SafeArrayCopy(SAFEARRAY* array, SAFEARRAY** copy);
 // Other bounds for the last dimension, of which rgsabound has the first place; items stay where they are.
@@ -54,7 +54,7 @@ std::uint32_t SafeArrayGetElemsize(const SAFEARRAY* array);
 [[nodiscard]] HRESULT SafeArrayGetUBound(const SAFEARRAY* array, std::uint32_t dimension,
                                          std::int32_t* bound);
 
-// The items as they lie in memory. While somebody uses them, the array can't be freed or changed in size.
+// The items as they lie in memory. Until SafeArrayUnaccessData the array can't be freed or changed in size.
 [[nodiscard]] HRESULT SafeArrayAccessData(SAFEARRAY* array, void** items);
 HRESULT SafeArrayUnaccessData(SAFEARRAY* array);
 [[nodiscard]] HRESULT SafeArrayPtrOfIndex(const SAFEARRAY* array, const std::int32_t* indices, void** item);

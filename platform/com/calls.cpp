@@ -117,7 +117,7 @@ HRESULT outgoing_call::wait() {
 void outgoing_call::wait_to_the_end() {
     home::here();
     wait_serving(answered_, INFINITE, [this] {
-        ask_filter(PENDINGTYPE_NESTED);  // of which nobody expects that it ends early
+        ask_filter(PENDINGTYPE_NESTED);  // tells the filter, whose answer doesn't count here
         return true;
     });
 }

@@ -1,7 +1,7 @@
 // Calls between threads and programs.
 //
-// An object belongs to the thread that made it. Whoever calls it from elsewhere posts the call to that
-// thread, where it runs in the next message loop, or while the thread waits for an answer of its own.
+// An object belongs to the thread that made it. Other threads post their calls to that thread, where they run
+// in the next message loop, or while the thread waits for an answer of its own.
 #pragma once
 
 #include <cstdint>
@@ -63,8 +63,8 @@ class home {
     HWND receiver_;
 };
 
-// A call to another program, for the thread that waits for its answer. Whoever brings the answer holds it,
-// too, since the caller may have given up before.
+// A call to another program, for the thread that waits for its answer. The thread that brings the answer
+// holds it, too, since the caller may have given up before.
 //
 // While it waits, the thread serves calls of its objects, sent messages and painting; all other messages
 // stay. So any script may run inside of any call: hold references, not pointers, and no lock.

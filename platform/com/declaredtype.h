@@ -2,8 +2,8 @@
 // date, a time or both, the item of an enumeration is a number, bytes in a row are a blob or an array, and
 // null has no type at all. Of an array it is that of the items.
 //
-// It stands in the reserved fields, which components pass on or drop, and holds for this value alone: who
-// changes the value in place has another one, whose type nobody has told.
+// It stands in the reserved fields, which components pass on or drop, and holds for this value alone: a value
+// that was changed in place is another one, whose declared type is not known.
 #pragma once
 
 #include <string_view>
@@ -12,7 +12,7 @@
 
 namespace com {
 
-// Empty when nobody has told.
+// Empty when none was told.
 [[nodiscard]] std::u16string_view declared_type(const VARIANT& value);
 // An empty name tells nothing. Decimals have no room for one, and need none.
 void tell_declared_type(VARIANT& value, std::u16string_view name);

@@ -30,7 +30,7 @@ struct DISPPARAMS {
     std::uint32_t cNamedArgs;
 };
 
-// What DISP_E_EXCEPTION tells. Whoever gets it frees the texts; either the code or the status is 0. A routine
+// What DISP_E_EXCEPTION tells. The receiver frees the texts; either the code or the status is 0. A routine
 // that is given here fills in the rest when it is asked.
 struct EXCEPINFO {
     std::uint16_t wCode;

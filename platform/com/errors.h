@@ -1,5 +1,5 @@
 // What a component tells of a failure beside its HRESULT, when it was not called by name. It stays with the
-// thread until somebody takes it.
+// thread until GetErrorInfo takes it.
 #pragma once
 
 #include "com/dispatch.h"

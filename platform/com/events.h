@@ -80,7 +80,7 @@ class connection_points {
   public:
     // One for each interface. The owner ends after them.
     connection_points(IConnectionPointContainer& owner, std::span<const IID> interfaces);
-    // Whoever still holds a point finds no receivers there any more.
+    // Points that are still held have no receivers any more.
     ~connection_points();
     connection_points(const connection_points&) = delete;
     connection_points& operator=(const connection_points&) = delete;

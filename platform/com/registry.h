@@ -16,16 +16,16 @@ std::u16string registered_text(const std::u16string& path);
 // `CLSID\{...}`
 std::u16string class_key(const CLSID& id);
 
-// Its ProgID, or the name on the bus that the id was made of. Objects of a class that is registered here may
-// run in another program under the name of its ProgID.
+// The class's ProgID, or the name on the bus that the id was made of. Objects of a class that is registered
+// here may run in another program under the name of its ProgID.
 std::optional<std::u16string> name_of(const CLSID& id);
 
 // Classes that are always there. What the registry says of their names and ids goes first.
 std::optional<CLSID> own_class_named(std::u16string_view name);
 reference<IClassFactory> own_class(const CLSID& id);
 
-// The machine that is meant, empty for this one. RPC_E_SERVER_UNAVAILABLE for a name that whoever connects to
-// it would take for an option.
+// The machine that is meant, empty for this one. RPC_E_SERVER_UNAVAILABLE for a name that the program which
+// connects would take for an option.
 HRESULT read_machine(const COSERVERINFO* server, std::u16string& name);
 
 // Objects that this program has made known under the ids of classes.

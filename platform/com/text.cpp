@@ -6,7 +6,7 @@
 
 namespace {
 
-// So the text itself is aligned as any block is.
+// The byte count stands in front of the text, with so much room that the text is aligned as any block is.
 constexpr std::size_t before_text = 16;
 
 std::uint32_t& byte_count(BSTR text) { return reinterpret_cast<std::uint32_t*>(text)[-1]; }

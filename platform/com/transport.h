@@ -43,7 +43,7 @@ class offer {
     virtual void give_up_name() = 0;
     // False also when another server has taken it over.
     virtual bool has_name() = 0;
-    // For how many milliseconds nobody has had an object here; nothing while somebody has one.
+    // For how many milliseconds no other program has had an object here; nothing while one has.
     virtual std::optional<std::uint32_t> unused_for() = 0;
 };
 
@@ -77,7 +77,7 @@ class transport {
     // An object of the caller's own, where the class makes such, else the one that is there.
     virtual HRESULT create(const bus_place& place, const IID& interface, void** object) = 0;
     // The program that the desktop, or that of the server, has for the file opens it. The name of a class may
-    // stand for that program. MK_E_CANTOPENFILE when there is no file or nobody opens it.
+    // stand for that program. MK_E_CANTOPENFILE when there is no file or no program opens it.
     virtual HRESULT open_file(const bus_place& program, const std::u16string& file, const IID& interface,
                               void** object) = 0;
 

@@ -80,7 +80,7 @@ class described_type : public object<ITypeInfo2, described> {
     HRESULT GetDocumentation2(MEMBERID id, LCID, BSTR* help, std::uint32_t* context, BSTR* library) override {
         return GetDocumentation(id, nullptr, help, context, library);
     }
-    // Nobody hangs data on a description.
+    // Descriptions have no custom data here.
     HRESULT GetCustData(const GUID&, VARIANT* data) override { return no_data(data); }
     HRESULT GetFuncCustData(std::uint32_t, const GUID&, VARIANT* data) override { return no_data(data); }
     HRESULT GetParamCustData(std::uint32_t, std::uint32_t, const GUID&, VARIANT* data) override {

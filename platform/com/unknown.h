@@ -50,7 +50,7 @@ class reference {
         if (object_) object_->Release();
     }
 
-    // Takes over what somebody counted for the caller.
+    // Takes over an object that is already counted for the caller.
     static reference taken(T* object) {
         reference result;
         result.object_ = object;

@@ -1,8 +1,8 @@
 // Values of any type, as automation passes them on.
 //
-// A VARIANT owns its text, array or object, unless its type has VT_BYREF: then it leads to a variable of
-// somebody else. VT_ARRAY means an array of such items, VT_ERROR with DISP_E_PARAMNOTFOUND an argument that
-// was left out.
+// A VARIANT owns its text, array or object, unless its type has VT_BYREF: then it leads to a variable that it
+// doesn't own. VT_ARRAY means an array of such items, VT_ERROR with DISP_E_PARAMNOTFOUND an argument that was
+// left out.
 #pragma once
 
 #include <concepts>
@@ -151,7 +151,7 @@ struct VARIANT {
 static_assert(sizeof(VARIANT) == 24 && offsetof(VARIANT, lVal) == 8);
 
 void VariantInit(VARIANT* variant);
-// Frees what it owns and makes it empty. DISP_E_ARRAYISLOCKED when somebody still uses the array.
+// Frees what it owns and makes it empty. DISP_E_ARRAYISLOCKED while the array's items are in use.
 HRESULT VariantClear(VARIANT* variant);
 // What the target held is freed; it may be the source. Texts and arrays are copied, objects are held once
 // more.

@@ -126,7 +126,7 @@ archive_failure read_packed(archive_reader& archive, std::u16string_view name, s
 
 // Writes the files and folders of an archive below a folder, which is made when it is missing; links that lie
 // in there are not followed. With names, only these and what lies below them. Each file takes the place of an
-// old one when it is whole. Nobody may do more with one than the archive says.
+// old one when it is whole. Its permissions are never wider than the archive says.
 archive_failure unpack_archive(std::u16string_view path, std::u16string_view password,
                                std::u16string_view folder,
                                std::optional<std::span<const std::u16string>> names = {},

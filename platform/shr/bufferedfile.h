@@ -26,14 +26,14 @@ class buffered_file {
         appending  // like shared; writes go to the end, until another position is sought
     };
     buffered_file(win::file file, use how);
-    // Whoever wrote and wants to know closes before.
+    // A caller that has written calls close() before, which tells whether all has arrived.
     ~buffered_file() { (void)close(); }
     buffered_file(const buffered_file&) = delete;
     buffered_file& operator=(const buffered_file&) = delete;
 
     // False when something that was written is lost.
     [[nodiscard]] bool close();
-    // For somebody who reads, writes or seeks beside this object from now on.
+    // The descriptor, for code that reads, writes or seeks beside this object from now on.
     int lend_descriptor();
 
     // -1 for a pipe.

@@ -10,7 +10,8 @@ namespace shr {
 
 namespace {
 
-// Its descriptors are made one after the other, so ours are first moved away from where these go.
+// The started program's descriptors are put in their places one after the other. So those of this process are
+// first moved above these places.
 constexpr int above_its = 64;
 
 }  // namespace

@@ -18,7 +18,8 @@ class clean_start {
     clean_start(const clean_start&) = delete;
     clean_start& operator=(const clean_start&) = delete;
 
-    // Its descriptor, one of the first few, leads to ours, or nowhere when that is -1.
+    // The started program's descriptor `its`, one of the first few, leads where `ours` does, or nowhere when
+    // that is -1.
     void connect(int its, int ours);
     void work_in(const std::string& folder);
     // 0 makes a group of its own.

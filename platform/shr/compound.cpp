@@ -44,7 +44,7 @@ bool is_ready() {
     static const bool ready = [] {
         if (!library()) return false;
         GSF(gsf_init)();
-        // It would tell the terminal what is wrong with a file.
+        // The library would write to the terminal what is wrong with a file.
         constexpr auto all =
             static_cast<GLogLevelFlags>(G_LOG_LEVEL_MASK | G_LOG_FLAG_FATAL | G_LOG_FLAG_RECURSION);
         const auto be_quiet = [](const gchar*, GLogLevelFlags, const gchar*, gpointer) {};

@@ -68,9 +68,9 @@ bool is_any_blank(char16_t unit);
 // them, and of any dash.
 std::u16string with_usual_digits(std::u16string_view text, const country& there);
 
-// What somebody has written there, in plain form; what is written in no way of the country comes back as it
-// is. A single point in front of three digits ends a group only where people write so, and only in what
-// they type: 1.250.
+// A number that is written in a way of the country, in plain form. Any other text comes back as it is. A
+// single point in front of three digits ends a group only where people write so, and only in what they type:
+// 1.250.
 enum class written { by_people, by_programs };
 std::u16string number_as_plain(std::u16string_view text, const country& there, written by);
 // The same for all that people have typed or copied. A currency, any minus or brackets may stand beside the

@@ -119,8 +119,8 @@ class connection {
 
     // Connects and logs in, with autocommit on. The message of a failure holds neither user nor password.
     outcome open(const settings& wanted);
-    // Works over an ODBC connection handle that somebody else has opened and will close. Both have one
-    // transaction, which they only know when the owner is told.
+    // Works over an ODBC connection handle that the caller has opened and will close. With the connection
+    // that owns the handle as `owner`, both keep one record of the transaction that they share.
     outcome attach(void* handle, std::u16string_view parameters, const connection* owner = nullptr);
     // Takes those of the parameters anew that the layer itself knows.
     void set_parameters(std::u16string_view parameters);
@@ -143,7 +143,8 @@ class connection {
     outcome rollback();
     // Whether a statement has changed something in a transaction that is still open.
     bool has_begun() const;
-    // What its user notes of who has begun that one. It is 0 for each new one.
+    // A number that the connection's user may keep with the transaction, such as the event that has begun it.
+    // It is 0 for each new transaction.
     std::uint32_t& begun_by();
     // Whether the text surely changes nothing. A query may call a function that does.
     bool only_reads(std::u16string_view sql) const;
@@ -201,12 +202,12 @@ class connection {
 };
 
 // What several statements do, as a whole or not at all, also with autocommit and within a transaction.
-// Results of others stay. Whoever commits, rolls back or disconnects meanwhile has it taken back first, with
-// what scripts have written in it: then the commit fails.
+// Results of other statements stay open. A script that commits, rolls back or disconnects meanwhile first
+// takes this work back, with what scripts have written in it: then the commit fails.
 class whole_work {
   public:
     explicit whole_work(connection& over) : over_(over) {}
-    ~whole_work();  // takes back what nobody has kept
+    ~whole_work();  // takes the work back unless keep() has been called
     whole_work(const whole_work&) = delete;
     whole_work& operator=(const whole_work&) = delete;
 

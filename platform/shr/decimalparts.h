@@ -87,7 +87,7 @@ void strip_zeros(Number& magnitude, int& scale) {
         }
 }
 
-// Its size, with an error of less than two of its last bits.
+// The number without its sign, with an error of less than two of its last bits.
 inline long double to_long_double(const decimal_parts& parts) {
     return static_cast<long double>(parts.magnitude) / static_cast<long double>(power_of_ten[parts.scale]);
 }

@@ -10,7 +10,8 @@ namespace shr::db {
 
 class exact_rows {
   public:
-    // The columns are named as statements write them. It counts until somebody may change the table itself.
+    // The columns are named as statements write them. The answers hold until a statement may have changed the
+    // table's definition.
     exact_rows(connection& over, std::u16string_view table, std::span<const std::u16string> columns);
 
     // By the column's place among them.

@@ -55,8 +55,8 @@ shr_block_measure shr_heap_measure(void* block);
 
 shr_subpool shr_subpool_create(shr_heap* heap);
 shr_subpool shr_subpool_get(shr_heap* heap);
-// For heaps that many threads use: the sub-pool belongs to the calling thread, whoever owns the heap. The
-// size is a hint for how much it takes from the system at a time.
+// For heaps that many threads use: the sub-pool belongs to the calling thread, even when another one owns the
+// heap. The size is a hint for how much it takes from the system at a time.
 shr_subpool shr_subpool_get_sized(shr_heap* heap, std::size_t block_size);
 void shr_subpool_free(shr_heap* heap, shr_subpool subpool);
 void shr_subpool_set_name(shr_subpool subpool, const char16_t* name);

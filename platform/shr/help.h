@@ -1,8 +1,8 @@
 // Help files, and the bell.
 //
-// There is no viewer here: a file is handed to the one that the user's desktop has for it, through
-// xdg-open, and nobody waits. A topic of an HTML page is the anchor of that name or number; viewers of other
-// files start at their contents. Only files whose names say that they are help are handed on, since the
+// There is no viewer here: a file is handed to the one that the user's desktop has for it, through xdg-open,
+// and the call doesn't wait for it. A topic of an HTML page is the anchor of that name or number; viewers of
+// other files start at their contents. Only files whose names say that they are help are handed on, since the
 // desktop would run others.
 #pragma once
 

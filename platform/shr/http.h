@@ -110,9 +110,9 @@ class client {
     // Waits for the whole response, which takes the place of the last one.
     outcome send(const request& wanted);
     const http::response& response() const { return response_; }
-    // For whoever could not use the answer: its status text becomes the reason.
+    // For a caller that could not use the response: the reason takes the place of its status text.
     void refuse_response(std::u16string_view reason) { response_.status_text = reason; }
-    // For whoever wants a text. Of a packed body there is none, and the status text says so.
+    // For a caller that wants a text. Of a packed body there is none, and the status text says so.
     bool has_text();
 
   private:

@@ -153,7 +153,7 @@ class document {
     bool has_waste_ = false;
 };
 
-// For whoever writes a text piece by piece: the string with its quotes.
+// Appends the string with its quotes, for code that writes a text piece by piece.
 void append_quoted(std::u16string& text, std::u16string_view string);
 
 }  // namespace shr::json

@@ -113,8 +113,8 @@ class session {
     // lost on failure.
     status save(std::u16string_view id, const message& changed);
     status remove(std::u16string_view id);
-    // To all recipients, or to nobody. Who has only a name must be the only one in the address book whom it
-    // fits. Blind copies stand in no header.
+    // Sends to all recipients or to none. The name of a recipient without an address must fit exactly one
+    // entry of the address book. Blind copies stand in no header.
     status send(const message& wanted);
 
     // Closes the connections of this process that nobody has used for so many seconds. They come again with

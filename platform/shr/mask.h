@@ -5,8 +5,8 @@
 //     section = { field | keyword | "\" character | '"' characters '"' | "'" characters "'" | character }
 //
 // What is no field and no keyword stands in the result as it is. Letters of fields and keywords may be large
-// or small. Whoever compiles a mask names the country (country.h) whose signs, names and order of a date it
-// shows; what stands below is that of the plain one.
+// or small. The caller that compiles a mask names the country (country.h) whose signs, names and order of a
+// date it shows; what stands below is that of the plain one.
 //
 // Numbers have up to four sections: positive, negative, zero, null. A number whose section is missing or
 // empty takes the first, behind a "-" when it is negative. It is rounded half away from zero, as its usual

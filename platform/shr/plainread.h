@@ -1,4 +1,4 @@
-// Reads files as they are, whoever has them open.
+// Reads files as they are, also those that others have open.
 #pragma once
 
 #include <optional>

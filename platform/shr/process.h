@@ -27,7 +27,7 @@ std::future<int> start_program(std::vector<std::string> words, int show_command 
 // work. Empty: nowhere.
 std::string find_program(const std::string& name);
 
-// What whoever started this process wants; -1 for nothing.
+// How the program that started this process wants its window shown; -1 when it has not said so.
 int wanted_show_command();
 
 std::vector<std::string> split_command_line(std::string_view line);

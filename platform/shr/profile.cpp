@@ -48,7 +48,8 @@ bool leads_to(std::u16string_view path, const win::file& file) {
            named.st_dev == opened.st_dev && named.st_ino == opened.st_ino;
 }
 
-// The turn lasts while the file is open. Whoever had it before may have put another file in its place.
+// The turn lasts while the file is open. The program that had the turn before may have put another file in
+// this one's place.
 std::optional<file_in_turn> read_in_turn(std::u16string_view path, bool changes) {
     constexpr int most_tries = 1000;  // some file systems number a file anew each time
     for (int tries = 0;; ++tries) {

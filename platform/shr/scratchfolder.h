@@ -8,7 +8,7 @@ namespace shr {
 
 class scratch_folder {
   public:
-    // Its name begins so; no folders of another kind may begin alike.
+    // The folder's name begins with `start`, which no folders of another kind may do.
     explicit scratch_folder(const std::string& start = "orvant-files-");
     ~scratch_folder();  // with all that is in it
     scratch_folder(const scratch_folder&) = delete;

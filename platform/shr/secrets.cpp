@@ -29,7 +29,7 @@ bytes read_key(const std::string& path) {
     return length == key_size ? key : bytes();
 }
 
-// Programs may start at once: the first one's key counts, and nobody sees half a one.
+// Several programs may make a key at once: the first one's counts, and none can read half a key.
 bytes make_key(const std::string& path) {
     const crypt::result made = crypt::new_key(crypt::cipher::aes, key_size);
     std::error_code failed;

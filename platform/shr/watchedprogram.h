@@ -41,8 +41,8 @@ class watched_program {
     watched_program& operator=(const watched_program&) = delete;
 
     // Our end of a pipe, which is a socket: it takes both directions, and who writes with `send` and
-    // MSG_NOSIGNAL gets an error when the program has gone. It is closed with this object, or by whoever took
-    // it.
+    // MSG_NOSIGNAL gets an error when the program has gone. It is closed with this object, or by the caller
+    // of take_pipe().
     int pipe(int descriptor) const;
     int take_pipe(int descriptor);
     // All that still comes, until the program closes its end.
@@ -55,8 +55,8 @@ class watched_program {
     std::optional<program_end> wait(std::uint32_t milliseconds = INFINITE);
     // Signalled once it has ended, for those who wait for messages as well.
     HANDLE ended() const;
-    // Can be read from its end on, for those who poll its pipes: whoever it leaves behind may keep these
-    // open.
+    // Can be read from the program's end on, for callers that poll its pipes: programs that it has started
+    // may keep these open.
     int end_descriptor() const;
 
   private:

@@ -130,7 +130,8 @@ class checker {
         if (has_too_long_choice(bytes_)) return note(too_long_grammar), mistake_;
         if (parse(0) && (how_.scheme == validation::never || validate()) && !has_missed_file_) return {};
         if (is_refused_) return mistake_;
-        // Entities can carry what another file holds into a message, for whoever wrote the document to see.
+        // Entities could carry what another file holds into the message, and so to the author of the
+        // document.
         if (has_own_entities_ && has_read_file_)
             return {verdict::bad, u"The document is not valid.", std::u16string(path_)};
         note(u"The document can't be parsed.");
@@ -192,8 +193,8 @@ class checker {
         return found;
     }
 
-    // Whoever validates goes through all attributes that are declared for an element, and compares each ID
-    // with those before it. A second one is a mistake then, and only then.
+    // The validation goes through all attributes that are declared for an element, and compares each ID with
+    // those before it. It reports a second one as a mistake, so it gets to see two, but no more.
     static void declare_attribute(void* parser, const xmlChar* element, const xmlChar* name, int type,
                                   int use, const xmlChar* usual, xmlEnumeration* choice) {
         const std::string_view whole = reinterpret_cast<const char*>(element);

@@ -1,6 +1,6 @@
 // Reads a document piece by piece, without its tree. No entity and no other file plays a part: a document
 // that declares a type of its own is refused, and mostly also one that names a type. libxml2 does the work,
-// loaded at first use. Whoever has a reader draws on its allowance.
+// loaded at first use. All that is read while a reader exists draws on its allowance (win/allowance.h).
 #pragma once
 
 #include <memory>

@@ -1,5 +1,5 @@
 // What comes from outside may be small and cost much: a few commands paint for hours, and one picture may be
-// named a thousand times. So whoever reads a document, letter, page or message opens an allowance for it
+// named a thousand times. So code that reads a document, letter, page or message opens an allowance for it
 // before anything else, by the size of what came, and whatever is read within it draws on that, on the same
 // thread. A class that reads has one as a member.
 //

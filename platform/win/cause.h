@@ -1,8 +1,8 @@
-// What people do, and what comes of it.
+// What the user does, and what comes of it.
 //
 // Each key, press or drop that a thread takes has a number, and what runs because of it knows that number,
-// also when it was posted. So it can be told whether somebody has asked for a window himself, or a timer has
-// opened it, and whether all that he has begun has ended.
+// also when it was posted. So it can be told whether the user has asked for a window or a timer has opened
+// it, and whether all that the user has begun has ended.
 #pragma once
 
 #include <cstddef>
@@ -12,7 +12,7 @@ struct MSG;
 
 namespace win {
 
-// The number of one more. It is its time, too, or little later.
+// Counts one more act, and gives its number. That is the act's time, too, or little later.
 std::uint32_t count_act();
 std::uint32_t latest_act();
 std::uint32_t cause();  // the act that has begun what runs now; 0: a timer or another program
@@ -39,7 +39,7 @@ class brought_about {
     const std::size_t depth_;
 };
 
-// A loop in which something waits for people, until that is over.
+// A loop in which something waits for the user, until that is over.
 class waiting_for_people {
   public:
     waiting_for_people(bool (*is_over)(void*), void* of);

@@ -40,7 +40,8 @@ struct flock lock_of(int type, off_t start, off_t length) {
     return {.l_type = static_cast<short>(type), .l_whence = SEEK_SET, .l_start = start, .l_len = length};
 }
 
-// A lock of somebody else in this range. Those that begin with the data are no claims.
+// What lock another opening has in this range. One that begins at the start of the file is no claim of an
+// opening here, but locks the whole file.
 enum class found_lock { none, claim, whole_file };
 found_lock look_for_lock(int descriptor, off_t start, off_t length) {
     auto other = lock_of(F_WRLCK, start, length);
@@ -101,7 +102,8 @@ int own_descriptor(const std::string& path) {
     return -1;
 }
 
-// It counts as a device, so nobody locks it, moves in it or cuts it.
+// Opens once more what the process has as a descriptor already. It counts as a device, so it is not locked,
+// moved in or cut.
 file share_descriptor(int own, std::uint32_t access) {
     const int mode = uninterrupted([&] { return fcntl(own, F_GETFL); });
     if (mode < 0) return {};
@@ -150,7 +152,7 @@ bool file::write(std::string_view bytes) {
     return true;
 }
 
-// Unless somebody else has written behind it.
+// Cuts off the part that a failed write has written, unless something else has been written behind it.
 void file::take_back(std::size_t written) {
     const std::uint32_t reason = GetLastError();
     const std::int64_t end = written && is_plain_ ? seek(0, FILE_CURRENT) : -1;
@@ -248,7 +250,7 @@ win::file CreateFileW(std::u16string_view path, std::uint32_t access, std::uint3
                                                       : O_CREAT;
     const bool only_writes = access == GENERIC_WRITE;
     struct stat status;
-    // Who writes to a pipe must not count as its reader, too.
+    // A pipe that is written to is opened for writing alone, or this process would count as its reader, too.
     int mode = access & GENERIC_WRITE ? O_RDWR : O_RDONLY;
     if (only_writes && stat(name.c_str(), &status) == 0 && !S_ISREG(status.st_mode)) mode = O_WRONLY;
     int descriptor = win::open_native(name, mode | creation);

@@ -1,8 +1,8 @@
 // Open files, and how they are shared.
 //
-// Whoever opens a file says what he does with it and what others may do meanwhile. The opening fails with
+// An opening tells what it does with the file and what others may do meanwhile. It fails with
 // ERROR_SHARING_VIOLATION when either disagrees with an opening that still lasts, in this process or another.
-// That binds all who open through here; others don't notice it. What a program has locked whole with fcntl,
+// That binds all openings through here; others don't notice it. What a program has locked whole with fcntl,
 // as office programs do while they show it, can be read, but not opened for writing. Devices and pipes can be
 // opened, and are always shared; so is what /dev/stdout and its like name, which is the process's own,
 // whatever it leads to. A call that fails leaves its reason for GetLastError.
@@ -36,7 +36,7 @@ class file {
         std::swap(is_plain_, other.is_plain_);
         return *this;
     }
-    // Whoever wrote and wants to know closes before.
+    // A caller that has written calls close() before, which tells whether all has arrived.
     ~file() { (void)close(); }
 
     explicit operator bool() const { return descriptor_ >= 0; }
@@ -71,9 +71,9 @@ class file {
 
     // Whether a program that does not open through here has locked all of it.
     bool is_locked_whole() const;
-    // For short work on a file that all share: waits until nobody else who called this has it open to change
-    // it or, for one who changes it, at all. False after ten seconds, since whoever may only read it can keep
-    // all others waiting.
+    // For short work on a file that all share: waits until no other opening that has called this changes the
+    // file or, with `changes`, has it open at all. False after ten seconds, since a program that may only
+    // read the file could keep all others waiting.
     [[nodiscard]] bool wait_for_turn(bool changes);
 
   private:

@@ -83,7 +83,7 @@ bool handle_sent(thread& me) {
     while (auto sent = me.queue.next_sent()) {
         any = true;
         const MSG message = sent->message;
-        const brought_about nobody(0);  // of this thread's people
+        const brought_about nobody(0);  // what another thread sends comes of no act of this thread's user
         me.handling.push_back(std::move(sent));
         answering answer{me};
         answer.result = call_window(message.hwnd, message.message, message.wParam, message.lParam);
@@ -105,7 +105,7 @@ bool post_message(HWND window, std::uint32_t message, WPARAM wparam, long_parame
                 ERROR_INVALID_WINDOW_HANDLE);
 }
 
-// All get the message before the wait begins, so that one that hangs keeps it from nobody.
+// All windows get the message before the wait begins, so that one that hangs doesn't keep it from the others.
 bool send_broadcast(std::uint32_t message, WPARAM wparam, const long_parameter& lparam,
                     std::uint32_t milliseconds) {
     const moment deadline = deadline_after(milliseconds);

@@ -56,7 +56,7 @@ program_parts& parts() {
     return *all;
 }
 
-// Whoever asks holds the lock. Null for what is no part.
+// The caller holds the lock. Null for what is no part.
 program_part* find_part(const std::string& name) {
     for (program_part& each : parts().all)
         if (strcasecmp(each.name.c_str(), name.c_str()) == 0) return &each;

@@ -47,8 +47,8 @@ bool is_data(std::u16string_view path) {
 
 bool succeeded(int result) { return result == 0 || fail_with_errno(); }
 
-// Keeps others from opening a file while its name changes. Nothing when somebody has it open; what we can't
-// open ourselves is left to the system to judge.
+// Keeps others from opening a file while its name changes. Nothing when it is open elsewhere; what can't be
+// opened here is left to the system to judge.
 std::optional<file> keep_others_out(std::u16string_view path) {
     struct stat status;
     if (lstat(native_path(path).c_str(), &status) != 0 || !S_ISREG(status.st_mode)) return file();

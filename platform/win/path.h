@@ -31,7 +31,7 @@ bool SetCurrentDirectoryW(std::u16string_view path);
 [[nodiscard]] bool DeleteFileW(std::u16string_view path);
 // The copy has the time of change of its source and, unless it replaces a file, its permissions.
 [[nodiscard]] bool CopyFileW(std::u16string_view source, std::u16string_view target, bool fail_if_exists);
-// Also to another file system. The target must not exist.
+// Moves to another file system, too. The target must not exist.
 [[nodiscard]] bool MoveFileW(std::u16string_view source, std::u16string_view target);
 
 namespace win {

@@ -193,7 +193,7 @@ std::uint32_t message_queue::arrived(std::uint32_t mask, bool old_too) {
     if (!inputs_.empty()) kinds |= QS_INPUT;
     if (!updates_.empty()) kinds |= QS_PAINT;
     kinds &= mask;
-    // Somebody waits for the answer to a sent message, so it counts until it is handled.
+    // The sender waits for the answer to a sent message, so the message counts until it is handled.
     if (!old_too) kinds &= fresh_ | QS_SENDMESSAGE;
     if (kinds) fresh_ &= ~mask;
     return kinds;

@@ -56,7 +56,7 @@ class message_queue {
     void add_input(std::unique_ptr<raw_input> input);
     void mark_update(HWND window, bool pending);
     void forget_window(HWND window);
-    // Posted messages go to another window, or with null to nobody.
+    // Posted messages go to another window, or with null are dropped.
     void redirect(bool (*is_meant)(const MSG&), HWND from, HWND to);
     // Answers what is still waiting, and refuses everything from now on.
     void close();

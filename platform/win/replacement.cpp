@@ -73,7 +73,8 @@ std::string access_list(int descriptor, const char* kind) {
     return list;
 }
 
-// Who else has access, beside owner, group and all. A new file may have a list from its folder.
+// Copies the lists that give access to others than the owner and the group. A new file may have got such a
+// list from its folder.
 bool copy_access_lists(int from, int to) {
     for (const char* kind : {"system.posix_acl_access", "system.nfs4_acl", "system.cifs_acl"}) {
         const std::string wanted = access_list(from, kind);
@@ -160,9 +161,9 @@ bool replacement::resemble(const file& former) {
 void replacement::resemble_former() {
     const file former(open(path_.c_str(), O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC), false);
     struct stat status;
-    // That of somebody else says nothing of what this user wants.
+    // Another user's file says nothing of what this user wants.
     if (!former || fstat(former.descriptor(), &status) != 0 || status.st_uid != geteuid()) return;
-    (void)resemble(former);  // nobody is told what can't be the same
+    (void)resemble(former);  // what can't be the same stays different
 }
 
 bool replacement::give_name() {

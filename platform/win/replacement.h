@@ -70,16 +70,17 @@ class renewal {
 // Writes all that a file is to have into an empty one, in any order; maybe twice.
 using contents_writer = std::function<bool(file&)>;
 
-// What whoever opens a file says: what he does with it, and what others may do meanwhile.
+// What an opening tells: what it does with the file, and what others may do meanwhile.
 struct claims {
     std::uint32_t access, sharing;
 };
-// For a new file that nobody else sees yet.
+// For a new file that no other program sees yet.
 [[nodiscard]] bool claim(const file& made, const claims& wanted);
 
 // Gives a plain file, opened for writing by that path, new contents: by a file in its place or, where none
 // can take its place and look the same, as among colleagues who share a folder, in place, when the disk has
-// the room. With claims, `opened` is what lies there afterwards, and nobody could open it in between.
+// the room. With claims, `opened` is what lies there afterwards, and no other program could open it in
+// between.
 [[nodiscard]] bool rewrite(std::u16string_view path, file& opened, const contents_writer& write,
                            const claims* kept = nullptr);
 // The same in place. The disk has taken what is longer before anything is lost.

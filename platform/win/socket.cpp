@@ -125,7 +125,8 @@ std::unique_ptr<stream> stream_listener::accept() {
         } else if (errno == EBADF || errno == EINVAL || errno == ENOTSOCK) {
             break;
         } else if (errno == EMFILE || errno == ENFILE || errno == ENOBUFS || errno == ENOMEM) {
-            // Whoever wants to connect waits until something has been freed.
+            // Descriptors or memory are short: programs that want to connect wait until something has been
+            // freed.
             poll(nullptr, 0, 50);
         }
     }
@@ -134,7 +135,7 @@ std::unique_ptr<stream> stream_listener::accept() {
 
 void stream_listener::stop() {
     if (stopped_.exchange(true)) return;
-    // The name goes first: whoever still finds it would wait for an answer.
+    // The name goes first: a program that still finds it would wait for an answer.
     sockaddr_storage address{};
     socklen_t size = sizeof address;
     if (lock_ >= 0 && !getsockname(descriptor_, reinterpret_cast<sockaddr*>(&address), &size))

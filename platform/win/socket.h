@@ -7,8 +7,8 @@
 //
 // Calls wait. Any thread may call stop() meanwhile, which ends the calls that wait and all later ones; the
 // object itself must last until they have returned. One thread may read while another writes. A call that
-// fails leaves its reason for GetLastError: ERROR_FILE_NOT_FOUND when nobody listens at the address,
-// ERROR_SHARING_VIOLATION when somebody else does already.
+// fails leaves its reason for GetLastError: ERROR_FILE_NOT_FOUND when no program listens at the address,
+// ERROR_SHARING_VIOLATION when another one does already.
 #pragma once
 
 #include <atomic>

@@ -1,8 +1,8 @@
 // Where programs find each other: ports, and the names of pipes.
 //
 // A pipe NAME is the socket NAME in the folder, with each byte that is no letter or digit as %XX, so no name
-// leads out of it. Whoever listens holds the lock of NAME.lock. A socket without a holder was left behind by
-// a program that was killed, and is replaced.
+// leads out of it. The program that listens holds the lock of NAME.lock. A socket without a holder was left
+// behind by a program that was killed, and is replaced.
 #include <fcntl.h>
 #include <netdb.h>
 #include <sys/file.h>
@@ -49,7 +49,7 @@ std::nullptr_t give_up(int descriptor) {
 bool connect_whole(int descriptor, const sockaddr* address, socklen_t size) {
     if (!connect(descriptor, address, size)) return true;
     if (errno != EINTR) return false;
-    // It goes on by itself; a second call waits for it.
+    // After a signal the connecting goes on by itself, and a second call waits for it.
     while (connect(descriptor, address, size)) {
         if (errno == EISCONN) return true;
         if (errno != EINTR && errno != EALREADY) return false;
@@ -85,7 +85,7 @@ int open_socket(const addrinfo& address) {
     return socket(address.ai_family, address.ai_socktype | SOCK_CLOEXEC, address.ai_protocol);
 }
 
-// The folder of the pipes, made when it is not there. Empty when it belongs to somebody else or others may
+// The folder of the pipes, made when it is not there. Empty when it belongs to another user or others may
 // enter it.
 std::string pipe_folder() {
     const char* const session = std::getenv("XDG_RUNTIME_DIR");

@@ -26,7 +26,7 @@ void Sleep(std::uint32_t milliseconds);
 // InitializeCriticalSection; the memory must not move. Locks that code inside a guard (guard.h) still holds
 // when it fails are released.
 struct CRITICAL_SECTION {
-    std::atomic<std::uint32_t> state;  // 0 free, 1 taken, 2 taken and somebody may be waiting
+    std::atomic<std::uint32_t> state;  // 0 free, 1 taken, 2 taken and a thread may be waiting
     std::uint32_t depth;
     std::atomic<std::uint32_t> owner;
     std::uint32_t unused;

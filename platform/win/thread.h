@@ -48,7 +48,7 @@ class sleeper {
 // That runs, or waits for what lies above it (cause.h).
 struct work {
     std::uint32_t cause = 0;
-    bool (*is_over)(void*) = nullptr;  // null: it waits for nobody
+    bool (*is_over)(void*) = nullptr;  // null: it doesn't wait for the user
     void* of = nullptr;
     std::uint32_t begun = 0;  // the act that has begun it, when an answer has become its cause
 };
@@ -75,7 +75,7 @@ struct thread_locals {
     guard_frame* guard;      // the innermost
     bool signal_stack_ready;
 };
-// Also read by signal handlers, which must not allocate: hence the model.
+// Signal handlers read this, too, and must not allocate: hence the model.
 extern constinit thread_local thread_locals local __attribute__((tls_model("initial-exec")));
 
 thread& register_this_thread();

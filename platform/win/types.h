@@ -9,7 +9,7 @@ using LPARAM = std::intptr_t;
 using LRESULT = std::intptr_t;
 using ATOM = std::uint16_t;
 
-// A waitable thing: event or thread. Whoever made it closes it.
+// A waitable thing: event or thread. Its maker closes it.
 using HANDLE = void*;
 // A window. The value fits into 31 bits and comes back only after the window's place has been used 32,767
 // times.

@@ -1,4 +1,4 @@
-// Waitable objects. A handle is a pointer to one; whoever waits keeps it alive until the wait ends.
+// Waitable objects. A handle is a pointer to one; a thread that waits keeps it alive until the wait ends.
 #pragma once
 
 #include <atomic>

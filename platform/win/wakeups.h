@@ -19,7 +19,8 @@ class late_wake_up {
     friend class sleeper;
 
     late_wake_up* outer_;
-    // Its thread may have ended by then: the address is only named to the kernel.
+    // The word of the thread to wake. That thread may have ended by then, so only the kernel gets the
+    // address.
     const std::atomic<std::uint32_t>* word_ = nullptr;
 };
 

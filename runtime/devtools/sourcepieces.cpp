@@ -6,19 +6,7 @@
 #include "objmgr/linker.h"
 #include "objmgr/loader.h"
 #include "objmgr/sourcetexts.h"
-
-namespace {
-
-template <typename T>
-T* give(COB_THIS* session, const std::vector<T>& items) {
-    if (items.empty()) return nullptr;
-    auto bytes = static_cast<std::uint32_t>(items.size() * sizeof(T));
-    auto* given = static_cast<T*>(ob_realloc_in_subpool(session, nullptr, bytes, session->record_subpool));
-    if (given) std::copy(items.begin(), items.end(), given);
-    return given;
-}
-
-}  // namespace
+#include "varinfo.h"
 
 char16_t** ob_get_source_from_group(COB_THIS* session, ob_group* group, std::uint32_t** kinds,
                                     std::uint32_t* count, shr_subpool subpool, ob_last_edit** edits,
@@ -38,12 +26,9 @@ char16_t** ob_get_source_from_group(COB_THIS* session, ob_group* group, std::uin
                  each.ext->current_event});
         return true;
     });
-    *kinds = give(session, text_kinds);
-    *edits = give(session, last);
-    *edit_count = *edits ? static_cast<std::uint32_t>(last.size()) : 0;
-    char16_t** given = give(session, texts);
-    *count = given ? static_cast<std::uint32_t>(texts.size()) : 0;
-    return given;
+    *kinds = devtools::give_array(session, text_kinds, count);
+    *edits = devtools::give_array(session, last, edit_count);
+    return devtools::give_array(session, texts, count);
 }
 
 void obUpdateSrcLastEdit(COB_THIS* session, ob_group* group, const ob_last_edit* edits, std::uint32_t count) {

@@ -34,15 +34,16 @@ bool was_seen(const COB_THIS* session) {
     return false;
 }
 
-// A response window may close while the question stands, which would go with it. Behind the question people
-// are there again all the same, since the windows below can't be used.
+// The window below the response windows, as the owner of a question. A response window may close while the
+// question stands, and would take it along. The user comes back to it all the same, since the windows below
+// can't be used.
 HWND below_response(HWND window) {
     const HWND owner = GetWindow(window, GW_OWNER);
     return owner && IsWindowVisible(owner) && !IsWindowEnabled(owner) ? below_response(owner) : window;
 }
 
-// Where people work, whichever window asks: they go on there when they have answered. None while the windows
-// are closing, since the question would go with them.
+// The window in which the user works, whichever one asks: the user goes on there after the answer. None while
+// the windows are closing, since the question would go with them.
 HWND owner_of_question(const COB_THIS* session) {
     const session_windows* windows = windows_of(session);
     if (!windows || !windows->application_is_active || windows->all_close) return nullptr;

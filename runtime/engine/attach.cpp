@@ -23,7 +23,7 @@ void mask_arithmetic_traps(void* state) {
 }
 
 // Floating-point faults only leave ERANGE behind. Integer division by zero has no result to go on with: it
-// goes to whoever handled the signal before.
+// goes to the handler that was there before.
 void vmFpeSignalHandler(int signal, siginfo_t* info, void* state) {
     bool integer_fault = info->si_code == FPE_INTDIV || info->si_code == FPE_INTOVF;
     if (!integer_fault) {

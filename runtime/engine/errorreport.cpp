@@ -189,7 +189,7 @@ void rt_report_unhandled_exception(COB_THIS* session) {
     // Not for an error of its own.
     const bool has_event = !is_fatal && has_application && !session->native_caller && !run.system_error &&
                            has_system_error(session);
-    // These may all wait for somebody who reads their messages, while a timer goes on failing.
+    // So many errors may wait at once until the user has read their messages, while a timer goes on failing.
     constexpr std::uint32_t most_at_once = 10;
     // Before the error ends: its object may have scripts, which are events of their own.
     if (has_event) sql::give_up_event(session);
@@ -220,7 +220,8 @@ void rt_report_unhandled_exception(COB_THIS* session) {
     }
     if (session->rtdata) FN_RtSuspend(session, 1);
     run.is_given_up = !run.host_error_hook;
-    // At once: until somebody closes the message, others would wait for what this one has changed.
+    // Transactions end before the message: until the user closes it, others would wait for the rows that this
+    // run has changed.
     if (!session->debugger) sql::give_up_run(session);
     tell(session, *error, origin);
     trace_line(session, trace::invocation, "Initiating shutdown code\n");

@@ -1,7 +1,7 @@
 // What the sources that deal with runtime errors share.
 //
 // An error record borrows its texts, unless a function says that it owns them: names lie in the pools of
-// loaded groups, everything else with whoever made the record.
+// loaded groups, everything else with the code that made the record.
 #pragma once
 
 #include <string>

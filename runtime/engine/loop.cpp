@@ -257,7 +257,8 @@ std::uint32_t rt_catch_dispatch(COB_THIS* session) {
     return 1;
 }
 
-// The event is called as translated code calls routines: its frame is only made complete when somebody looks.
+// The event is called as translated code calls routines: its frame is only completed when other code needs
+// it.
 static ending run_above(COB_THIS* session, engine::frame* caller, const call_target& event,
                         engine::frame* callee, OB_OBJECT* object) {
     using namespace engine;
@@ -289,7 +290,7 @@ bool engine::run_destroy_event(COB_THIS* session, OB_OBJECT* object) {
     auto* callee = event ? reinterpret_cast<frame*>(top + event->code->variable_count) : nullptr;
     if (!event || is_full(session, callee)) return false;
     ob_group* group = session->current_group;
-    // Whoever asked for the end looks at this.
+    // The caller that has asked for the object's end looks at this.
     session->routine_failed = run_above(session, caller, *event, callee, object) == ending::stopped;
     session->expr_stack_top = top;
     session->current_group = group;

@@ -18,7 +18,7 @@ inline void jump(COB_THIS* session, std::uint32_t place) {
 // Runs the instruction through its handler, as the exact loop does.
 void call_handler(COB_THIS* session, const std::uint16_t* instruction);
 
-// Whether somebody looks at each instruction: translated code does not tell.
+// Whether a debugger or a trace follows each instruction: translated code does not tell them.
 inline bool is_watched(const COB_THIS* session) { return session->debugger || trace_active(session); }
 // Line of the byte of the code at that place; 0 when the code tells no lines.
 std::uint16_t line_of(const ob_pcode_blk& code, std::uint32_t place);

@@ -159,14 +159,14 @@ void native_arguments::take_back(value_record& variable, const reference& kept) 
     if (variable.type == type_string && !native_.is_unicode()) {
         native_.take_text(variable, kept.address);
     } else if (variable.type == type_string) {
-        // It may have filled all the room.
+        // The function may have filled all the room, and left no 0 at the end.
         if (variable.bits == kept.address) variable.pointer<char16_t>()[kept.sent] = 0;
     } else if (is_record(variable.type) || (variable.type == type_char && !native_.is_unicode())) {
         const std::uint64_t word = *reinterpret_cast<const std::uint64_t*>(kept.address);
         if (word == kept.sent) return;
         variable.type == type_char ? native_.store_plain(variable, word) : take_record(variable, word);
     } else if (kept.address == word_at(&variable.bits)) {
-        // It may have written more bits than the type has.
+        // The function may have written more bits than the type has.
         native_.store_plain(variable, variable.bits);
     }
 }

@@ -9,8 +9,7 @@
 //   - one use of the object that it names, which the object counts;
 //   - the packet, when its flags say owns_packet;
 //   - the text, blob, date, time or array, when its flags say owns_value. Otherwise that belongs to a
-//   variable,
-//     a constant or whoever the code frees it for.
+//     variable or a constant, or is freed by other code.
 // The exception to this are numbers: they lie in the value field or in the slot's own cell and own nothing.
 //
 // Results. A call or a concatenation leaves its result in the result register; the next opcodes take it from
@@ -19,7 +18,7 @@
 // What a body keeps to:
 //   - While it calls anything that may run script, raise an error, make, release or destroy objects, its
 //     operands stay on the stack, whole. Only then it drops them: drop() releases what they own,
-//     drop_numbers() is for those that own nothing. Whoever moves a value out of an operand says so with
+//     drop_numbers() is for those that own nothing. A value that it moves out of an operand is given up with
 //     give_up().
 //   - A new operand is filled at once, before anything else is called.
 //   - It always leaves as many operands as opcodes.def says, also after an error: an exception in a finally
@@ -156,7 +155,7 @@ inline void push_object(COB_THIS* session, OB_OBJECT* object, std::uint16_t type
     push_value(session, {reinterpret_cast<std::uint64_t>(object), value_word::heap, type}, group_id);
 }
 
-// The operand's value now belongs to somebody else. An object stays counted.
+// The operand's value now belongs elsewhere. An object stays counted.
 inline void give_up(expr_stack_slot& slot) {
     slot.flags &= ~(expr_stack_slot::owns_value | expr_stack_slot::owns_packet);
 }
@@ -166,7 +165,7 @@ inline void drop(COB_THIS* session, std::uint32_t count = 1) {
     while (count--) objmgr::release_operand(session, *--session->expr_stack_top);
 }
 
-// Frees the text, blob, date, time or array of an operand, whoever owned it, and leaves the operand empty.
+// Frees the text, blob, date, time or array of an operand, owned or not, and leaves the operand empty.
 inline void free_value(COB_THIS* session, expr_stack_slot& slot) {
     if (slot.flags & (expr_stack_slot::holds_address | expr_stack_slot::owns_packet)) return;
     ot_free_out_node(session, &slot.value);

@@ -63,7 +63,7 @@ std::uint32_t run(COB_THIS* session, const called_class& called, const ob_called
     return routine_absent;
 }
 
-// Whoever has the object runs the routine.
+// The routine runs where the object is, such as in another session.
 std::uint32_t forward(COB_THIS* session, const called_class& called, std::uint16_t slot,
                       value_record* arguments, std::uint32_t count) {
     objmgr::nesting_scope nesting(session);

@@ -74,7 +74,7 @@ inline void tell_debugger(COB_THIS* session, std::uint32_t id) {
         rt_debug_notify_stop(session, id);
 }
 
-// After somebody has looked at callers.
+// Goes back to the frame that runs, after the debugger has looked at its callers.
 void show_running_frame(COB_THIS* session, rt_debugger& debugger);
 
 std::uint32_t next_debug_id();

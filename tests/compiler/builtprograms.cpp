@@ -25,7 +25,8 @@ class BuiltPrograms : public testing::Test {
         return output_of(launcher() + " --build " + (folder / file).string() + " " +
                          (folder / program).string());
     }
-    // Where nothing else is, by somebody who has never seen the sources. The libraries for fonts keep memory.
+    // Runs the program in a folder with nothing else, as a user who can't read the sources. The libraries for
+    // fonts keep memory.
     std::string run(const std::string& file) {
         const std::string stranger =
             geteuid() == 0 ? "setpriv --reuid=65534 --regid=65534 --clear-groups " : std::string();

@@ -239,7 +239,8 @@ TEST_F(ExtensionPlaces, ArraysAreCopied) {
     }
 }
 
-// Others would read one of the application's variables.
+// An entry's own number of a variable would lead to another one of the application's, so each gets a number
+// for the session.
 TEST_F(ExtensionPlaces, GlobalVariablesLeadToTheirOwnEntry) {
     const OVId application = session.GetGlobalVarID(u"g_long"), own = session.GetGlobalVarID(u"n_all");
     OVBool is_null;

@@ -1,4 +1,4 @@
-// Sources that somebody has cut, mixed and doubled.
+// Sources that are cut, mixed and doubled at random.
 #include <filesystem>
 #include <fstream>
 #include <random>

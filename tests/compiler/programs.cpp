@@ -40,7 +40,7 @@ class Programs : public testing::Test {
         return output_of(command(program, arguments));
     }
 
-    // The exit code, when somebody types that at the terminal.
+    // The exit code, when these answers are typed at the terminal.
     static int talk(const fs::path& program, const std::string& answers) {
         int terminal;
         pid_t child = forkpty(&terminal, nullptr, nullptr, nullptr);
@@ -188,7 +188,7 @@ TEST_F(Programs, StartTogetherAfterAChange) {
     EXPECT_EQ(std::distance(fs::directory_iterator(folder), {}), 2);
 }
 
-// It loads a class when the library of its beginning is no longer there.
+// The program loads a class when the library that it began with is no longer in its place.
 TEST_F(Programs, KeepTheLibraryThatTheyBeganWith) {
     const auto change = [&](const std::string& fields, const std::string& value) {
         std::ofstream(folder / "test/late.sru")
@@ -234,7 +234,7 @@ TEST_F(Programs, AreCompiledAnewWhateverTheClockSays) {
     EXPECT_EQ(run(program), "two\n2\n[OK] \n");
 }
 
-// Whoever may write to the folder above could have put it there.
+// Another user who may write to the folder above could have put the library there.
 TEST_F(Programs, IgnoreALibraryOfSomebodyElse) {
     if (geteuid() != 0) GTEST_SKIP() << "only root can give files away";
     const fs::path program = application("event open\nMessageBox('mine', 1)\nend event\n"),

@@ -229,7 +229,7 @@ TEST(GridletRows, DoWhatPlainRecordsDo) {
             list[place].marked[column] = false;
             list[place].before[column] = list[place].now[column];
         } else if (what < 19) {
-            ASSERT_TRUE(rows.copy(rows, row, to_buffer, before));
+            ASSERT_TRUE(rows.copy(rows, row, to_buffer, before, std::array<std::size_t, 2>{0, 1}));
             plain_row copied = list[place];
             copied.id = ++last_id;
             copied.status = status::new_changed;

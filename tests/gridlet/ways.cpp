@@ -177,7 +177,8 @@ TEST_F(WaysOfRows, LeadToTheColumnsOfTheSameNames) {
     for (const char16_t* const layout : layouts)
         for (const way& each : all) {
             const std::string name = each.name;
-            if (name != "a state" && !name.starts_with("the clip") && name != "JSON") continue;
+            if (name != "a state" && name != "a copy" && !name.starts_with("the clip") && name != "JSON")
+                continue;
             SCOPED_TRACE(name + win::to_utf8(layout));
             const shown_rows from(host, window, std::u16string(columns) + layout, u"");
             const shown_rows to(host, window, std::u16string(others) + layout, u"");

@@ -320,7 +320,7 @@ TEST_F(Archives, ArePackedForOtherPrograms) {
         "-pother locked.zip");
 }
 
-// Also what is an archive itself, or looks like an empty one.
+// A single file may be an archive itself, or look like an empty one.
 TEST_F(Archives, GiveSingleFilesBackAsTheyWere) {
     using enum shr::archive_kind;
     run("cd in && zip -r ../a.docx Übung && $SEVENZIP a ../a.7z Übung && tar -cf ../a.tar Übung empty && "

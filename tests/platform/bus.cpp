@@ -24,7 +24,7 @@ TEST(BusAbsence, MeansThatNamesAreUnknown) {
     for (const char* const each : buses) unsetenv(each);
 }
 
-// Those of a service on a bus of its own. Whoever asks for an object after it has ended gets a new
+// Troubles with a service on a bus of its own. A request for an object after the bus has ended makes a new
 // connection.
 class BusTrouble : public testing::Test {
   protected:

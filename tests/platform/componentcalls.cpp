@@ -97,7 +97,7 @@ TEST_F(CallThreads, AskBusyProgramsAgain) {
     EXPECT_GT(retries, 1);
 }
 
-// A window that always wants to be painted again keeps nobody from its answer.
+// A window that always wants to be painted again doesn't keep a call from its answer.
 TEST_F(CallThreads, PaintWindowsMeanwhile) {
     static std::atomic<int> paints;
     paints = 0;
@@ -130,7 +130,7 @@ TEST_F(CallThreads, PaintWindowsMeanwhile) {
     UnregisterClassW(u"painted", nullptr);
 }
 
-// The last work for a thread that ends is dropped, and whoever sent it can notice.
+// The last work for a thread that ends is dropped, and its sender can notice.
 TEST_F(CallThreads, EndWithTheWorkThatIsLeft) {
     std::optional<com::home> home;
     std::weak_ptr<int> left;

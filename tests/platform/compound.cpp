@@ -136,7 +136,7 @@ TEST(CompoundFiles, Names) {
     EXPECT_FALSE(root.find(u"Ärge"));
 }
 
-// By another program's eyes.
+// Another program lists and reads what is written here.
 TEST(CompoundFiles, OthersReadThem) {
     shr::compound_member root;
     root.is_folder = true;

@@ -474,7 +474,7 @@ TEST_P(Database, ConnectionsOverOneHandleHaveOneTransaction) {
         }
 }
 
-// Nobody touches its memory.
+// The blob's memory is never touched, so it takes no room.
 TEST_F(SQLite, RefusesABlobThatIsTooLarge) {
     constexpr std::size_t size = 1'000'000'001;
     run(u"create table t (data blob)");
@@ -661,7 +661,7 @@ TEST_F(SQLite, ConnectsToNoFileThatIsNoDatabase) {
 
 TEST_F(SQLite, CommitsOutlastAPowerCut) { EXPECT_EQ(ask(u"pragma synchronous"), "3"); }
 
-// That would run what somebody else has put into a statement.
+// An extension runs code, and outside input in a statement could name one.
 TEST_F(SQLite, LoadsNothingForAStatement) {
     for (const char16_t* each : {u"select load_extension('x.so')", u"select load_extension('x.so', 'begin')"})
         EXPECT_NE(attempt(each).message.find(u"load no extensions"), std::u16string::npos);

@@ -180,7 +180,7 @@ TEST_F(FileChanges, WritersOfSettingsLoseNothingOfEachOther) {
     EXPECT_EQ(std::count(all.begin(), all.end(), '\n'), writers * settings + 1);
 }
 
-// Whoever may only read the file can lock it so.
+// A program that may only read the file can hold this lock.
 TEST_F(FileChanges, WritersOfSettingsWaitForNobodyForEver) {
     write(target, "[a]\nb=1\n");
     const win::file reader(open(target.c_str(), O_RDONLY | O_CLOEXEC), true);
@@ -301,7 +301,7 @@ TEST_F(FileChanges, SavingKeepsWhoElseHasAccess) {
     EXPECT_EQ(read(target), "new");
 }
 
-// After a power cut.
+// A power cut must not lose what was saved.
 TEST_F(FileChanges, WhatWasSavedIsThere) {
     for (const char* text : {"first", "second"}) {
         settled.clear();
@@ -311,7 +311,7 @@ TEST_F(FileChanges, WhatWasSavedIsThere) {
     }
 }
 
-// As office programs do while they show it.
+// Office programs lock a document whole while they show it.
 TEST_F(FileChanges, WhatIsLockedWholeCanBeRead) {
     write(target, "old");
     const std::u16string path = target.u16string();

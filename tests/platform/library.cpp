@@ -392,7 +392,7 @@ TEST_F(Library, RefusedFilesGetTheTrueReason) {
             EXPECT_FALSE(shr_lib_open(nullptr, (folder / name).u16string().c_str(), mode, 0, &reason));
             EXPECT_EQ(reason, expected) << name;
         }
-    // Creating a library leaves the database of somebody else alone.
+    // Creating a library leaves another program's database alone.
     EXPECT_EQ(shr_lib_create(nullptr, (folder / "other").u16string().c_str(), nullptr), SHR_LIB_FAILED);
 }
 

@@ -498,7 +498,7 @@ TEST_F(MailSessions, TellRefusalsApart) {
     }
 }
 
-// It may take long for the whole letter, but nobody waits for the answer to QUIT.
+// The server may take long for the whole letter, but the session doesn't wait for its answer to QUIT.
 TEST_F(MailSessions, LetAServerLookThroughTheLetter) {
     const odd_server slow("220 here\r\n", [has_data = false](const std::string& line) mutable {
         if (line.starts_with("DATA")) return has_data = true, "354 go\r\n";

@@ -299,7 +299,7 @@ TEST(RichControl, EachDocumentSaysWhetherItsFirstPageDiffers) {
         EXPECT_FALSE(differs());
     }
 }
-// Such as a timer does it while somebody writes.
+// A timer may run such scripts while the user writes.
 TEST(RichControl, WhatScriptsDoLeavesCaretAndMarkingAlone) {
     const temporary_folder folder;
     const std::u16string file = (folder.path() / "a.rtf").u16string(),

@@ -223,7 +223,7 @@ TEST(Layout, ChangesLeadToTheSame) {
     }
 }
 
-// Whoever clicks where a caret stands gets that place, or one that nobody can tell from it.
+// A click where a caret is shown gives the caret's place, or one that looks the same.
 TEST(Layout, PlacesAreFoundWhereTheyAreShown) {
     for (unsigned seed = 20; seed < 26; ++seed) {
         random_document of(seed);

@@ -127,7 +127,8 @@ std::string names_in(const std::string& pdf) {
     return found;
 }
 
-// A letter is for a record, wherever the scripts before its pages move the row, and has nobody else's data.
+// A letter is for a record, wherever the scripts before its pages move the row, and has no other record's
+// data.
 TEST(Letters, GoOnceToEachRowThatStays) {
     using table = decltype(customers::all);
     const table others{{u"Zoe", u"1.00"}, {u"Yves", u"2.00"}};
@@ -194,7 +195,7 @@ TEST(Letters, AreToldOfTheirOwnRowWhenATimerHasMovedIt) {
     EXPECT_EQ(names_in(pdf), "Ada Grace Mary ");
 }
 
-// Whoever has chosen a size keeps it.
+// A document whose size was chosen keeps it.
 TEST(Letters, HaveThePaperOfTheUsualPrinter) {
     const tests::print_server server;
     const temporary_folder folder;

@@ -33,7 +33,7 @@ TEST(Rtf, ReadsWhatProgramsWrite) {
          "€5 € 5€5€5😀"},
         {R"({\rtf1\uc1 \u8211\endash\tab\~\-\_\bullet\{\}\\})", "–~\u00A0\u00AD‑•{}\\"},
         {R"({\rtf1{\field{\*\fldinst MERGEFIELD a}{\fldrslt b\u10 ?c}}})", "{a:b/c}"},
-        // Groups that are no text, and those that nobody knows.
+        // Groups that are no text, and unknown ones.
         {R"({\rtf1{\info{\title T}}{\*\unknown{\b x}}{\unknown y}{\stylesheet{\s1 N;}}\v hidden\v0 z})",
          "yz"},
         {R"({\rtf1\bin3 }{}x})", "x"},

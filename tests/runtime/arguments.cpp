@@ -50,7 +50,7 @@ TEST_F(Arguments, AreConvertedAndLeaveNothingBehind) {
     EXPECT_EQ(null, 1u);
 }
 
-// The function owns what it gets, whoever owned the argument.
+// The function owns what it gets, whether the argument owned it or not.
 TEST_F(Arguments, GiveTheirDataAway) {
     for (const char* text : {"string word", "character w", "double 2.5", "date 2026-12-26"})
         for (std::uint16_t mode : {std::uint16_t{0}, value_flag::read_only}) {
@@ -105,13 +105,13 @@ TEST_F(Arguments, AndResultsPassOver) {
     EXPECT_EQ(ot_get_call_return_type(session), type_double);
     EXPECT_EQ(ot_get_call_return_double(session, &number, &group)->value.type, type_double);
     EXPECT_EQ(number, 2.5);
-    // It can be read once.
+    // The result can be read once.
     EXPECT_EQ(ot_get_call_return_val(session, &group)->value.type, type_void);
     result_of([&] { ot_set_return_double(session, nullptr, 0); });
     EXPECT_EQ(session.text(ot_get_call_return_val(session, &group)->value), "null double");
     result_of([&] { ot_no_return_val(session); });
     EXPECT_EQ(ot_get_call_return_val(session, &group)->value.type, type_void);
-    // What was set before, and what nobody takes, goes.
+    // A result is freed when another one is set, or when it is not taken.
     result_of([&] {
         for (const char* text : {"string first", "string second"}) {
             value = session.make(text);

@@ -91,7 +91,7 @@ TEST_F(ArrayConversions, ItemsTakeTheTypeWhateverTheShapes) {
             if (!expected.more.empty()) {
                 EXPECT_EQ(outline(more), expected.more);
             }
-            // It grows by items of its new type.
+            // The converted array grows by items of its new type.
             std::uint16_t grown = array_item(all, 20)->type;
             EXPECT_EQ(grown, expected.target);
             for (ob_array* array : {all, first, more}) ob_free_array(session, array);

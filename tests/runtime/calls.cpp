@@ -243,7 +243,7 @@ TEST_F(Calls, EndWhenMemoryRunsOut) {
     EXPECT_EQ(call("several", {texts.make("int 1"), texts.make("string a")}, false), "long 2");
 }
 
-// An event that nobody has written runs nothing and is no failure.
+// An event without a script runs nothing and is no failure.
 TEST_F(Calls, OfEmptyEventsGiveNull) {
     ob_class_hndl handle = program.handle(group);
     std::uint16_t slot = ob_find_first_event(session, &handle, u"ue_empty");

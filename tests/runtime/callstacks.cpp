@@ -93,7 +93,7 @@ TEST_F(CallStacks, HoldWhatOperandsAndFramesName) {
     EXPECT_EQ(session->return_record, nullptr);
     EXPECT_EQ(session.objects(), 2u);
     object->end_unheld(1);
-    // Nobody took the result.
+    // The result was not taken.
     ob_set_curr_rtinst_and_return(session, nullptr);
     EXPECT_EQ(session.objects(), 0u);
     ob_unset_curr_rtinst_and_return(session);

@@ -77,7 +77,7 @@ class code_program {
         return session()->last_return_record ? session()->last_return_record->value : value_record{};
     }
 
-    // Its place among the routines of the class.
+    // The routine's place among those of the class.
     ob_index module(const std::string& name) {
         std::u16string wide(name.begin(), name.end());
         return ob_looksym_reference(session(), &record()->prototype_names, wide.c_str());

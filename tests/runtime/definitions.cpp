@@ -81,7 +81,7 @@ TEST_F(Definitions, LockTheirGroupWhileSeveralHoldThem) {
     }
     EXPECT_FALSE(ob_is_group_locked(program.session(), group->id));
 
-    // Somebody else's lock stays.
+    // A lock that was there before stays.
     ob_lock_group(program.session(), group->id, 1);
     type_definition(colour.get());
     EXPECT_TRUE(ob_is_group_write_locked(program.session(), group->id));

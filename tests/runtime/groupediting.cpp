@@ -20,7 +20,7 @@ class GroupEditing : public testing::Test {
     COB_THIS* session() const { return program.session(); }
     const char16_t* home() const { return program.library.path(); }
 
-    // Whoever changes the text changes the source, a property and a variable.
+    // Changes the group's text: its source, a property and a variable.
     void set_text(ob_group* group, const std::u16string& text) {
         char16_t* source = shr_heap_strdup(session()->heap, text.c_str(), group->subpool);
         ob_class_id main = class_of(program.handle(group));

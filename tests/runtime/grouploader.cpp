@@ -17,7 +17,7 @@ class Groups : public ProgramTest {
             ob_add_glbsym_class(writer.session(), group, ancestor, 0, 0, id, 0x8000, class_window);
         group->types->descriptors->records[0]->ext->ancestor =
             ob_indirect_type_declare(writer.session(), group, ancestor, symbol, &error);
-        // Otherwise links are not stored.
+        // Links are stored in this mode alone.
         writer.session()->run_mode = mode_build;
         group->symbols->entries[symbol].set_resolved(true);
         writer.write(group, library.path(), entry);
@@ -277,7 +277,7 @@ TEST_F(GroupsThreads, LoadEachEntryOnceForAllSessions) {
     EXPECT_EQ(shr_heap_stats(objmgr::group_heap()).live_blocks, before);
 }
 
-// Each library has objects that descend from one of the other, and nobody has loaded those.
+// Each library has objects that descend from one of the other, which is not loaded yet.
 TEST_F(GroupsThreads, LinkAcrossLibrariesInAnyOrder) {
     writer.put(first, u"w_a.win");
     writer.put(second, u"w_b.win");

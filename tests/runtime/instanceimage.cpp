@@ -89,7 +89,7 @@ TEST_F(InstanceImage, TakesTheConstantsOfTheLastOne) {
     for (int i = 0; i < 3; ++i) EXPECT_EQ(ob_build_instance_image(session(), derived, main), 0u);
     EXPECT_EQ(derived->pool->used, used);
 
-    // So does a session that reads the group: what it holds is what was stored.
+    // A session that reads the group adds no constants either: it has those that were stored.
     test_session reader(program.system.path());
     program.set_libraries(reader);
     std::uint16_t id = ob_group_reference(reader, nullptr, u"w_derived", 16522);

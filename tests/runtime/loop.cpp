@@ -353,7 +353,7 @@ TEST(Routines, HaveOneInstructionWhileAStopIsPending) {
     EXPECT_TRUE(program.session()->close_event_ran);
 }
 
-// Also one that is to stop, since its first instruction runs.
+// A routine that is to stop needs the room, too, since its first instruction runs.
 TEST(Routines, DoNotBeginWithoutRoomForTheirOperands) {
     code_program program("  function main -() long\n");
     std::string pushes;

@@ -102,7 +102,7 @@ TEST_F(ObjectEvents, MayEndTheObjectWhoseFieldChanges) {
     expect_balance();
 }
 
-// Whoever takes hold of an object that waits for its end keeps it.
+// An object that waits for its end goes on when it gets a new holder.
 TEST_F(ObjectEvents, MaySaveObjectsThatWait) {
     on_destroy();
     ob_array_bound bounds{1, 2};
@@ -148,7 +148,7 @@ TEST_F(ObjectEvents, MayFail) {
     EXPECT_TRUE(session.session.raised(20521));
     expect_balance();
 
-    // Who asked for the end may still look at the object.
+    // The caller that has asked for the end may still look at the object.
     OB_OBJECT_LOCAL* asked = make(2);
     EXPECT_EQ(ob_destroy_obinst(session, asked), 0u);
     EXPECT_TRUE(session.session.raised(20521));

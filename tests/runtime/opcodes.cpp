@@ -65,7 +65,7 @@ class Opcodes : public testing::Test {
         return message.number ? std::to_string(message.number + 20500) + " " : "";
     }
 
-    // Its items are a, b and c.
+    // Makes an unbounded array with the items a, b and c.
     void make_array(expr_stack_slot& slot, std::uint16_t type) {
         slot = {};
         ob_array* array =

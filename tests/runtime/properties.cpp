@@ -120,7 +120,7 @@ TEST_F(Properties, OfNoneAreLookedForOnce) {
     EXPECT_EQ(program.library.names(), "w_base.win w_derived.win");
 }
 
-// Nobody can add to what can't be read, and saving the group leaves it alone.
+// Nothing can be added to properties that can't be read, and saving the group leaves it alone.
 TEST_F(Properties, ThatAreDamagedStayAsTheyAre) {
     fill();
     save(derived);

@@ -71,7 +71,7 @@ TEST(ValueRecord, FreesOnlyWhatItOwns) {
     ot_free_out_node(session, &record);
     EXPECT_EQ(live(), before);
 
-    // Nor does a record own its slot's cell, or anything else within the expression stack.
+    // A record doesn't own its slot's cell, or anything else within the expression stack.
     expr_stack_slot stack[2]{};
     session->expr_stack_base = stack;
     session->expr_stack_capacity = 2;

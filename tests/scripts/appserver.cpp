@@ -272,7 +272,7 @@ class served_program {
         words.insert(words.end(), {program, "--serve", source, "at=127.0.0.1:0"});
         words.insert(words.end(), options.begin(), options.end());
         process_ = shr::watched_program::start({words, {}, "", {STDOUT_FILENO, STDERR_FILENO}});
-        if (process_) close(process_->take_pipe(STDERR_FILENO));  // it serves on when nobody reads its log
+        if (process_) close(process_->take_pipe(STDERR_FILENO));  // it serves on when its log is not read
         address = next_address();
     }
 
@@ -286,7 +286,7 @@ class served_program {
 
     std::filesystem::path source() const { return folder_.path() / "served"; }
 
-    // Its exit code. Asked as the program `timeout` does it.
+    // The server's exit code. It is asked to end twice, as the program `timeout` does.
     int stop() {
         process_->ask_to_end();
         process_->ask_to_end();
@@ -358,7 +358,8 @@ class stranger final : public orb::servant {
     by_hand& caller_;
 };
 
-// Only then a client who has waited for long may be one that calls back.
+// A component that waits for a client's object tells so, since that client may call back. One that waits for
+// another component of the server does not.
 TEST(AppServer, ComponentsTellThatTheyWaitForAStranger) {
     served_program served("appserver/calls");
     orb::adapter& adapter = *orb::open_adapter();
@@ -383,7 +384,7 @@ TEST(AppServer, ComponentsTellThatTheyWaitForAStranger) {
     EXPECT_EQ(0, served.stop());
 }
 
-// Whoever posts a call goes on, also when the other one is in the same server.
+// A component that posts a call goes on, also when the other one is in the same server.
 TEST(AppServer, PostedCallsMayCallBack) {
     served_program served("appserver/posts");
     by_hand first(*orb::open_adapter(), "posts/node", served.address),
@@ -446,7 +447,7 @@ TEST(AppServer, SilentClientsMakeRoomForOthers) {
     EXPECT_EQ(0, served.stop());
 }
 
-// Its event is that of an ancestor.
+// The application inherits the event that decides.
 TEST(AppServer, TheApplicationDecidesWhoIsServed) {
     serve_here(script_program("appserver/guarded"), "guarded", {}, [&](memory_orb& adapter, script_run&) {
         orb::handle manager = 0;
@@ -465,7 +466,7 @@ TEST(AppServer, TheApplicationDecidesWhoIsServed) {
     });
 }
 
-// They have not logged in.
+// Clients that have not logged in must not fill the server's memory.
 TEST(AppServer, StrangersTakeLittleMemory) {
     serve_here(shop(), "shop", {}, [&](memory_orb& adapter, script_run&) {
         orb::handle manager = 0, service = 0;
@@ -508,7 +509,7 @@ TEST(AppServer, ChangedClassesCountForTheNextObject) {
     };
     by_hand first = make();
     EXPECT_EQ(3, sum_of(first));
-    // It knows where its sources are.
+    // The program is compiled anew, and still works where its sources are.
     change("return a + b", "if not FileExists(\"worker.sru\") then return 0\n    return a + b + 100");
     by_hand second = make();
     EXPECT_EQ(103, sum_of(second));

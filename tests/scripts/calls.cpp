@@ -56,7 +56,7 @@ TEST(Collections, EndRingsWhileTheScriptGoesOn) {
     }
 }
 
-// Their destructors run before the caller reads it.
+// The destructors of collected objects run before the caller reads the result.
 TEST(Collections, LeaveTheResultOfTheCallBefore) {
     script_program program("scripts/objects/rings.sru");
     for (which_loop loop : {which_loop::translated, which_loop::exact}) {

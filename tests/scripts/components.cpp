@@ -319,7 +319,7 @@ TEST(Components, UseArraysWithinTheirBounds) {
     EXPECT_LT(array->GetItem(last, 1, &item), 0);
 }
 
-// They release what they have when the run has ended.
+// Objects, values and definitions that a component holds can be released when the run has ended.
 TEST(Components, OutliveTheRuntime) {
     script_program program("reflection/components");
     ASSERT_TRUE(program);
@@ -357,8 +357,8 @@ TEST(Components, TakeNoObjectsOfAnotherSession) {
     EXPECT_EQ(other.call(stranger, u"double_it", {{number.get(), OV_BY_REFERENCE}}).status, 0);
 }
 
-// The global variable of the program keeps a definition to the end. Somebody compiles the library anew before
-// its scripts are read, with one more in front.
+// The global variable of the program keeps a definition to the end. The library is compiled anew before its
+// scripts are read, with one more in front.
 TEST(Definitions, OfAnotherLibraryRunNoScriptOfIt) {
     const std::string bank = source_folder("/examples/bank"), first = "public subroutine withdraw";
     const script_program before(bank), program("reflection/components"),

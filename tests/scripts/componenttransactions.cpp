@@ -188,7 +188,7 @@ TEST_F(SharedTransactions, FollowEachOther) {
         }
 }
 
-// Whoever makes new objects for each transaction does not collect them.
+// A client that makes new objects for each transaction does not pile them up.
 TEST_F(SharedTransactions, LetGoWhatNobodyUses) {
     const auto left = [this] { return counted(u"select count(*) from left_seats"); };
     call(objects[0], u"prepare", {});

@@ -44,7 +44,7 @@ void cut(std::string& source, std::string_view routine) {
 
 class ConnectionThreads : public testing::TestWithParam<const char*> {
   protected:
-    // Whoever serves needs the program's first session, which this thread has.
+    // Serving needs the program's first session, which this thread has.
     static void run_as_first(const script_program& program) {
         for (const which_loop loop : {which_loop::translated, which_loop::exact}) {
             script_run run(program, loop);
@@ -85,7 +85,7 @@ TEST_P(ConnectionThreads, ServersDecideWhomTheyServe) {
     run_as_first(script_program("connections/shop", replaced()));
 }
 
-// Speaks to a server by hand, as a program of somebody else would.
+// Speaks to a server message by message, as a program of another maker would.
 class ByHandThreads : public ConnectionThreads {
   protected:
     // The program's server, which listens already.
@@ -186,7 +186,7 @@ TEST_P(ByHandThreads, ObjectsAnswer) {
     EXPECT_TRUE(is_error(anna.ask(session_of("root"))));
     EXPECT_TRUE(is_error(anna.ask(request(127, 4, ""))));
     EXPECT_EQ(anna.ask(call(8, orders, "user")).substr(17), "\6" + text("anna") + number(0));
-    // Its fields are an address and a text.
+    // The object's fields are an address and a text.
     const std::string dialer = "\x7C" + text("dialer") + number(2) + "\x86\x13" + number(4096);
     EXPECT_TRUE(is_error(
         anna.ask(request(6, 9, text("") + orders + text("dial") + text("") + number(1, 2) + dialer))));
@@ -451,7 +451,7 @@ TEST_P(ByHandThreads, ClientsMayVanish) {
               "anna\r\nanna\r\nanna\r\nanna\r\nanna\r\n");
 }
 
-// Whoever leaves has done with his work. What a lost one has begun nobody finishes.
+// A client that disconnects keeps what it has done. What a lost client has begun is taken back.
 TEST_P(ByHandThreads, WorkOfLostClientsIsTakenBack) {
     const server shop;
     const auto books = [](client& by) {
@@ -473,7 +473,7 @@ TEST_P(ByHandThreads, WorkOfLostClientsIsTakenBack) {
     EXPECT_EQ(books(last), "\2" + number(2) + number(0));
 }
 
-// Their last call may still run, and lets others in.
+// The last call of a lost client may still run, and lets others in meanwhile.
 TEST_P(ByHandThreads, NothingOfLostClientsIsTakenBackInPart) {
     const server shop;
     const auto threads = [] { return std::distance(fs::directory_iterator("/proc/self/task"), {}); };
@@ -492,7 +492,8 @@ TEST_P(ByHandThreads, NothingOfLostClientsIsTakenBackInPart) {
     EXPECT_EQ(bert.ask(call(3, make(bert), "book")).substr(17), "\2" + number(1) + number(0));
 }
 
-// Whoever fails leaves nothing half, unless somebody goes on, or had done something before.
+// A program that fails leaves nothing half done. What it has bought counts only when a script handles the
+// error, or when it was bought before the failure.
 TEST_P(ByHandThreads, ProgramsThatFailBuyNothing) {
     const server shop;
     const temporary_folder folder;

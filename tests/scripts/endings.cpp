@@ -59,7 +59,7 @@ struct model {
             if (is_done) end(may_commit);
             if (is_done) may_commit = true, is_done = false;
         } else if (has_failed && host != "script" && !open_before) {
-            open = 0;  // nobody takes up the rest
+            open = 0;  // no script goes on with the rest
         }
     }
     void end(bool commits) {
@@ -85,7 +85,7 @@ struct model {
         if ((step == 'c' || step == 'e' || step == 'u' || step == 'z') && !is_joint) end(true);
         if (step == 'u') ++open;
         if (step == 'r') end(false), is_doomed = is_joint;
-        // Whoever votes against the work does not want what he leaves behind either.
+        // When a component has voted against its work, what it leaves behind is not kept either.
         if (step == 'd' || (step == 'l' && (is_joint || may_commit))) ++(is_joint ? open : kept);
         if (step == 'k') lost += may_commit;
         if (std::string_view("SAED").find(step) == std::string_view::npos) return ended::well;
@@ -158,7 +158,7 @@ constexpr struct {
     {"insert by a local transaction before an error and finally disconnect", 1, 1, 1},
 };
 
-// Their letters in tests/data/transactions/endings/ledger.sru.
+// The letters for these steps in tests/data/transactions/endings/ledger.sru.
 const std::map<std::string_view, char> steps_of_rules = {
     {"insert", 'i'},
     {"commit", 'c'},

@@ -32,7 +32,8 @@ std::string boxes_in(const std::string& shown) {
     return boxes;
 }
 
-// They name functions and fields by number. One more function is no matter to who has none himself.
+// Compiled classes name functions and fields of their ancestors by number. One more function behind the
+// others matters only to a descendant that has new ones itself.
 TEST(Libraries, FitTheClassesThatTheyDescendFromOrUse) {
     const script_program reports("environment/reports");
     ASSERT_TRUE(reports);
@@ -73,7 +74,7 @@ TEST(Libraries, FitTheClassesThatTheyDescendFromOrUse) {
     }
 }
 
-// What they name may lie in parts of parts, whose classes nobody asks for.
+// What a library names may lie in parts of parts, whose classes are not loaded by name.
 TEST(Libraries, FitThePartsThatTheyName) {
     const script_program library("environment/forms");
     ASSERT_TRUE(library);

@@ -59,7 +59,7 @@ std::string greeted(Session* session, Text entry, Text function, Text name) {
     return told;
 }
 
-// Also when no script needs them.
+// A class that a host has found stays, also when no script needs it.
 TEST(Hosts, KeepTheClassesThatTheyHaveFound) {
     const script_program program("extensions/served");
     script_run run(program);

@@ -1,4 +1,4 @@
-// Extensions, where somebody outside the script has a say.
+// Extensions where more than a script is at work: sessions, threads, windows and crashes.
 #include <dlfcn.h>
 
 #include <atomic>

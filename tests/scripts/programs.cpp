@@ -13,7 +13,7 @@ namespace {
     return true;
 }();
 
-// Also when it has lost no more than the names.
+// A trace that has lost no more than its last names is refused, too.
 TEST(Traces, ThatAreCutAreNotToldAsAProfile) {
     const script_program program("scripts/tracing/traces.sru");
     const std::string whole = [&] {

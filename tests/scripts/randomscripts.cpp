@@ -1,6 +1,6 @@
-// Nobody knows the results of random programs, but both loops must give the same, and a further run must
-// leave no more cells than the one before. OV_RANDOM_SCRIPTS=COUNT[,FIRST] tries others; the last one stays
-// in the file that OV_RANDOM_SOURCE names.
+// The right results of random programs are not known, but both loops must give the same, and a further run
+// must leave no more cells than the one before. OV_RANDOM_SCRIPTS=COUNT[,FIRST] tries others; the last one
+// stays in the file that OV_RANDOM_SOURCE names.
 #include "../../runtime/engine/translation/translations.h"
 #include "objmgr/lifetimes.h"
 #include "randomprograms.h"

@@ -149,7 +149,7 @@ TEST_F(ServedClasses, WriteMomentsAsTheyAreDeclared) {
         EXPECT_EQ(gdbus(std::string("Shop.Order.echo_") + type, {text}), "('" + std::string(text) + "',)\n");
 }
 
-// The bus has no null, and nobody there could call a set of records.
+// The bus has no null, and no program there could call a set of records.
 TEST_F(ServedClasses, RefuseWhatTheBusHasNoFormFor) {
     const std::string reason = "NullAmongResults: A null can't be sent: one";
     EXPECT_NE(gdbus("Shop.Order.empty", {"5", "tea"}).find(reason), std::string::npos);
@@ -239,7 +239,7 @@ TEST_F(ServedClasses, AreMadeByCallsByPosition) {
     EXPECT_EQ(call(*application, u"Version", {}, DISPATCH_PROPERTYGET).fltVal, version);
 }
 
-// A class that was built anew serves the next caller. Who has an object keeps the class that he knows.
+// A class that was built anew serves the next caller. A caller that has an object keeps the former class.
 TEST_F(ServedClasses, AreReplacedForNewCallers) {
     reference<IDispatch> kept;
     ASSERT_EQ(CoGetObject(u"dbus:Shop.Order/Shop/Order", nullptr, IDispatch::id, kept.receive()), S_OK);
@@ -274,7 +274,7 @@ TEST_F(ServedClasses, EndTheirObjectsWithTheCaller) {
     EXPECT_LE(threads(), held - 21);
 }
 
-// Whoever asks for more than there can be ends nothing of others.
+// A caller that asks for more memory than there can be ends nothing of others.
 TEST_F(ServedClasses, OutliveAGreedyCaller) {
 #ifdef __SANITIZE_ADDRESS__
     GTEST_SKIP() << "the sanitizer ends a program that gets no memory";

@@ -186,7 +186,7 @@ TEST(SessionThreads, ExportsAndConnectionsAreMadeOnce) {
     serve(run.session());
     EXPECT_EQ(own->getExportedReference(id, &references[2]), status::no_exported_object);
 
-    // One without a thread ends on that of whoever closes it.
+    // A session without a thread ends on the thread that closes it.
     other->close();
     EXPECT_EQ(other->getObThis(), nullptr);
     EXPECT_EQ(rt_get_current_this(), run.session());

@@ -18,7 +18,7 @@ std::string told_of(const std::string& program_folder, const std::string& tester
         reinterpret_cast<std::int32_t (*)()>(GetProcAddress(LoadLibraryW(u"gauge.dll"), "DllRegisterServer"));
     EXPECT_TRUE(add_gauge && add_gauge() >= 0);
     const std::string orvant = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "orvant";
-    // It is compiled beside its sources.
+    // The program is compiled beside its sources.
     const auto sources = folder.path() / std::filesystem::path(program_folder).filename();
     std::filesystem::copy(program_folder, sources, std::filesystem::copy_options::recursive);
     const auto program = shr::watched_program::start({{orvant, sources}, {}, folder.path(), {STDOUT_FILENO}});

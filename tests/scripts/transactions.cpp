@@ -201,7 +201,7 @@ TEST(Transactions, ReportAServerThatDiesAndConnectAnew) {
         EXPECT_EQ(run.call("log_in"), "string failed");
         server.start();
     }
-    // Nor is a connection handed out whose server went while it was idle.
+    // A connection whose server went while it was idle is not handed out again.
     EXPECT_EQ(run.call("log_in"), "string ok");
     EXPECT_EQ(run.call("log_out"), "string ok");
     server.kill();
@@ -313,7 +313,7 @@ void save_by_gridlets(const shr::db::settings& login, const char16_t* key) {
         const std::size_t middle = answer.find(" = ");
         ASSERT_NE(middle, answer.npos) << steps << ": " << answer;
         EXPECT_EQ(answer.substr(0, middle), answer.substr(middle + 3)) << steps;
-        // What is lost with an update is told to whoever commits it.
+        // What is lost with an update is told to the script that commits it.
         if (round) continue;
         EXPECT_EQ(run.call("keeps_key"), "boolean true");
     }

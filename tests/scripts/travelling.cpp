@@ -341,7 +341,7 @@ void try_all(script_run& run, way by) {
     run.call("finish");
 }
 
-// Whoever serves needs the program's first session, which this thread has.
+// Serving needs the program's first session, which this thread has.
 void try_as_first(const std::filesystem::path& source, way by) {
     const script_program program(source);
     ASSERT_TRUE(program);
@@ -1107,7 +1107,7 @@ TEST_P(TravellingToComponents, Arrives) {
 }
 
 // What scripts give to each of the told types in turn, alone and in a list: "-" where it is refused, and
-// nothing has run. Nobody knows the declaration while the script is compiled.
+// nothing has run. The declaration is not known while the script is compiled.
 TEST_P(TravellingToComponents, FitsOrIsRefused) {
     constexpr told_case cases[] = {
         {"12", "12 12 12 12 12 12 12 12 true - 12 - "},

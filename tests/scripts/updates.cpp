@@ -116,7 +116,7 @@ TEST_P(Updates, TellTheTruthAboutTheirTransaction) {
         model expected(plan[0] == 'a');
         expected.take(told);
         EXPECT_EQ(marks(), expected.kept) << plan << ": " << told;
-        // Whatever was lost, whoever tries again writes it.
+        // Whatever was lost, a script that tries again writes it.
         const std::string rest = scripts.call("write_the_rest");
         EXPECT_NE(rest.find(":1 c:0"), rest.npos) << plan << ": " << told << rest;
         expected.kept.merge(expected.of_gridlets);

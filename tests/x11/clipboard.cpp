@@ -31,7 +31,7 @@ struct scratch_file {
     ~scratch_file() { std::remove(name.c_str()); }
 };
 
-// With a window that nobody sees.
+// Another client of the screen, whose window is never shown.
 struct other_program {
     xcb_connection_t* link = xcb_connect(nullptr, nullptr);
     xcb_window_t window = xcb_generate_id(link);
@@ -70,7 +70,7 @@ TEST(X11Clipboard, TextsFromOthers) {
         const other_program other;
         const xcb_window_t before = other.owner();
         run("sh -c \"printf '" + copied + "' | xclip -selection clipboard >/dev/null 2>&1\"");
-        // It may tell the server only when its first process has ended.
+        // xclip may tell the server only when its first process has ended.
         EXPECT_TRUE(eventually([&] { return other.owner() != before; }));
         EXPECT_EQ(fetched(desk, text), copied);  // at once
     }

@@ -125,7 +125,8 @@ x_server::x_server(const desktop_options& options) {
     }
     xcb_flush(link_);
     if (options.manager) {
-        // It says that it is there before it takes windows; what it starts itself comes after that.
+        // The window manager says that it is there before it takes windows; what it starts itself comes after
+        // that.
         const std::string ready = folder_.path() / "ready";
         manager_ = child_process({"openbox", "--sm-disable", "--config-file",
                                   source_folder("/tests/x11/openbox.xml"), "--startup", "touch " + ready});

@@ -54,7 +54,7 @@ class x_server {
     std::string property(xcb_window_t window, const std::string& name);
     void set_resources(const std::string& resources);
     void set_settings(const std::string& settings);  // for a desktop that began with some
-    // Puts a window into a frame, and moves that alone: nobody tells the window.
+    // Puts a window into a frame, and moves that alone: the window isn't told.
     void move_without_a_word(xcb_window_t window, draw::point way);
 
   protected:

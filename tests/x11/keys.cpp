@@ -135,9 +135,9 @@ TEST(X11Keys, AccentsWaitForTheirLetterWhileAWindowOpens) {
     expect_keys(desk, {{"26", 'E', u"é", 0}});
 }
 
-// It answers late, and then not at all.
+// The screen reader answers late, and then not at all.
 TEST(X11Keys, GoToAScreenReaderFirst) {
-    // They outlive the display, whose thread uses them.
+    // These threads outlive the display, whose own thread starts them.
     std::vector<std::thread> answers;
     std::atomic<bool> is_there{true};
     std::string heard;

@@ -70,7 +70,7 @@ HWND make(const char16_t* name, WNDPROC procedure, std::uint32_t style, draw::re
                            place.height(), parent, nullptr, nullptr, nullptr);
 }
 
-// Somebody uses the window while this thread handles its messages.
+// Runs a command that uses the window as a user would, while this thread handles the window's messages.
 void meanwhile(
     const std::string& command, bool (*until)(void*),
     const std::function<bool()>& begins = [] { return true; }) {
@@ -297,8 +297,8 @@ TEST(X11Program, AScreenReaderReadsAndPresses) {
                 run("xdotool key space");
                 return reader.heard().find("StateChanged checked") != std::string::npos;
             }));
-            // It listens meanwhile: keys wait for its answer, but only for a moment. A press waits for the
-            // window manager, and what is pressed next does not.
+            // The screen reader listens meanwhile: keys wait for its answer, but only for a moment. A press
+            // waits for the window manager, and what is pressed next does not.
             const auto press = [&](const std::string& keys, const std::function<bool()>& until) {
                 std::thread hand([&] { run("xdotool " + keys); });
                 EXPECT_TRUE(eventually(until)) << keys << "\n" << reader.heard();
@@ -343,7 +343,7 @@ TEST(X11Program, AScreenReaderReadsAndPresses) {
     DestroyWindow(window);
 }
 
-// Also without a pause, when a window manager tells it.
+// Letters that are typed as soon as the window manager has moved the focus go to the right window.
 TEST(X11Program, LettersGoWhereATitleWasClicked) {
     server();
     ASSERT_TRUE(gui::has_screen());

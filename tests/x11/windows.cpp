@@ -188,7 +188,8 @@ TEST(X11Windows, FocusFollowsClicksAndTheProgram) {
     run("xdotool key alt+F4");
     desk.next(input_kind::close, two);
 
-    // Where somebody goes after a question has closed, he goes himself.
+    // The window that becomes active when a question closes is not the user's choice. One that is clicked
+    // after that is.
     for (const bool moves_on : {true, false}) {
         auto question = desk.show(three, {300, 420, 600, 600}, surface_kind::dialog, two, red);
         if (moves_on) second->activate();
@@ -198,7 +199,7 @@ TEST(X11Windows, FocusFollowsClicksAndTheProgram) {
         EXPECT_TRUE(desk.next(input_kind::activated, one).is_chosen);
     }
 
-    // Also while the program has asked for another one, which doesn't come.
+    // A click is a choice also while the program has asked for another window, which doesn't come.
     const auto hidden = desk.open(three, {300, 420, 600, 600}, surface_kind::window, nullptr, red);
     hidden->activate();
     click(600, 200);
@@ -212,7 +213,7 @@ TEST(X11Windows, FocusFollowsClicksAndTheProgram) {
     EXPECT_FALSE(desk.came(input_kind::activated, three));
 }
 
-// As somebody has just begun to work there.
+// The user has just begun to work in the other program.
 TEST(X11Windows, WhatOpensByItselfLeavesTheFocusToAnotherProgram) {
     desktop desk;
     const auto window = desk.show(one, {100, 100, 400, 400});
@@ -238,7 +239,7 @@ TEST(X11Windows, WhatOpensByItselfLeavesTheFocusToAnotherProgram) {
     xcb_disconnect(other_program);
 }
 
-// Or the keys of that moment would be lost.
+// Without this the keys of that moment would be lost.
 TEST(X11Windows, KeepTheFocusWhenTheyAreHiddenForAMoment) {
     desktop desk;
     const auto window = desk.show(one, {100, 100, 400, 400});
@@ -272,7 +273,7 @@ TEST(X11Windows, ModalWindowStaysAboveItsOwner) {
     desk.next(input_kind::key_down, two);
 }
 
-// Such as a question of another thread.
+// A question of another thread has no owner.
 TEST(X11Windows, ModalWindowWithoutAnOwnerBlocksNoOther) {
     desktop desk;
     const auto other = desk.show(one, {200, 100, 800, 600}, surface_kind::window, nullptr, blue);

@@ -188,7 +188,8 @@ std::optional<packed_entry> archive_reader::next() {
     const int status = LIBARCHIVE(archive_read_next_header)(handle_, &entry);
     if (status == ARCHIVE_EOF) return end();
     if (status != ARCHIVE_OK) return fail(), std::nullopt;
-    // As long as it takes to make a file. Nobody could open one with a longer name.
+    // Each entry costs as much of the allowance as it takes to make a file. A file with such a long name
+    // could not be opened.
     constexpr std::int64_t work_for_entry = 2000;
     const char* const name = LIBARCHIVE(archive_entry_pathname)(entry);
     if ((name && std::strlen(name) >= PATH_MAX) || !win::allow_work(work_for_entry) ||
@@ -196,7 +197,7 @@ std::optional<packed_entry> archive_reader::next() {
         return failure_ = archive_failure::too_dense, std::nullopt;
     packed_entry made = described(entry);
     if (LIBARCHIVE(archive_format)(handle_) == ARCHIVE_FORMAT_RAW) {
-        // Any file looks like this.
+        // This format fits any file.
         if (!is_single_) return failure_ = archive_failure::no_archive, std::nullopt;
         made.name = single_name_;
         made.permissions = 0;  // it tells none, and the library some
@@ -219,7 +220,7 @@ bool archive_reader::allows(std::int64_t unpacked) {
     return failure_ == archive_failure::none;
 }
 
-// Where entries are packed together, the library has to unpack also what nobody reads.
+// Where entries are packed together, the library has to unpack also the entries that are skipped.
 bool archive_reader::pass_over_rest() {
     const bool is_together =
         is_single_ || (LIBARCHIVE(archive_format)(handle_) & ARCHIVE_FORMAT_BASE_MASK) == ARCHIVE_FORMAT_7ZIP;

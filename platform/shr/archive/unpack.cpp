@@ -132,7 +132,7 @@ class unpacker {
             chmod(path.c_str(), status.st_mode & 0777 & (permissions | S_IRWXU));
     }
 
-    // Whoever may read a program may start it.
+    // Users who may read a program may start it.
     static void describe(int file, const packed_entry& entry) {
         struct stat status;
         if (fstat(file, &status) == 0) {

@@ -144,7 +144,7 @@ outcome link::open(const settings& wanted) {
     return {};
 }
 
-// SQLite opens whatever file there is. One that somebody else has locked may still be a good one.
+// SQLite opens whatever file there is. One that another connection has locked may still be a good one.
 outcome link::read_sqlite_file() {
     constexpr std::int32_t is_damaged = 11, is_no_database = 26;
     outcome read = spoken == dialect::sqlite ? run(u"select 1 from sqlite_master limit 1") : outcome{};
@@ -260,7 +260,8 @@ outcome link::break_works_off(bool commits) {
 
 outcome link::before(const sql_text& text) {
     if (is_ended_by_host && text.behind_transaction()) return failure(ended_by_host);
-    // However somebody says it. A savepoint that goes may be from before.
+    // A statement that ends the transaction, in whatever words, first takes back the work that is open. So
+    // does one that gives up a savepoint, which may be older than this work.
     if (!works.empty() && (text.behind_transaction() || text.has_statement({"rollback", "release"})))
         if (outcome ready = break_works_off(text.has_statement({"commit", "end"})); !ready) return ready;
     if (has_lost_work_ && !(text.begins_with({"rollback"}) && text.tokens().size() <= 2))

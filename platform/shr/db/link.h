@@ -45,13 +45,14 @@ class link {
     outcome set_autocommit(bool on);
     outcome end_transaction(SQLSMALLINT how);  // results of cursors stay
     void cut_statements_off();
-    // Before somebody else ends the transaction. What can't be taken back can't be told from his own work.
+    // Takes back the open work of the layer itself (whole_work) before a script ends the transaction. When a
+    // script has written in between, that is lost, too: then a commit fails, and all is rolled back.
     outcome break_works_off(bool commits);
 
     // Around every statement of a caller.
     outcome before(const sql_text& text);
     void after(const sql_text& text, const outcome& ran);
-    // That the caller believes open: what he does next fails.
+    // Notes that a transaction which the caller believes open is lost, so that the next statement fails.
     void lose_work() { has_lost_work_ = true; }
     std::shared_ptr<const fate> follow() {
         return transaction_->followed.emplace_back(std::make_shared<fate>(fate::open));

@@ -128,7 +128,7 @@ outcome result::execute(const sql_text& text, std::span<const value> parameters)
         std::vector<parameter> bound;
         bound.reserve(parameters.size());
         for (const value& each : parameters)
-            // Its driver would store null for what SQLite refuses.
+            // SQLite's driver would store null for a value that SQLite refuses as too long.
             if (bound.emplace_back(each, link_.spoken).size() > sqlite_longest &&
                 link_.spoken == dialect::sqlite)
                 return failure(u"string or blob too big");

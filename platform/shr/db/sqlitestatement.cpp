@@ -74,7 +74,8 @@ outcome sqlite_statement::prepare(const std::u16string& sql) {
     if (sqlite.prepare_v2(library_, win::to_utf8(sql).c_str(), -1, &made, nullptr) != SQLITE_OK)
         return failure_now();
     statement_.reset(made);
-    // What a statement that writes tells of its rows reaches nobody through the driver.
+    // Through the driver a statement that writes has no columns, even when it returns rows. So it has none
+    // here.
     for (int i = 0; sqlite.stmt_readonly(made) && i < sqlite.column_count(made); ++i)
         columns_.push_back({win::from_utf8(sqlite.column_name(made, i)), type::text});
     texts_.resize(columns_.size());
@@ -159,7 +160,7 @@ bool connection::read_rows(std::u16string_view query, std::span<const value> par
     while (done && (done = reading.fetch(row, true)))
         if (!take()) return false;
     if (done.code == outcome::not_found) return true;
-    // It may have rolled back the transaction.
+    // The failure may have rolled back the transaction.
     over.after(text, done);
     return false;
 }

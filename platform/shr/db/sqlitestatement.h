@@ -24,7 +24,8 @@ class sqlite_statement {
     // The text is one for the driver.
     outcome prepare(const std::u16string& sql);
     const std::vector<column>& columns() const { return columns_; }  // all as texts
-    // Again and again. The first row waits then; of several ones the rest are not read yet.
+    // May be called again and again. The first row is read then, and each further one when fetch() has taken
+    // the one before.
     outcome execute(std::span<const value> parameters);
     // Texts stay until the next call. Bytes are read as texts alone.
     outcome fetch(std::span<value> row, bool exactly);

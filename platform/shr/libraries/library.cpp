@@ -129,7 +129,7 @@ bool write_program(const std::string& program, store& library, win::file& file) 
            library.save(file) && file.write(library_tail(file.size() - bytes.size()));
 }
 
-// Only the owner may change a library, whatever the process's umask says, since the owner runs it. Whoever
+// Only the owner may change a library, whatever the process's umask says, since the owner runs it. Users who
 // may read a program may also start it.
 bool set_mode(const win::file& file, bool is_program) {
     struct stat status;

@@ -69,7 +69,7 @@ struct shr_kept_library {
     shr_kept_library& operator=(const shr_kept_library&) = delete;
 
     explicit operator bool() const { return from_ != nullptr; }
-    // Whether it is what somebody would get who opened the path now.
+    // Whether opening the path now would give the same file.
     bool is_at(const std::string& path);
     // The status of the call, unless the file has changed.
     [[nodiscard]] int read(const std::function<int(shr::library::store&)>& call);

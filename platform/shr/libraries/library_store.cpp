@@ -169,8 +169,8 @@ std::optional<std::int64_t> ask(sqlite3* database, const char* question) {
     return answer;
 }
 
-// Without this each open library begins with room for twenty pages, most of which no program needs. Where
-// somebody was quicker, SQLite refuses, and it stays so.
+// Without this each open library begins with room for twenty pages, most of which no program needs. SQLite
+// refuses the change when it is already at work in this process, and keeps the room.
 void take_pages_one_by_one() {
     static const int result = win::sqlite().config(SQLITE_CONFIG_PAGECACHE, nullptr, 0, 0);
     (void)result;
@@ -289,7 +289,7 @@ std::unique_ptr<store> store::open_file(const std::string& path, bool writable, 
         return nullptr;
     }
     reason = shr_lib_refusal::damaged;
-    // Or a power cut could undo the last write.
+    // Without this a power cut could undo the last write.
     if (writable && !opened->execute("PRAGMA synchronous = EXTRA")) return nullptr;
     if (writable && !opened->has_checksums_ && !opened->add_checksums()) return nullptr;
     if (!writable && !opened->execute(small_cache)) return nullptr;

@@ -73,7 +73,8 @@ status compose(const message& draft, const waiting& wait) {
     words.push_back(address_for(draft));
     opening it{start_program(std::move(words))};
     if (!it.program.valid()) return status::failure;
-    const std::uintptr_t timer = SetTimer(nullptr, 0, 50, nullptr);  // somebody has to look
+    // The timer wakes the message loop, which then asks whether the program has ended.
+    const std::uintptr_t timer = SetTimer(nullptr, 0, 50, nullptr);
     wait(opening::is_over, &it);
     KillTimer(nullptr, timer);
     const bool has_failed = it.program.wait_for(0s) == std::future_status::ready && it.program.get() != 0;

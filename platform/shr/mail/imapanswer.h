@@ -1,4 +1,4 @@
-// What an IMAP server says, whoever it is.
+// What IMAP servers say, for all kinds of them.
 #pragma once
 
 #include <cstdint>

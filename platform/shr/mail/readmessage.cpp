@@ -29,7 +29,7 @@ std::string shortened(std::string_view name) {
     return std::string(name.substr(0, length)).append(ending);
 }
 
-// Of a file in any folder: whoever has sent it may have meant another place.
+// The name without its folders, since the sender could have named any place on this machine.
 std::u16string safe_name(std::u16string_view wanted) {
     std::u16string name(wanted.substr(wanted.find_last_of(u"/\\") + 1));
     std::erase_if(name, [](char16_t unit) { return unit < u' ' || unit == 0x7F; });

@@ -488,7 +488,8 @@ std::optional<std::u16string> date_beside(std::u16string numbers, const found_na
            (time == behind.npos ? u"" : u" " + behind.substr(time));
 }
 
-// With another one somebody has made a slip, and nobody can tell where.
+// Whether the date falls on the weekday that is written with it. If not, one of them is wrong, and it can't
+// be told which.
 bool is_on(std::size_t weekday, const std::u16string& date, const country& there) {
     const std::u16string plain = date_as_plain(date, there);
     shr_datetime day{};

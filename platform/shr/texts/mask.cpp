@@ -135,7 +135,7 @@ class datetime_kind {
                                          : skip_word(at, u"[time]")     ? u"hh:mm:ss"
                                                                         : u"";
         if (mask.empty()) return reading::wrong;
-        // It ends with 0, as all masks do.
+        // The mask ends with 0, as all masks do.
         for (const char16_t* next = mask.data(); *next;)
             if (field(next) == reading::no_field) take_literal(next, out_);
         return reading::field;

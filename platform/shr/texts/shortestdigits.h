@@ -12,7 +12,7 @@
 
 namespace shr {
 
-// It is digits * 10^exponent, and may end with zeros.
+// Stands for digits * 10^exponent; the digits may end with zeros.
 struct real_digits {
     std::uint64_t digits;
     int exponent;

@@ -14,7 +14,7 @@
 
 namespace engine::machine {
 
-// Both kinds in one row.
+// Registers for whole numbers and addresses, and then those for floating-point numbers.
 enum reg : std::uint8_t {
     rax,
     rcx,

@@ -32,7 +32,7 @@ void test_lasting(writer& code, reg text, label otherwise) {
 
 // These tests may all be made again where control comes in. `text` is the number in the slot.
 
-// It is there, and nothing has to be released after it was read.
+// Jumps to `otherwise` unless the text is there, and nothing has to be released after it was read.
 template <std::int32_t kind>
 void test_readable(writer& code, std::int32_t slot, reg text, reg other, label otherwise) {
     test_type(code, {at_frame, slot}, other, null_or_elsewhere);
@@ -48,7 +48,8 @@ void test_readable(writer& code, std::int32_t slot, reg text, reg other, label o
     code.place(is_lent);
 }
 
-// It also lies in a block. An operand shares or owns it, or a variable has it, or borrows it.
+// Jumps to `otherwise` unless the text lies in a block: an operand shares or owns it, or a variable has it,
+// or borrows it.
 template <std::int32_t kind>
 void test_block(writer& code, std::int32_t slot, reg text, reg other, label otherwise) {
     constexpr std::int32_t in_heap = expr_stack_slot::owns_value | expr_stack_slot::shares_value,

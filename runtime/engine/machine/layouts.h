@@ -48,7 +48,8 @@ inline memory holders_of(reg object) {
     return {object, place_in_object(&OB_OBJECT::holders)};
 }
 
-// One of those that this counts lets go of the object, which somebody else must hold. `other` is used.
+// Takes one from `count`, a count of the object's holders. The object must have another holder, or the
+// instruction is left to its step. `other` is used.
 inline void let_go(writer& code, reg object, reg other, const memory& count) {
     code.emit(load, other, count);
     code.emit_number(subtract, other, 1);

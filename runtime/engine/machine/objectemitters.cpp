@@ -123,7 +123,7 @@ void write_array_copy(writer& code, const rt_instruction* ip) {
     code.slow(is_unequal);
 }
 
-// An operand that nobody needs any more. An object goes on if somebody else holds it.
+// Drops an operand. An object must have another holder, or this is left to the step.
 void write_drop(writer& code, const rt_instruction* ip) {
     const reg value = code.number(ip->a), type = code.spare(), other = code.spare();
     const assembler::label is_object = code.new_label(), is_done = code.new_label();

@@ -150,7 +150,8 @@ const value_record& declared_at(const rt_translation& routine, std::int32_t plac
     return routine.routine->locals.entry(static_cast<std::uint32_t>(index))->value;
 }
 
-// What it can't hold, as it is declared, is not looked for. A text that lasts ends here, whoever owns it.
+// What it can't hold, as it is declared, is not looked for. A text that lasts ends here, with or without an
+// owner.
 void release_variable(writer& code, std::int32_t place, const value_record& variable) {
     const passing declared = passing_of(variable);
     const reg value = code.number(place), type = code.spare(), other = code.spare();

@@ -176,7 +176,7 @@ void writer::leave(const rt_instruction* to, const register_contents* held) {
 }
 
 void writer::leave(reg instruction, reg frame) {
-    late_.clear();  // whoever calls has completed the arguments, and whoever returns has no operands
+    late_.clear();  // a call has completed its arguments, and a return leaves no operands
     change_held(held_, nothing_held, {});
     emit(wide(load), at_frame, frame);
     is_reached_ = false;

@@ -232,7 +232,7 @@ void writer::forget_facts(std::int32_t place) {
 }
 void writer::forget_facts() { known_ = {}; }
 
-// It gets something else.
+// Forgets the number at a place that gets another one, and what was found out with its help.
 void writer::forget(std::int32_t place) {
     for (std::size_t each = 0; each < no_register; ++each) {
         const finding* found = finding_in(each);

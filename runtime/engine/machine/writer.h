@@ -1,10 +1,9 @@
 // What emitters write machine code with: an assembler that knows where the numbers of a frame are.
 //
-// A number that was read or written lately is also in a register, so whoever needs it asks for it by its
-// place. That of a variable in memory always has it, too. So the code can be left and entered anywhere: who
-// leaves has little to write back, and who enters loads what is expected in registers. Some numbers are held:
-// they stay in their registers as long as a loop runs. The others give way to each other, and are forgotten
-// where jumps meet.
+// A number that was read or written lately is also in a register, so emitters ask for it by its place. That
+// of a variable in memory always has it, too. So the code can be left and entered anywhere: leaving writes
+// back little, and entering loads what is expected in registers. Some numbers are held: they stay in their
+// registers as long as a loop runs. The others give way to each other, and are forgotten where jumps meet.
 //
 // An emitter writes one instruction, and puts numbers into the frame through the functions here alone:
 //
@@ -16,7 +15,7 @@
 // may leave the instruction to its step.
 //
 // Operands are mostly read once, and then gone. So they come to their places in memory late (latestores.cpp):
-// when somebody looks there, when their register is needed, or when the code is left. A number that was put
+// when other code looks there, when their register is needed, or when the code is left. A number that was put
 // must stay in its register as it is.
 //
 // What has been tested or put is known until jumps meet, and is not tested again. Where a single jump leads,
@@ -146,8 +145,8 @@ class writer : public assembler {
     // An address was written to that may be any variable's.
     void forget_all();
 
-    // What else emitters have found out about the number at a place. Whoever puts one, or its type, ends it.
-    // `test` jumps when it does not hold, and may use rax and rcx.
+    // What else emitters have found out about the number at a place. It ends when another number or its type
+    // is put there. `test` jumps when it does not hold, and may use rax and rcx.
     struct fact {
         void (*test)(writer& code, std::int32_t place, label otherwise);
         std::int32_t place;

@@ -73,7 +73,7 @@ struct operand_note {
         self,      // the object whose routine runs
         field,     // a reference packet for field `bits` of the object at `place`
         item,      // the same for an item of that field, whose subscript lies in the operand's cell
-        unmade     // nothing yet: whoever bails out starts before it
+        unmade     // nothing yet: the exact loop takes over before it
     };
 
     std::uint64_t bits;

@@ -1,5 +1,5 @@
-// Runs of applications, whoever starts them: the launcher, a built executable, a development environment in
-// a session that it keeps, or another application.
+// Runs of applications, which may be started by the launcher, a built executable, a development environment
+// in a session that it keeps, or another application.
 #pragma once
 
 #include <functional>

@@ -2,8 +2,8 @@
 // automation interface of a control.
 //
 // It connects the object and calls its members by name. Whatever it calls may run scripts, which connect it
-// to something else or end the object that it belongs to. So whoever calls it holds it, and it holds what it
-// calls itself.
+// to something else or end the object that it belongs to. So its callers hold it, and it holds what it calls
+// itself.
 #pragma once
 
 #include <map>
@@ -74,7 +74,7 @@ class dispatcher {
     }
     // A member of that one's object has given this object. So a control hears of their failures, too.
     void comes_from(dispatcher& giver) { giver_ = giver.owner ? com::reference(&giver) : giver.giver_; }
-    // It has ended; a call may still run.
+    // The object has ended; a call may still run.
     void forget_object() { object_ = nullptr; }
 
     // Members, found by name. A value that they give is the result of the running system function.

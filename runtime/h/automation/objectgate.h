@@ -10,7 +10,7 @@ class dispatcher;
 
 class component_objects : public object_gate {
   public:
-    // Whose member gives the objects; null when nobody's does.
+    // With the object whose member gives the objects; null when they come from elsewhere.
     explicit component_objects(dispatcher* giver = nullptr) : giver_(giver) {}
 
     // None for a structure.

@@ -22,8 +22,8 @@ class object_gate {
   public:
     // What components call for the object. None when it can't be handed out.
     virtual com::reference<IDispatch> to_component(COB_THIS* session, OB_OBJECT* object) = 0;
-    // The session's object that was handed out before, or one that stands for the component. Nobody needs to
-    // hold it yet. `present` is what the variable holds that gets it, or null: that may be connected anew.
+    // The session's object that was handed out before, or one that stands for the component. It may have no
+    // holder yet. `present` is what the variable holds that gets it, or null: that may be connected anew.
     // Null after a runtime error.
     virtual OB_OBJECT* to_script(COB_THIS* session, IUnknown& object, OB_OBJECT* present) = 0;
 
@@ -43,7 +43,7 @@ class own_value {
     const value_record& record() const { return record_; }
     // Null of type any again.
     void clear();
-    // The same when somebody else has the data now.
+    // The same when the data belong elsewhere now.
     void forget() { record_ = nothing; }
     // Passes over into the result of the running system function.
     void give_as_result();
@@ -60,7 +60,7 @@ class own_value {
 enum class misfit {
     refused,
     refused_but_null,  // which a variable of any type can hold
-    passed_on          // any value goes as it is: whoever gets it tells what fits, as the bus does
+    passed_on          // any value goes as it is: the receiver tells what fits, as the bus does
 };
 
 // What becomes of items for which a bounded array has no room.
@@ -147,7 +147,7 @@ class received_argument {
     outcome take(const conversion& convert, const VARIANT& given, rows with = rows::bounded);
     // For one call of rtRoutineExec.
     value_record pass();
-    // For whoever owns nothing of it.
+    // For a receiver that only reads it, and frees nothing.
     value_record look() const { return packet_.bits ? packet_ : value_.record(); }
     // The component's variable gets what the routine has left.
     outcome write_back(const conversion& convert);

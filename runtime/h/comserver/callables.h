@@ -27,8 +27,8 @@ class IObjectControl : public IUnknown {
 
 namespace comserver {
 
-// What components call for the object: the same one as long as somebody has it, so they can tell whether two
-// are one. The keeper stays as long, such as whoever has the session. Null for a structure.
+// What components call for the object: the same one as long as any of them holds it, so they can tell whether
+// two are one. The keeper stays as long, such as the owner of the session. Null for a structure.
 com::reference<IDispatch> callable_for(COB_THIS* session, OB_OBJECT* object, IUnknown* keeper = nullptr);
 // The session's own object behind it; null for those of others, and when it has ended.
 OB_OBJECT* object_behind(COB_THIS* session, IUnknown& component);

@@ -21,7 +21,7 @@ class page_holder {
     virtual void leaves(FN_CTLDATA&) const {}
     virtual void has_lost_page(FN_CTLDATA&) const {}
     virtual void assigned(FN_CTLDATA&, attribute) const {}
-    // Whether what the page holds is made with it, or when somebody wants to see it.
+    // Whether what the page holds is made with it, or when the page is first shown.
     virtual bool fills_at_once(FN_CTLDATA&) const { return true; }
     // Of the events of everything in a window, such as `constructor`.
     virtual bool takes_event(FN_CTLDATA&, std::uint16_t) const { return true; }

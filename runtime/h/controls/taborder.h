@@ -4,7 +4,7 @@
 #include "app/records/controldata.h"
 
 namespace controls {
-// The tab order goes by the window around the controls. It is worked out when somebody asks and must be
+// The tab order goes by the window around the controls. It is worked out when it is needed, and must be
 // forgotten when a control comes, goes, shows, hides, or gets another place in it.
 const std::vector<HWND>& tab_order_of(FN_CTLDATA& window);
 void forget_tab_order(FN_CTLDATA& control);

@@ -1,6 +1,6 @@
 // Compiling entries of one library that may name each other.
 //
-// All are declared before scripts are compiled: first those whose ancestors are known, until nobody waits for
+// All are declared before scripts are compiled: first those whose ancestors are known, until none waits for
 // one any more; then all again, as long as that makes more types of members and more constants known. The
 // order in which that succeeded has ancestors first, and is kept.
 #pragma once

@@ -23,7 +23,7 @@ struct OB_ARRAYINFO {
 OV_EXPORT OB_ARRAYINFO* ob_get_array_info(COB_THIS* session, const value_record* value);
 // The items of an enumeration by name; null for other types.
 OV_EXPORT ob_enum_item_info* ob_get_enum_info(COB_THIS* session, ob_class_hndl handle, std::uint32_t* count);
-// Its class is no_class when the object has none.
+// The class of an object; no_class when it has none.
 OV_EXPORT ob_class_hndl ob_get_obinst_class_hndl(COB_THIS* session, OB_OBJECT* object);
 // The fields of an object with their values, but those with internal names. Either only those that have a
 // number, or all of the class: constants and indirect attributes then have the number 65535 and the value

@@ -1,5 +1,5 @@
-// What goes wrong between processes, as values: whoever fails says why, and nobody keeps a last error for
-// others. A failure holds what a script is told, or what the other end has told.
+// What goes wrong between processes, as values: a function that fails gives the reason, and no last error is
+// kept. A failure holds what a script is told, or what the other end has told.
 #pragma once
 
 #include <cstdint>

@@ -71,7 +71,7 @@ struct proxied_classes {
 class other_server {
   public:
     virtual ~other_server() = default;
-    // A proxy that nobody holds yet. The class here is that of the first name that the session knows; the
+    // A proxy that has no holder yet. The class here is that of the first name that the session knows; the
     // second may be empty.
     virtual failure create_instance(const std::u16string& name, const std::u16string& local_class,
                                     OB_OBJECT*& made) = 0;

@@ -93,7 +93,7 @@ struct rt_debug_callbacks {
 // Prepares a run as rt_start_run does.
 OV_EXPORT std::uint32_t rt_start_debug(COB_THIS* session, const rt_debug_callbacks* callbacks, void* context);
 // Forgets breakpoints and watchpoints and cleans up after the run. Scripts that are running end first: then
-// whoever runs them cleans up, with rt_stop_run.
+// the caller that runs them cleans up, with rt_stop_run.
 OV_EXPORT std::uint32_t rt_stop_debug(COB_THIS* session);
 
 // Sets a breakpoint on the line, or the next one above that has code; null when there is none. Without `set`

@@ -43,16 +43,16 @@ OV_EXPORT std::uint32_t rt_user_error(COB_THIS* session, std::uint32_t number, c
 std::uint32_t rt_call_error_hook(COB_THIS* session, const rt_error_record* error, std::uint32_t act);
 // A copy of a message, cut at 999 characters; empty for an unknown number.
 OV_EXPORT char16_t* rt_load_message_text(COB_THIS* session, std::uint32_t message, shr_subpool subpool);
-// The work that is due when script nesting comes back to the outermost level: an exception that nobody caught
-// is reported, and garbage is collected.
+// The work that is due when script nesting comes back to the outermost level: an exception that no script has
+// caught is reported, and garbage is collected.
 OV_EXPORT void rt_hit_level_0(COB_THIS* session);
 // Hands the pending exception to the application's event "systemerror". Where there is none, or while it
 // runs, the user is told and the run ends.
 OV_EXPORT void rt_report_unhandled_exception(COB_THIS* session);
 namespace engine {
 // Asks the user in a dialog over the active window; style and answer as of gui::ask. None when the program
-// speaks to its user on the terminal: until its first window, if somebody can read it, and where there is no
-// screen or nobody at it.
+// speaks to its user on the terminal: until its first window, if the terminal is read, and where there is no
+// screen or no user at it.
 std::optional<int> ask_user(COB_THIS* session, std::u16string_view text, std::u16string_view title,
                             std::uint32_t style);
 }  // namespace engine

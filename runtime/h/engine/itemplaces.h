@@ -35,8 +35,8 @@ inline bool has_item(const ob_array& array, const void* item) {
     return false;
 }
 
-// The array whose item the packet finds by the field and the position; null for other packets. Somebody else
-// is told of an item that a window shows, or that lies in another session: such a packet stays as it is.
+// The array whose item the packet finds by the field and the position; null for other packets. Changes of an
+// item that a window shows, or that lies in another session, have to be told: such a packet stays as it is.
 inline const ob_array* array_of_field(const expr_stack_slot& slot) {
     if (!slot.value.is_packet() || !slot.value.bits) return nullptr;
     const auto* packet = slot.value.pointer<ot_refpak>();

@@ -20,7 +20,7 @@ struct rt_call_target {
     ob_class_hndl class_handle;
     OB_OBJECT* object;
     std::uint32_t kind;
-    std::uint32_t native_caller;  // it runs for somebody outside the scripts
+    std::uint32_t native_caller;  // it runs for native code outside the scripts
 };
 
 enum rt_exec_result : std::uint32_t {

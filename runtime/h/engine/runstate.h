@@ -23,7 +23,7 @@ struct rt_run_state {
     rt_exception_record* exception_stack;  // the innermost
     rt_gosub_record* gosub_stack;
     OB_OBJECT* caught_exception;  // that a catch block handles
-    // The last throw of a script, for the report if nobody catches it. The object is only compared.
+    // The last throw of a script, for the report if no script catches it. The object is only compared.
     const OB_OBJECT* last_thrown;
     ob_script_line last_throw;
     // A runtime error that no exception object could be made for. It can't be caught.
@@ -47,8 +47,8 @@ struct rt_run_state {
     std::uint32_t system_errors;   // how many of these events run, one while the other waits
     bool has_told_error;           // to such an event, since a script began to wait
     std::uint32_t in_close_event;  // the application's, after a HALT CLOSE
-    // By a HALT, or an error that nobody handled: what was posted does not run any more. A host that hears of
-    // errors decides itself whether it goes on.
+    // By a HALT, or an error that no script has handled: what was posted does not run any more. A host that
+    // hears of errors decides itself whether it goes on.
     bool is_given_up;
     std::uint32_t waiting_errors;  // while routines run for objects that they end; see errors_on_their_way
     std::uint32_t runs_posted_call;

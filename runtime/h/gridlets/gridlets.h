@@ -15,10 +15,10 @@ gridlet::external_functions* load_engine();
 // Null when there is none, and for objects of other classes. Controls and data stores get one when it is
 // first asked for; without the engine that is a runtime error.
 std::shared_ptr<gridlet::semantic_functions> find(COB_THIS* session, OB_OBJECT* object);
-// Its number in the engine; 0 for none.
+// The number of the object's Gridlet in the engine; 0 for none.
 gridlet::number find_number(COB_THIS* session, OB_OBJECT* object);
 
-// Gridlets of the session let go of it.
+// The session's Gridlets let go of a connection that ends.
 void connection_ends(COB_THIS* session, const shr::db::connection& ended);
 
 // What the event that runs in the Gridlet answers, whatever its script returns. False when none runs.

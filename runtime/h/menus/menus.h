@@ -35,17 +35,17 @@ struct toolbar_room {
 
 namespace menus {
 // The window's menu bar, shortcuts and toolbars, made of the menu in its field `menuobject`. An old one goes
-// when the new one is there. Without a menu there is nothing to do; false when it can't be made. Whoever
-// changes the menu of a frame or a sheet then calls windows::update_frame.
+// when the new one is there. Without a menu there is nothing to do; false when it can't be made. After a
+// change of a frame's or a sheet's menu the caller calls windows::update_frame.
 bool create_bar(FN_CTLDATA& window);
-// The menu's object stays. Once no window shows it, nobody else needs it, and it can be destroyed.
+// The menu's object stays. Once no window shows it, it isn't needed any more, and can be destroyed.
 void destroy_bar(FN_CTLDATA& window);
 // The menu's object, null when the field `menuname` is empty.
 OB_OBJECT* object_of(FN_CTLDATA& window);
 // What the window shows in its bar. A sheet's is shown by its frame. Null without a menu.
 std::shared_ptr<gui::menu> menu_of(const FN_CTLDATA& window);
-// While people work on an object in a window, the bar has menus of that among the window's own.
-// From now on; nothing: none any more. Whoever calls it shows the bar anew.
+// While people work on an object in a window, the bar has menus of that among the window's own. This sets
+// them, or with nothing takes them away. The caller shows the bar anew.
 void merge(FN_CTLDATA& window, std::optional<embed::work_menus> own);
 struct bar_menus {
     std::shared_ptr<gui::menu> bar, sheets;  // the second one is opened from the bar and lists the sheets

@@ -19,7 +19,7 @@ struct ob_array_bound {
 // Gives a new item its initial value; 0 leaves the items behind it as they are.
 using ob_item_callback = std::uint32_t (*)(COB_THIS* session, ob_array* array, value_record* item);
 
-// Their bytes fit in 32 bits.
+// So many items take no more bytes than 32 bits can count.
 inline constexpr std::uint32_t largest_item_count = 0xFFFFFFFF / sizeof(value_record);
 
 // The items of an unbounded array, behind its descriptor. The first block has 8 items, so that the highest

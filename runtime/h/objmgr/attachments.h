@@ -39,7 +39,7 @@ class attachments {
         last_.store(made.get(), std::memory_order_release);
         return made.release()->object;
     }
-    // Null when nobody has asked for it.
+    // Null when it has not been asked for yet.
     template <typename Type>
     Type* find() const {
         for (attachment* each = last_.load(std::memory_order_acquire); each; each = each->previous)

@@ -9,8 +9,8 @@
 //
 // The variables begin with the arguments, so a caller that computes these as its last operands has them in
 // place. The link is the routine's ob_routine_instance. Everything below the top is always whole. An object
-// counts the slots that name it: whoever writes it into an operand adds one to on_stack.operands, whoever
-// drops the operand takes that back through ob_clear_instance_ref or cut_stack.
+// counts the slots that name it: code that writes it into an operand adds one to on_stack.operands, and code
+// that drops the operand takes that back through ob_clear_instance_ref or cut_stack.
 //
 // Beside it stand the frames that say whose routine runs and take its result. A result belongs to its frame
 // until the caller takes it out and clears the value field; a result that was left is released with the next
@@ -70,8 +70,8 @@ struct ob_routine_instance {
 static_assert(sizeof(ob_routine_instance) == ob_routine_instance::link_slots * sizeof(expr_stack_slot));
 
 // An operand of a routine that is calling another, if it shares the text or array of a variable or is the
-// place of an item; or an argument of that kind. While the call lasts, whoever frees a text or an array
-// leaves it to such an operand.
+// place of an item; or an argument of that kind. While the call lasts, a text or an array that would be freed
+// is left to such an operand.
 struct ob_shared_operand {
     expr_stack_slot* slot;
     ob_array* left;  // the array that was left to an item's reference packet
@@ -103,7 +103,7 @@ inline bool has_room(COB_THIS* session, std::uint32_t slots) {
            make_room(session, slots);
 }
 
-// Whether the value has a text, blob, date, time or array behind it that somebody owns.
+// Whether the value has a text, blob, date, time or array behind it, which has an owner.
 inline bool has_data(const value_record& value) {
     if (!value.bits || value.is_packet()) return false;
     if (value.is_array()) return true;
@@ -151,7 +151,7 @@ void cut_stack(COB_THIS* session, expr_stack_slot* top);
 // Ends what is left of all routines after a run.
 void clear_stacks(COB_THIS* session);
 
-// Who a routine is. Call kinds are 1 function, 2 event.
+// What identifies a routine. Call kinds are 1 function, 2 event.
 struct routine_names {
     std::uint16_t group_id;
     std::uint16_t class_id;
@@ -173,7 +173,7 @@ std::uint32_t open_routine(COB_THIS* session, ob_routine* routine, const routine
 // is that in whose terms classes are named. False after the error that the stack is full.
 bool push_arguments(COB_THIS* session, value_record* arguments, std::uint32_t count, std::uint16_t group_id);
 
-// What nobody took of the call that ended last.
+// Frees the result of the call that ended last, unless it has been taken.
 inline void drop_last_result(COB_THIS* session) {
     expr_stack_slot* result = std::exchange(session->last_return_record, nullptr);
     if (result && result->value.bits &&
@@ -264,7 +264,8 @@ struct ob_called_routine {
 
 namespace objmgr {
 
-// The routine behind a slot of a class's virtual table. Whoever remembers it for the class saves the search.
+// The routine behind a slot of a class's virtual table. A caller that remembers it for the class saves the
+// search.
 ob_called_routine find_routine(COB_THIS* session, const OB_RUNTIME_CLASS* runtime_class, std::uint16_t slot);
 // The same by name and by the types of the operands. Events are asked for with their plain name.
 ob_status find_routine_named(COB_THIS* session, const OB_RUNTIME_CLASS* runtime_class, const char16_t* name,
@@ -272,7 +273,7 @@ ob_status find_routine_named(COB_THIS* session, const OB_RUNTIME_CLASS* runtime_
 // Whether the operands are passed as the prototype wants; converts them on demand.
 bool prepare_arguments(COB_THIS* session, const ob_called_routine& routine, std::uint32_t count,
                        bool convert);
-// Both together. Answers that are positive say that nothing is to run.
+// Finds the routine and prepares its arguments. Answers that are positive say that nothing is to run.
 ob_status find_called(COB_THIS* session, const OB_RUNTIME_CLASS* runtime_class, const ob_call_name& call,
                       std::uint32_t count, ob_called_routine* routine);
 // A function that an open class does not declare (openclasses.h). The operands stay as they are.
@@ -344,8 +345,8 @@ inline bool run_native(COB_THIS* session, native_routine routine, OB_OBJECT* obj
 OV_EXPORT void ob_get_arg_lvalue_info(COB_THIS* session, const value_record* value,
                                       std::uint16_t default_group, std::uint16_t* group_id,
                                       std::uint16_t* type, std::uint32_t* array);
-// Numbers and texts in the result record are the caller's; an object is not: whoever keeps it holds it before
-// the next call. Without a result record all that stays in the last return record.
+// Numbers and texts in the result record are the caller's; an object is not: a caller that keeps it holds it
+// before the next call. Without a result record all that stays in the last return record.
 OV_EXPORT ob_status ob_invoke_native_method(OB_RUNTIME_CLASS* runtime_class, COB_THIS* session,
                                             OB_OBJECT* object, std::uint16_t routine_id, std::uint32_t count,
                                             value_record* arguments, value_record* result);

@@ -35,7 +35,7 @@ declared_place place_of_field(COB_THIS* session, const ob_field_info& field);
 // What such a place may have in it that is not carried, as it is declared: "datastore", "longlong weight" for
 // a field of a structure. Empty when everything is.
 std::u16string find_not_carried(COB_THIS* session, const carrier& way, const declared_place& place);
-// The same for all that a call of the routine gives back, as a sentence for whoever calls it.
+// The same for all that a call of the routine gives back, as a sentence for the caller.
 std::u16string why_not_answered(COB_THIS* session, const carrier& way, ob_group* group,
                                 const ob_prototype& prototype);
 

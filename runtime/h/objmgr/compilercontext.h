@@ -33,7 +33,7 @@ struct compiler_context {
 
     COB_THIS* session;
     compiler_message* messages;  // the first one
-    compiler_edit* edits;        // left by a compilation; whoever applies them frees them
+    compiler_edit* edits;        // left by a compilation; freed when they are applied
     const ob_source_block*
         blocks;  // where the texts to compile stand in their entry; null: one behind the other
 };

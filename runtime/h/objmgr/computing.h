@@ -8,7 +8,7 @@
 namespace objmgr {
 
 // The arguments stay the caller's, and so does the result. False when the function has raised an error, which
-// nobody has heard of: called in full, it raises it again.
+// has not been reported: called in full, it raises it again.
 inline bool try_computing(COB_THIS* session, native_routine body, expr_stack_slot* first, std::uint32_t count,
                           expr_stack_slot& result) {
     expr_stack_slot* outer = std::exchange(session->return_record, &result);

@@ -2,7 +2,7 @@
 // so a pool is stored and read as one block. A pool made at run time shares equal texts and blobs. Adding may
 // move the block: keep offsets, not addresses.
 //
-// Zeros follow the last item, so every even offset below the used size is a text that ends. Whoever reads
+// Zeros follow the last item, so every even offset below the used size is a text that ends. Code that reads
 // offsets from an entry checks them once with the functions below; after that they are used as they are.
 #pragma once
 

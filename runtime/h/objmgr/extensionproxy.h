@@ -37,7 +37,7 @@ class ob_marshaler {
 class OV_INTERFACE OB_OBJECT_PROXY final : public OB_OBJECT_SYSTEM {
   public:
     static ob_status create(COB_THIS* session, OB_RUNTIME_CLASS* its_class, OB_OBJECT** proxy);
-    // It is destroyed with the proxy; one that it replaces is not.
+    // The marshaler is destroyed with the proxy; one that it replaces is not.
     void setNativeObject(ob_marshaler* marshaler) { marshaler_ = marshaler; }
     ob_marshaler* getNativeObject() const { return marshaler_; }
 

@@ -39,7 +39,7 @@ struct ob_group : ob_group_record {
     std::uint32_t copied;
     std::uint32_t unsaved;
     std::uint16_t system_type;
-    std::atomic<ob_group_properties*> properties;  // null until somebody asks for them
+    std::atomic<ob_group_properties*> properties;  // null until they are asked for
     shr_list* extra_blocks;
     const char16_t* entry_name;  // in the group's sub-pool
     // The references, and others, that keep the group; let_go drops one.
@@ -151,7 +151,7 @@ OV_EXPORT ob_group* ob_open_group_id(COB_THIS* session, std::uint16_t group_id);
 OV_EXPORT void ob_close_group(COB_THIS* session);
 OV_EXPORT void ob_close_typedef_group(COB_THIS* session);
 void ob_remove_group(COB_THIS* session, ob_group* group);
-// Frees the group, whoever holds it.
+// Frees the group, even if it has holders.
 void ob_del_group_structure(COB_THIS* session, ob_group* group);
 namespace engine {
 // No prototype's slot may lead to them any more.

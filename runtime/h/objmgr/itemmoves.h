@@ -31,9 +31,9 @@ class item_watcher {
 std::uint32_t assign_items(COB_THIS* session, const item_watcher& watcher, const item_rounds& rounds);
 // The same where each round has several such assignments.
 std::uint32_t assign_together(COB_THIS* session, const item_watcher& watcher, std::span<item_rounds> all);
-// All of them, and then the assignment of the whole target to the array that the items are from. Nobody needs
-// the target any more, nor shares anything of the other array, so its items move instead of copies. False
-// when that can't be: nothing has happened then.
+// Does all rounds, and then the assignment of the whole target to the array that the items are from. The
+// target is not needed any more, and the other array shares nothing, so the items move and are not copied.
+// False when that can't be: nothing has happened then.
 bool pass_items_through(COB_THIS* session, const item_rounds& rounds);
 
 // The object lies there instead. There is room for the new place, since the old one goes.

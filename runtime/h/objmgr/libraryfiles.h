@@ -82,7 +82,7 @@ class new_library {
     new_library(const new_library&) = delete;
     new_library& operator=(const new_library&) = delete;
 
-    // It is opened under this name.
+    // The name under which the new library is opened.
     const char16_t* name() const { return name_.c_str(); }
     explicit operator bool() const { return made_; }
     // With a program, as a part of a copy of that.

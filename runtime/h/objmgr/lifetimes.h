@@ -39,7 +39,7 @@ struct ob_lifetimes {
     std::uint32_t last_collection;      // by win::recent_tick_count
     std::uint32_t collect_always;       // for tests: before each object that is made
     // So many objects of one group make it likely that a long script leaves rings behind. Then is_crowded is
-    // set, and whoever makes the next one, where scripts can be seen whole, calls collect_rings.
+    // set, and collect_rings is called when the next one is made at a place where scripts can be seen whole.
     std::uint32_t crowd;
     std::uint32_t is_crowded;
 
@@ -52,7 +52,7 @@ struct ob_lifetimes {
 
 namespace objmgr {
 
-// Ends the objects that only each other lead to, in the middle of a script, when nobody can notice.
+// Ends the objects that only each other lead to, in the middle of a script, when no script can notice.
 void collect_rings(COB_THIS* session);
 
 }  // namespace objmgr

@@ -5,7 +5,8 @@
 //
 // A local session outlives its context for as long as anybody counts it, and refuses requests then. One that
 // has a runtime of its own closes when its last count goes: its thread runs what it was sent before, and
-// destroys the runtime. Nobody waits for that, since the thread may be waiting for the one who closes it.
+// destroys the runtime. Closing a session doesn't wait for that, since its thread may be waiting for the
+// caller.
 //
 // Any thread may count sessions and references, look up exports, add requests and close a session. All else
 // is for the session's own thread. A reference is valid while its session is counted.

@@ -1,7 +1,8 @@
 // The requests that carry a call on an object of another session, around a marshaler of any kind.
 //
-// The caller sets one up and sends it; the target's thread executes it. Whoever waits for one gets an answer,
-// also when it fails, crashes or is dropped. What goes wrong in it is the caller's error, never the target's.
+// The caller sets one up and sends it; the target's thread executes it. A caller that waits for one gets an
+// answer, also when it fails, crashes or is dropped. What goes wrong in it is the caller's error, never the
+// target's.
 #pragma once
 
 #include "engine/errornumbers.h"

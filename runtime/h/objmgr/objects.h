@@ -42,9 +42,9 @@ class OB_RUNTIME_CLASS {
     ob_class_entry* record;
     bool is_menu;
     // For the events of the first two slots, which every object has at its beginning and its end: 0 until
-    // somebody asks, then 1 without and 2 with something to run.
+    // this is needed, then 1 without and 2 with something to run.
     std::uint8_t lifetime_events[2];
-    // What is in the fields: numbers, whose cells nobody else ever has; also texts and dates, and arrays of
+    // What is in the fields: numbers, whose cells are never shared; also texts and dates, and arrays of
     // simple values; or more.
     enum class contents : std::uint8_t { anything, cells, numbers };
     contents holds;
@@ -242,16 +242,16 @@ class OV_INTERFACE OB_OBJECT_LOCAL final : public OB_OBJECT_WITH_FIELDS {
     // Whether all but the create event is so.
     static bool has_plain_fields(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class);
     static OB_OBJECT* create_plain(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class);
-    // Whether nobody is told of new objects, nor counts on them.
+    // Whether making an object has no other effect, such as a trace of it or a collection before it.
     static bool makes_unseen(COB_THIS* session);
     // The same for a copy. Null, too, when a field leads to a blob or to an object that is no structure.
     OB_OBJECT* clone_plain() const;
     OB_OBJECT* clone_fields() const;  // when it is known that none does
-    // Makes the object the copy, in place of a new one that its only holder would get. False when somebody
+    // Makes the object the copy, in place of a new one that its only holder would get. False when a script
     // might notice, or a field leads to something.
     bool take_values(const OB_OBJECT_LOCAL& from);
-    // Ends an unused object where no script can run and nobody looks. False, and nothing has happened, when
-    // that is not sure.
+    // Ends an unused object where no script can run or notice. False, and nothing has happened, when that is
+    // not sure.
     static bool end_quietly(COB_THIS* session, OB_OBJECT* object);
     // Whether a structure that lies in this place, so deep in others, can end with it by discard().
     static bool ends_with(const value_record& place, int depth);

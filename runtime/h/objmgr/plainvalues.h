@@ -61,7 +61,7 @@ value_record* append_item(ob_array& array, std::uint32_t index);
 // The same for a number that has a cell, which the caller is to write.
 value_record* append_number(ob_array& array, std::uint32_t index);
 // An array with the items of another one, for a routine that only looks at them. They are lent until it is
-// freed, or somebody else wants to write to them. Null when that can't be.
+// freed, or other code is to write to them. Null when that can't be.
 ob_array* lend_items(COB_THIS* session, ob_array& lender);
 // The same for a bounded array, which then must stay as it is until the other one is freed.
 ob_array* show_unbounded(COB_THIS* session, ob_array& bounded);

@@ -1,9 +1,9 @@
 // Items that an unbounded array has written ahead of their use. They lie behind the used ones, in the last
-// block, and are what new items are; the numbers of those with cells are still to come. So whoever appends a
-// number mostly has to count the item only, which machine code does by itself.
+// block, and are what new items are; the numbers of those with cells are still to come. So to append a number
+// mostly means to count one more item, which machine code does by itself.
 //
-// An array that borrows its items has no room for more. Who makes an array shorter, or gives it items in
-// another way, drops them first.
+// An array that borrows its items has no room for more. Code that makes an array shorter, or gives it items
+// in another way, drops them first.
 #pragma once
 
 #include <cstring>
@@ -12,8 +12,8 @@
 #include "objmgr/plainvalues.h"
 #include "values/assign.h"
 
-// Their end, behind the items of an array's first block. There are none unless it is above the number of the
-// used ones.
+// The end of the prepared items, which is kept behind the items of an array's first block. There are none
+// unless it is above the number of the used ones.
 struct ob_prepared_items {
     std::uint32_t end;
 

@@ -27,7 +27,7 @@ class OV_INTERFACE OB_IPROCESS {
     // Closes the primary session to others, and ends all that the manager made. Fails when one is left
     // behind.
     virtual ob_status shutdown() = 0;
-    // For whoever makes another object that the process has once.
+    // The lock under which other objects are made that the process has once.
     virtual CRITICAL_SECTION* getCriticalSection() = 0;
 
   protected:
@@ -35,7 +35,7 @@ class OV_INTERFACE OB_IPROCESS {
 };
 
 OV_EXPORT ob_status ob_get_process_mgr(OB_IPROCESS** manager);
-// Its shutdown.
+// Shuts the manager down.
 OV_EXPORT ob_status ob_destroy_process_mgr();
 OV_EXPORT void ob_free_process_mgr();
 // Binds the session to the calling thread and makes it the primary one.

@@ -118,7 +118,7 @@ struct ob_property_pair {
 ob_status ob_property_iter_next(ob_property_iterator* iterator, ob_property_pair* pair);
 
 namespace objmgr {
-// The group's own, read when nobody has asked before; null when it has none.
+// The group's own properties, read when they are first asked for; null when it has none.
 ob_group_properties* load_group_properties(COB_THIS* session, ob_group* group);
 // From and to the entry that is open; null when it is damaged.
 ob_group_properties* read_group_properties(COB_THIS* session, ob_group* group);

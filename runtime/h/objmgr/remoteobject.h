@@ -22,8 +22,8 @@ inline constexpr OVIID IID_OB_OBJECT_REMOTE{
 
 class OV_INTERFACE OB_OBJECT_REMOTE final : public OB_OBJECT_SYSTEM {
   public:
-    // Its class here is that of the first name, else that of the second, which may be null. The names are of
-    // the process allocator, and taken over with success.
+    // The object's class here is that of the first name, else that of the second, which may be null. The
+    // names are of the process allocator, and taken over with success.
     static ob_status create(OB_ILOCAL_SESSION* local, OB_IREMOTE_SESSION* connection, std::uint32_t id,
                             char16_t* class_name, char16_t* as_class_name, std::uint32_t creation_flag,
                             OB_OBJECT** object);

@@ -86,8 +86,9 @@ class OV_INTERFACE OB_REQUEST_QUEUE {
     struct done_event;
 
     ~OB_REQUEST_QUEUE();
-    // Who waits for a reply keeps the books meanwhile, or they would pile up while a script calls in a loop.
-    // Only up to the first other request, which may need an object that is released behind it.
+    // Whether a caller that waits for a reply can run the requests that only keep the books of sessions
+    // (request.h), which would pile up while a script calls in a loop. It runs them up to the first other
+    // request, which may need an object that is released behind it.
     bool can_keep_books() const;
     bool is_nested(OB_REQUEST* synchronous) const;
     // False for a synchronous request of the owner itself, which runs at once.

@@ -47,7 +47,7 @@ Type* nearest(COB_THIS* session) {
     return nullptr;
 }
 
-// What the host has told; nothing when nobody hosts the session, or there is none.
+// What the host has told; nothing when the session has no host, or there is no session.
 inline const record& of(COB_THIS* session) {
     static constexpr record nobody;
     const record* const told = nearest<record>(session);
@@ -60,7 +60,7 @@ inline record& of_hosted(COB_THIS* session) {
     return told ? *told : objmgr::root_of(session)->attached->get<record>();
 }
 
-// Whether somebody may be there to answer a dialog.
+// Whether a user may be there to answer a dialog.
 inline bool shows_dialogs() {
     const kind host = of(rt_get_current_this()).host;
     return host == kind::none || host == kind::application;

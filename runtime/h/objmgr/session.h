@@ -144,7 +144,8 @@ struct OV_INTERFACE ob_this : OVIUnknown {
     std::uint32_t event_nesting_count;  // may be more than there is room for
     COV_Session* extension_session;     // as extensions see this one; null until they do
 
-    // The stacks of calls. The limits leave a reserve while nobody reports that a stack is full.
+    // The stacks of calls. The limits leave a reserve, except while the error that a stack is full is
+    // reported.
     expr_stack_slot* expr_stack_limit;
     ob_instance_frame* rtinst_top;
     ob_instance_frame* rtinst_limit;
@@ -152,7 +153,7 @@ struct OV_INTERFACE ob_this : OVIUnknown {
     std::uint32_t routine_done;     // the running routine has returned
     std::uint32_t routine_failed;   // a handler ended it without an error
     std::uint32_t shared_operands;  // operands of calling routines that share data, see calls.h
-    std::uint32_t native_caller;    // the routine runs for somebody outside the scripts
+    std::uint32_t native_caller;    // the routine runs for native code outside the scripts
 };
 
 struct COB_THIS : ob_this {

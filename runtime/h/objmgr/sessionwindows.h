@@ -15,8 +15,8 @@ class kept_control;
 // All records of what a session shows, in the order in which they were opened; controldata.h.
 struct control_list {
     void add(FN_CTLDATA* record);
-    // Takes it from the list and from its holder, lets its object go, and frees it once nobody keeps it. Its
-    // parts must have ended.
+    // Takes it from the list and from its holder, lets its object go, and frees it once it isn't kept any
+    // more. Its parts must have ended.
     void end(FN_CTLDATA* record);
 
     // Calls may open and end any of them: those that are there now are visited, if they still are then.

@@ -19,10 +19,10 @@ OV_EXPORT std::uint32_t FN_LookupEventDecl(std::uint32_t token, std::uint32_t* c
                                            std::uint32_t* flags, const char16_t** name,
                                            std::int32_t argument);
 
-// Where the value of an event's argument comes from: the parameters of the message, w and l, or somebody who
-// is asked. Its declared type tells how much of a parameter counts.
+// Where the value of an event's argument comes from: the parameters of the message, w and l, or a function
+// that is asked. Its declared type tells how much of a parameter counts.
 enum class argument_source : std::uint8_t {
-    given,  // by whoever fires the event
+    given,  // by the code that fires the event
     w,
     l,
     low_w,

@@ -119,8 +119,8 @@ void ob_init_group_vars(COB_THIS* session, ob_group* group);
 OV_EXPORT value_record* ob_local_global_lv(COB_THIS* session, ob_group* group, std::uint16_t index);
 OV_EXPORT value_record* ob_shared_global_lv(COB_THIS* session, ob_group* group, std::uint16_t index);
 OV_EXPORT value_record* ob_shared_lv(COB_THIS* session, ob_group* group, std::uint16_t index);
-// The same as packets, which whoever asked frees with rtReferenceArgFree. They give the variable's type;
-// where there is none, the result is null and its type void.
+// The same as packets, which the caller frees with rtReferenceArgFree. They give the variable's type; where
+// there is none, the result is null and its type void.
 OV_EXPORT std::uint16_t ob_local_global_refpkt(COB_THIS* session, value_record* result, ob_group* group,
                                                std::uint16_t index);
 OV_EXPORT std::uint16_t ob_shared_global_refpkt(COB_THIS* session, value_record* result, ob_group* group,

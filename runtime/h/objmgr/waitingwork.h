@@ -8,7 +8,7 @@ namespace objmgr {
 // Lets the session's handler take one message; false when there was none.
 bool take_message(COB_THIS* session);
 
-// A script has failed, and whoever has let it run is to hear of it, or has ended the run.
+// Whether a script has failed and its caller is still to be told, or the run is to end.
 bool is_interrupted(const COB_THIS* session);
 // Runs the requests that wait, those of the session itself or all, until it is interrupted. What comes
 // meanwhile is left for the next time: beside an event that posts itself, the caller would never go on. False

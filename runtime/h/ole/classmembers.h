@@ -32,7 +32,8 @@ std::u16string object_word_for(com::class_kind kind);
 class_members members_of(const CLSID& id, com::class_kind kind);
 
 class_members members_of(IUnknown& object, com::class_kind kind);
-// Its events as those of a class of the session, whose scripts then hear of them. False when one can't be.
+// Declares the object's events as those of a class of the session, whose scripts then hear of them. False
+// when one can't be.
 [[nodiscard]] bool declare_events(COB_THIS* session, std::uint32_t class_handle, IUnknown& object);
 
 // The type library that the registry names for a class.

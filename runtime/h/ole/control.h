@@ -1,12 +1,12 @@
 // What stands behind an `olecontrol`: it holds one object, shows it, and does what scripts and native code
 // ask of it.
 //
-// A new object is complete before it takes the place of the old one, so no failure costs anybody a document.
-// Each object lives in a folder: of a compound file that the control has opened or made, or of a script's
-// storage. What its program saves goes there at once.
+// A new object is complete before it takes the place of the old one, so no failure loses a document. Each
+// object lives in a folder: of a compound file that the control has opened or made, or of a script's storage.
+// What its program saves goes there at once.
 //
-// Events run scripts, which may close the control's window. So whoever calls a control holds it. It can still
-// be called then, and has nothing any more.
+// Events run scripts, which may close the control's window. So callers of a control hold it. It can still be
+// called then, and has nothing any more.
 #pragma once
 
 #include <memory>
@@ -141,11 +141,11 @@ class control : public std::enable_shared_from_this<control> {
     control(const control&) = delete;
     control& operator=(const control&) = delete;
 
-    // What others keep with it.
+    // What other parts of the runtime keep with the control.
     attachments attached;
 
     control_site& site() const { return *site_; }
-    // It shows its object elsewhere. What comes to the window before is still heard.
+    // Shows the control's object elsewhere. Messages that have come to the former window are still handled.
     void move_to(std::unique_ptr<control_site> site);
     automation::dispatcher* members() const;  // may be null
 
@@ -166,7 +166,7 @@ class control : public std::enable_shared_from_this<control> {
     void clear();
 
     outcome save();
-    // It lives there from now on.
+    // The object lives there from now on.
     outcome save_as(std::u16string_view path);
     outcome save_as(const object_place& at);
     // The document alone, as its own program writes it.
@@ -174,7 +174,8 @@ class control : public std::enable_shared_from_this<control> {
     outcome save_document(const object_place& at);
     // A compound file; empty for no object.
     std::optional<std::string> stored();
-    // Also documents that stand alone, and what older programs have stored. Empty: no object any more.
+    // Takes what stored() gave, documents that stand alone, and what older programs have stored. Without
+    // bytes the control has no object any more.
     outcome load(std::string_view bytes);
 
     outcome run(int verb);
@@ -186,7 +187,7 @@ class control : public std::enable_shared_from_this<control> {
 
     // Work on the object inside of its window (embed/inplace.h). For an object that can do so, `run` and
     // `activate` begin it with the verbs primary, show, activate and activate in place, and end it with hide
-    // and `oledeactivate`. When nobody works on it, all but `enter` do nothing.
+    // and `oledeactivate`. When the user doesn't work on the object, all but `enter` do nothing.
     bool is_worked_on() const { return work_ != nullptr; }
     // The same for native code: begins such work, or only gives the focus to a control whose object has none.
     // no_object, or no_place_for_verb when another object in the window refuses to end.
@@ -200,8 +201,8 @@ class control : public std::enable_shared_from_this<control> {
     bool takes_key(const MSG& key);
     // For an item of its menus or a button among its tools.
     void run_command(std::uint16_t number);
-    // Whether a place, in the window that holds the control, belongs to such work. Every one does when nobody
-    // works on the object.
+    // Whether a place, in the window that holds the control, belongs to such work. Every place does when the
+    // user doesn't work on the object.
     bool is_work_at(draw::point place) const;
     // The control gets the focus, or the work on its object ends: no_object, still_at_work.
     outcome select(bool is_selected);
@@ -237,7 +238,7 @@ class control : public std::enable_shared_from_this<control> {
     // The same for what its program has saved, without waiting for the message about it.
     void take_saved();
 
-    // Lasts until it is let go, or as long as somebody else has it.
+    // The control lasts until its host lets it go, or as long as it has another holder.
     void hold_for_host() { held_for_host_ = shared_from_this(); }
     void let_go() { held_for_host_.reset(); }
     // Hears when people begin to work on the object in its window, and when they have ended.
@@ -247,7 +248,7 @@ class control : public std::enable_shared_from_this<control> {
     com::reference<IUnknown> identity();
     com::reference<IDataObject> data_object();
 
-    // Controls from shared objects. Documents answer as what nobody types into; no crash gets out.
+    // Controls from shared objects. Documents answer as objects that take no typed text; no crash gets out.
     bool is_component() const { return component().get() != nullptr; }
     std::uint32_t manners() const;  // of embed::manner
     // Whether it has a property of that type.
@@ -307,7 +308,7 @@ class control : public std::enable_shared_from_this<control> {
     com::reference<IUnknown> document_;  // as native code has it
     control_settings settings_;
     bool is_dragged_ = false, takes_drops_ = false, is_default_ = false;
-    std::uint32_t drop_ = 0;     // the act of whoever has dropped something (win/cause.h), until it is told
+    std::uint32_t drop_ = 0;     // the act that has dropped something (win/cause.h), until it is told
     bool lacks_source_ = false;  // it has just come with a link whose file is not there
     int frozen_ = 0;
     std::u16string name_;    // of the control, for people

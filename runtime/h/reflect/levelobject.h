@@ -20,7 +20,7 @@ class OV_INTERFACE QuillonLevelObject {
     virtual std::uint32_t AddRef() { return 1; }
     virtual std::uint32_t Release() { return 1; }
 
-    // Both ways at once. What the script object was bound to is unbound.
+    // Binds the two objects to each other. What the script object was bound to is unbound.
     static void bindInstance(COB_THIS* session, OB_OBJECT* object, QuillonLevelObject* level);
     static QuillonLevelObject* fromInstance(COB_THIS* session, OB_OBJECT* object);
     // The script object, which gets a count of its own of the level object when it is made.

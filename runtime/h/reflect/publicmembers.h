@@ -28,8 +28,8 @@ struct public_function {
     bool is_of_system = false;  // which every object has
 };
 
-// Both in the order of their declaration, inherited ones first, but functions of the system's classes last.
-// Fields of these are left out.
+// The variables and functions in the order of their declaration, inherited ones first, but functions of the
+// system's classes last. Fields of these are left out.
 struct public_members {
     std::vector<public_variable> variables;
     std::vector<public_function> functions;

@@ -8,11 +8,11 @@
 class OB_RUNTIME_CLASS;
 
 namespace reflection {
-// The lists of what classes have; they are made anew when somebody asks. Whoever changes a class or takes a
-// group out of the session's table calls this.
+// The lists of what classes have; they are made anew when they are needed. Code that changes a class or takes
+// a group out of the session's table calls this.
 void free_caches(COB_THIS* session);
 }  // namespace reflection
-// When a run ends: definitions that somebody still holds answer no more questions.
+// When a run ends: definitions that are still held answer no more questions.
 void ob_free_reflection_sessions(COB_THIS* session);
 
 namespace reflection {

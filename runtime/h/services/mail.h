@@ -1,4 +1,4 @@
-// Mail, for whoever is no script: what other components offer to send, and the end of runtimes.
+// Mail for native code: other components offer files for sending, and a runtime tells that it ends.
 #pragma once
 
 #include <cstdint>

@@ -75,7 +75,7 @@ transaction resolve(COB_THIS* session, OB_OBJECT* object);
 // What the fields of a transaction object say of its connection.
 shr::db::settings settings_of(OB_OBJECT* object);
 
-// Why a transaction ends. Whoever ends one says this, and nothing else decides what becomes of its work.
+// Why a transaction ends. Nothing but this reason decides what becomes of its work.
 enum class ending : std::uint8_t {
     commit,
     rollback,
@@ -84,15 +84,17 @@ enum class ending : std::uint8_t {
                  // component has voted against it
 };
 shr::db::outcome end(rtdb_transaction& record, ending why);
-// All of a session, but what others have lent it. They stay connected, and nobody is told.
+// Ends all transactions of a session, but not those that others have lent it. They stay connected, and
+// nothing is reported.
 void end_all(COB_THIS* session, ending why);
-// Before whoever has led to it is told that all is well: commits what the session has left open. Gives what
-// was refused first, which take_refusal then forgets; what comes behind that is taken back, too.
+// Commits what the session has left open, before its client is told that all is well. Gives what was refused
+// first, which take_refusal then forgets; what comes behind that is taken back, too.
 [[nodiscard]] shr::db::outcome settle(COB_THIS* session);
 // The last time that work was lost since it had been left behind by an object or a session. Standard error
 // has told each.
 shr::db::outcome take_refusal(COB_THIS* session);
-// Nobody goes on with what a lost client has begun. A script that still runs there may commit its own.
+// Takes back what a lost client has begun, since no other one goes on with it. A script that still runs there
+// may commit its own.
 void give_up_session(COB_THIS* session);
 // An error ends the program, and its other sessions.
 void give_up_run(COB_THIS* session);

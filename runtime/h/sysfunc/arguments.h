@@ -53,7 +53,8 @@ class variable {
     void set_long(std::int32_t number) const;
     // The type: type_date, type_time or type_datetime.
     void set_datetime(std::uint16_t type, const shr_datetime& value) const;
-    // One that nobody holds yet ends when the variable can't take it, after the runtime error. Null for none.
+    // An object without a holder ends when the variable can't take it, after the runtime error. Null for
+    // none.
     void set_object(OB_OBJECT* object) const;
     // An unbounded array of strings takes exactly these items.
     void set_texts(std::span<const std::u16string> texts) const;

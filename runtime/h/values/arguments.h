@@ -2,7 +2,7 @@
 // order, sets its result and gives 1.
 //
 // What an argument still owns afterwards is freed. The data that ot_get_valptr_arg gives is the function's;
-// that of a record belongs to the argument, and to somebody else if the record is read-only.
+// that of a record belongs to the argument, and if the record is read-only, to another owner.
 #pragma once
 
 #include "objmgr/session.h"
@@ -43,7 +43,7 @@ inline value_record* next_evaluated(COB_THIS* session) {
 const char16_t* next_text(COB_THIS* session, std::uint32_t* null);
 }  // namespace values
 namespace objmgr {
-// What nobody took of an earlier call.
+// Frees the result of an earlier call, unless it has been taken.
 void release_result(COB_THIS* session, expr_stack_slot& result);
 // The running call's result, without what it had before. Null outside all calls.
 inline expr_stack_slot* empty_result(COB_THIS* session) {

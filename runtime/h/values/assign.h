@@ -33,8 +33,8 @@ struct ot_refpak {
 #pragma pack(pop)
 static_assert(sizeof(ot_refpak) == 34);
 
-// A packet holds the object that it refers to, and forgets it when the object ends. Whoever built it frees
-// it.
+// A packet holds the object that it refers to, and forgets it when the object ends. The caller that has built
+// it frees it.
 OV_EXPORT ot_refpak* ot_build_simple_refpak(COB_THIS* session, value_record* record,
                                             std::uint16_t class_group);
 OV_EXPORT ot_refpak* ot_build_field_refpak(COB_THIS* session, std::uint16_t class_group, OB_OBJECT* object,

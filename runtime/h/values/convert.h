@@ -62,7 +62,7 @@ OV_EXPORT std::int32_t ot_swap_utf16_bytes(char16_t* text);
 
 // Texts that grow in place. The first append moves the text of a record into a measured block with room to
 // spare, whose number is the length: from then on appending costs what is appended, and the length is known.
-// To everybody else it is a text like all others, but one that must not become shorter unnoticed. So whoever
+// To other code it is a text like all others, but one that must not become shorter unnoticed. So code that
 // takes the cell out of the record to write to it, instead of copying it, calls forget_length first.
 namespace values {
 

@@ -1,4 +1,4 @@
-// Blobs that grow in place, as texts do (convert.h): whoever appends in a loop copies what is appended.
+// Blobs that grow in place, as texts do (convert.h): a loop that appends only copies what is appended.
 #pragma once
 
 #include "values/value.h"

@@ -1,6 +1,6 @@
 // Texts that many records of a session lead to, each as if it were the only one: the empty text that new
 // records start with, texts of one letter, constants of scripts, and the names that errors tell. There is no
-// room to grow behind them, so nobody writes to them (convert.h), and freeing one does nothing.
+// room to grow behind them, so they are never written to (convert.h), and freeing one does nothing.
 #pragma once
 
 #include <array>
@@ -34,7 +34,7 @@ inline char16_t* empty_text(COB_THIS* session) { return session->run->lasting_te
 char16_t* lasting_text(COB_THIS* session, std::u16string_view text);
 // The text of this letter alone, which must be one of the first letter_count.
 char16_t* lasting_letter(COB_THIS* session, char16_t letter);
-// Whether many may have the text, so that nobody writes to it. It must lie in a block of a heap.
+// Whether many may have the text, so that it must not be written to. It must lie in a block of a heap.
 inline bool is_lasting(char16_t* text) {
     const shr_block_measure measure = shr_heap_own_measure(text);
     return measure.number && !measure.size;

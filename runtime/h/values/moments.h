@@ -2,7 +2,7 @@
 //
 // A date, a time and a datetime lie in the same record. The half that a value does not use may hold anything:
 // zeros, the rest of the moment that it was taken from, or a mark (the hour 0xFF in a date, the year 0x8001
-// in a time). So whoever makes one kind of another takes the halves from here.
+// in a time). So code that makes one kind of another takes the halves from here.
 #pragma once
 
 #include <algorithm>
@@ -24,7 +24,7 @@ inline shr_datetime date_of(const shr_datetime& value) {
     return {0, value.year, value.month, value.day, 0, 0, 0, 0};
 }
 
-// A moment as it is copied. One that is written byte by byte makes whoever copies it wait.
+// A moment as it is copied. One that has been written byte by byte would make a copy of it wait.
 struct [[gnu::packed]] halves {
     std::uint64_t date;  // behind the microseconds
     std::uint32_t time;

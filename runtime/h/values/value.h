@@ -7,7 +7,7 @@
 //   - a record that carries a reference packet owns neither the referent nor its data;
 //   - a borrowed, read-only record owns its object hold, and a double, decimal or longlong that is no array;
 //   - an array record owns its descriptor and every item.
-// Whoever stores null into a record frees the record's cell first.
+// Code that stores null into a record frees the record's cell first.
 #pragma once
 
 #include <bit>

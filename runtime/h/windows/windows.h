@@ -41,7 +41,7 @@ void center(HWND window);  // on the screen, or in what it stands in
 // Marks the window as closing, runs its event "close" and does the same for the windows that it has opened.
 // It is still there then, unless a script has destroyed it.
 void close_with_opened(FN_CTLDATA& window);
-// WM_CLOSE as a script or a user asks for it. False when somebody has refused.
+// WM_CLOSE as a script or a user asks for it. False when a script or the user has refused.
 bool ask_to_close(HWND window);
 
 // What the layer's default procedure for this kind of window answers.

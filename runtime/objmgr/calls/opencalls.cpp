@@ -11,7 +11,8 @@
 
 namespace {
 
-// Null without memory, after the runtime error. Whoever frees the array leaves alone what its items have.
+// Null without memory, after the runtime error. The items belong to the operands, and stay when the array is
+// freed.
 ob_array* array_of_operands(COB_THIS* session, std::uint32_t count) {
     ob_array* array = ot_array_create_unbounded(session, class_handle(no_index, type_any), 0);
     if (!array) return nullptr;

@@ -47,7 +47,7 @@ void keep_object(COB_THIS* session, value_record& kept) {
 // A value that owns all it has; the record stays where it is.
 void keep_value(COB_THIS* session, value_record& kept) {
     kept.flags &= ~(value_flag::reference_mode | value_flag::declared);
-    // An array that is null is still somebody's.
+    // An array that is null still belongs to the caller, and has to be copied.
     if (kept.is_null() && !kept.is_array()) return;
     if (kept.kind() == storage_kind::constant)
         ot_copy_const_to_heap(session, session->current_group, &kept);

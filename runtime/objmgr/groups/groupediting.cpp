@@ -139,7 +139,7 @@ void ob_restore_working_group(COB_THIS* session, std::uint16_t group_id) {
     trace_line(session, trace::groups, "Group : %s\n", group->name());
     std::u16string entry = slot->entry_name, library = slot->library->name;
     if (group->holders == 1) forget_runtime_classes(group);
-    // It would go with the last session that leaves it, and the edits with it.
+    // Without this the group would go with the last session that leaves it, and the edits with it.
     if (session->group_loader->registerGroup(
             session, group,
             {library.c_str(), entry.c_str(), slot->lock_state, load_full, has_source_texts(group)}) < 0)

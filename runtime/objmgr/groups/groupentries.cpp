@@ -133,7 +133,8 @@ class group_saving {
     std::uint32_t write_properties(ob_group_properties* properties) {
         const char16_t* name = others_.properties.c_str();
         if (!properties) {
-            // Others than none are there but can't be read now.
+            // Only a group that is known to have none loses its stored ones. Otherwise they are there, but
+            // can't be read now.
             if (group_->properties == no_property_list) ob_lib_entry_delete(session_, name);
             return 0;
         }

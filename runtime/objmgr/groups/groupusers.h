@@ -1,5 +1,5 @@
 // Which loaded groups know something of which others: kept while a session compiles entries one by one, so
-// that nobody goes through all groups for each.
+// that not all groups are searched for each.
 //
 // Groups refer to each other by names. One that leaves is not looked for: its load counts no more.
 #pragma once
@@ -17,12 +17,12 @@ class group_users {
     // Until the next search.
     void forget() { *this = {}; }
 
-    // It was loaded, or refers to something new.
+    // The group was loaded, or refers to something new.
     void has_changed(std::uint16_t id);
     void has_left(std::uint16_t id);
 
     // What a class is like, as long as its group stays: its users go when an ancestor does. Without bounds
-    // until somebody has worked it out; null while nothing is kept.
+    // until it has been worked out; null while nothing is kept.
     digests* digests_of(const ob_group* group, ob_class_id class_id);
 
   private:

@@ -12,7 +12,7 @@ using namespace objmgr;
 
 namespace {
 
-// As the class is. Whoever compiles many entries works it out once.
+// What the class is like, with all that it inherits. A session that compiles many entries works it out once.
 digests digests_of_whole(COB_THIS* session, const ancestry& whole) {
     const class_place& place = whole.line.front();
     group_users* const users = users_kept_by(session);

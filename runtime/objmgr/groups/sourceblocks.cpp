@@ -93,7 +93,7 @@ struct script_head {
     }
 
   private:
-    // Its own name: a type may stand within another, or in a namespace.
+    // Passes the name of a type, and gives its last part: a type may stand within another, or in a namespace.
     static std::u16string_view skip_type(block_head& head) {
         std::u16string_view type = head.word();
         while (head.sign() == u'`' || head.sign() == u':') {

@@ -138,7 +138,8 @@ bool take_structure(const value_record& to, const value_record& from) {
     return true;
 }
 
-// Both lead nowhere. The value is whole in any case.
+// Copies the value of a field that leads to no object but structures and those that it only refers to. False
+// when that can't be done here; the value is whole in any case.
 [[gnu::always_inline]] inline bool take_value(COB_THIS* session, value_record& to, const value_record& from) {
     constexpr std::uint16_t shape = value_flag::storage | value_flag::array | value_flag::null;
     if (form_of(to) != form_of(from)) return take_other_value(session, to, from);
@@ -210,7 +211,7 @@ OB_OBJECT* objmgr::copy_unseen(const OB_OBJECT_LOCAL& object) {
     return come_and_go_unseen(object.session, object.runtime_class) ? object.clone_plain() : nullptr;
 }
 
-// Both have plain fields.
+// Copies all fields. Both objects must have plain ones.
 bool OB_OBJECT_LOCAL::take_cells(const OB_OBJECT_LOCAL& from) {
     const value_record* value = from.fields;
     for (value_record *to = fields, *end = to + field_count; to != end; ++to, ++value)

@@ -33,7 +33,7 @@ bool may_be_made(COB_THIS* session, const OB_RUNTIME_CLASS* runtime_class) {
            !runtime_class->is_menu || !ob_is_group_locked(session, runtime_class->group->id);
 }
 
-// A class without fields has no image either; the time says that somebody looked.
+// A class without fields has no image either; the time says that this has been found out.
 bool has_image(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class) {
     if (!runtime_class->instance_image) {
         std::atomic_ref image_time(runtime_class->image_time);
@@ -242,7 +242,7 @@ ob_status OB_OBJECT_LOCAL::create(COB_THIS* session, OB_RUNTIME_CLASS* runtime_c
     --session->lifetimes->creation_depth;
     --made->on_stack.frames;
     if (made->phase == life::ended) {
-        // Its constructor destroyed it.
+        // The object's constructor has destroyed it.
         made->deleteObject(1);
         return result < 0 ? result : status::fail;
     }

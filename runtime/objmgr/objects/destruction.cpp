@@ -72,7 +72,7 @@ void end_part(COB_THIS* session, OB_OBJECT* owner, const value_record& value) {
     if (part && part->runtime_class && ob_get_parent_obinst(session, part) == owner) part->end_unheld(0);
 }
 
-// Their destructors may change the fields.
+// Ends the objects that are parts of this one. Their destructors may change its fields meanwhile.
 void end_parts(COB_THIS* session, OB_OBJECT_LOCAL* owner) {
     // Each part is a holder of its parent.
     for (std::uint32_t i = 0; i < owner->field_count && owner->holders.size(); ++i) {

@@ -1,11 +1,11 @@
 // Items that an array lends.
 //
 // A routine owns what it gets by value, but one that only looks at an array needs no items of its own as long
-// as nobody changes them. So it borrows: its array has a descriptor, and the blocks of the lender. Who wants
-// to write to the lender's items meanwhile finds none there (ob_array::lending), and ends the lending first:
-// they stay where they are, and the borrower gets copies. Structures can be lent, too, since who changes one
-// has looked for it before. A function that gives back an array lends it to a caller that only looks at an
-// item.
+// as nobody changes them. So it borrows: its array has a descriptor, and the blocks of the lender. Code that
+// is to write to the lender's items meanwhile finds none there (ob_array::lending), and ends the lending
+// first: they stay where they are, and the borrower gets copies. Structures can be lent, too, since code that
+// changes one has looked for it before. A function that gives back an array lends it to a caller that only
+// looks at an item.
 #include <algorithm>
 #include <iterator>
 
@@ -49,8 +49,9 @@ ob_array* values::lend_items(COB_THIS* session, ob_array& lender) {
     return borrower;
 }
 
-// Its items lie in one row, and each block of the other one where it would begin there. That has no room of
-// its own, so nothing but the descriptor is freed, behind which the table of the blocks stands.
+// Lends the items of a bounded array to an unbounded one. The items lie in one row, and each block of the
+// unbounded array is the part of the row with its items. So that array has no room of its own, and only its
+// descriptor is freed, behind which the table of the blocks stands.
 ob_array* values::show_unbounded(COB_THIS* session, ob_array& bounded) {
     if (!bounded.structure) learn_structure(session, bounded);
     // Objects may be of descendants.

@@ -26,7 +26,7 @@ bool can_wait(const OB_OBJECT_LOCAL* object) {
 
 bool objmgr::keep_spare(OB_OBJECT_LOCAL* object) {
     constexpr std::uint32_t most = 2048;
-    // The address sanitizer is to find whoever uses an object after its end.
+    // The address sanitizer is to find code that uses an object after its end.
     if (OV_HEAP_CHECKED) return false;
     ob_spare_objects& spares = place_of_spares(object->session, object->runtime_class);
     if (spares.its_class != object->runtime_class || !spares.model || spares.count == most ||

@@ -30,17 +30,18 @@ inline OB_OBJECT_LOCAL* take_spare(COB_THIS* session, const OB_RUNTIME_CLASS* it
     return taken;
 }
 
-// An object that nobody names, and whose end runs nothing. False when it is to be freed.
+// Keeps an object that nothing names any more, and whose end runs no script, to be used again. False when it
+// is to be freed.
 bool keep_spare(OB_OBJECT_LOCAL* object);
 
 // The same without a look at whether it may be used again. Only so many fields have been written.
 void free_object(OB_OBJECT_LOCAL* object, std::uint32_t written_fields);
 
-// A plain copy in place of a new object that would get the values. Null when somebody might notice, or when
+// A plain copy in place of a new object that would get the values. Null when a script might notice, or when
 // it takes more than that.
 OB_OBJECT* copy_unseen(const OB_OBJECT_LOCAL& object);
 
-// Before somebody looks which objects a group has.
+// Frees the spare objects before a list is made of those that a group has.
 void free_spares(COB_THIS* session);
 
 }  // namespace objmgr

@@ -31,7 +31,7 @@ std::string type_code(const declared_place& place) {
     return code;
 }
 
-// As far as somebody depends on it who gets the value, and trusts its type.
+// Tells the type as far as the receiver of the value depends on it, and trusts it.
 std::string answer_code(COB_THIS* session, const carrier& way, const declared_place& place) {
     std::string code = type_code(place);
     for (const ob_array_bound& each : place.bounds)

@@ -5,8 +5,9 @@
 
 namespace objmgr {
 
-// While it lasts the running routine counts as calling another one: whoever frees a text or an array that its
-// operands share, or refer into, leaves it to them. Errors tell the routine's own place meanwhile.
+// While it lasts the running routine counts as calling another one: a text or an array that its operands
+// share, or refer into, is left to them when it would be freed. Errors tell the routine's own place
+// meanwhile.
 class kept_operands {
   public:
     explicit kept_operands(COB_THIS* session) : session_(session) {

@@ -71,7 +71,7 @@ bool parcel::pack(COB_THIS* session, const value_record& value) {
     return true;
 }
 
-// Also a value of an enumeration, which means the same in every session.
+// Packs a value of a simple type, or of an enumeration, whose items mean the same in every session.
 void parcel::pack_simple(COB_THIS* session, const value_record& value) {
     bool has_cell = (value.kind() == storage_kind::heap || value.kind() == storage_kind::constant) &&
                     !value.is_null() && value.type != type_cursor && value.type != type_dbproc;

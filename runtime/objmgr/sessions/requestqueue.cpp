@@ -305,7 +305,8 @@ bool OB_REQUEST_QUEUE::release_owner() {
     std::shared_ptr<done_event> done;
     bool destroy_runtime;
     {
-        // Both at once, or shutdown could find an owner that never signals.
+        // The owner leaves and the event is taken under one lock, or shutdown could find an owner that never
+        // signals.
         win::section_lock lock(section_);
         objmgr::session_lock session(session_);
         session_->thread->owner = no_thread;

@@ -222,7 +222,7 @@ ob_status objmgr::send_and_wait(COB_THIS* session, OB_ISESSION* target, OB_REQUE
     ob_get_current_call_id(session, &call_id);
     request->setCallId(&call_id);
     ob_push_reply_frame(session, request->getSequenceNo());
-    // Asked with the frame there: whoever closes the session later ends this wait too.
+    // This is asked when the frame is there: then closing the session later ends this wait, too.
     bool is_open = !session->local_session || session->local_session->getCloseState() == session_open;
     const session_wait wait(session, target, request);
     ob_status result = !is_open ? status::fail : wait.may_end() ? target->addRequest(request) : endless_wait;
@@ -262,7 +262,8 @@ OB_ILOCAL_SESSION* ob_get_local_session(COB_THIS* session) {
 ob_status ob_new_local_session(COB_THIS* session, OB_ILOCAL_SESSION** made) {
     *made = nullptr;
     if (auto* old = static_cast<OB_LOCAL_SESSION*>(session->local_session)) {
-        // Its exports and the sessions that depend on it could not go on without it.
+        // The exports of the old session object, and the sessions that depend on it, could not go on without
+        // it.
         if (old->owns_runtime() || old->is_in_use()) return status::fail;
         session->local_session = nullptr;
         old->detach();

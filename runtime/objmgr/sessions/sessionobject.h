@@ -1,8 +1,8 @@
 // The sessions of this process as objects, their exports and their connections to each other.
 //
-// A session's count says who uses it: whoever made it, connections to it, and values on their way from it.
-// What is its own, exports, connections and proxies, does not count, or it could never end. Its memory lasts
-// until neither a count nor the context is left.
+// A session's count is that of its users: its maker, connections to it, and values on their way from it. What
+// is its own, exports, connections and proxies, does not count, or it could never end. Its memory lasts until
+// neither a count nor the context is left.
 //
 // Locks: the context's, then those of queue and session. That of the exports is taken last.
 #pragma once
@@ -43,7 +43,8 @@ class OB_REMOTE_REFERENCE final : public OB_IREMOTE_REFERENCE {
     const OB_OBJECT* known_;  // what it is listed under
 };
 
-// It goes with its last proxy. Only the thread of the session that made it uses it.
+// A connection to another session, which goes with its last proxy. Only the thread of the session that made
+// it uses it.
 class OB_REMOTE_SESSION final : public OB_IREMOTE_SESSION {
   public:
     OB_REMOTE_SESSION(OB_LOCAL_SESSION* local, OB_ISESSION* target);

@@ -36,8 +36,8 @@ void forget_loops(COB_THIS* session) {
     session->request_queue->setDispatchState(0);
 }
 
-// The thread leaves the session, also after a crash: whoever waits for it in shutdown goes on. From then on
-// the session belongs to that caller, unless this thread was told to destroy it.
+// The thread leaves the session, also after a crash: a caller that waits for it in shutdown goes on. From
+// then on the session belongs to that caller, unless this thread was told to destroy it.
 void leave(COB_THIS* session) {
     if (!session->request_queue->release_owner()) return;
     trace_line(session, trace::dispatch, "Deferred Delete of session: obthis(%08X)\n",
@@ -91,7 +91,7 @@ ob_status ob_deactivate_session(COB_THIS* session, std::uint32_t delete_runtime)
     ob_status result = session->request_queue->stop(&unowned);
     if (result < 0) return result;
     if (delete_runtime) {
-        // Its thread has ended already, so nobody else does it.
+        // The session's thread has ended already, and can't destroy the runtime any more.
         if (unowned) FN_RuntimeDestroy(session);
     } else if (ob_is_owner_thread(session)) {
         shr_heap_adopt(session->heap);

@@ -1,6 +1,6 @@
-// Who waits for whom among the sessions of the process. A session that waits serves nobody but those who work
-// for the same call. So whoever calls one that waits for him, directly or by others, would wait for ever, and
-// all of them with him: he is refused.
+// Which sessions of the process wait for which others. A session that waits serves only those that work for
+// the same call. So a call to a session that waits for the caller, directly or by others, would keep all of
+// them waiting for ever, and is refused.
 #pragma once
 
 #include "objmgr/localsession.h"

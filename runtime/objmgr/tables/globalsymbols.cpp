@@ -16,7 +16,8 @@ constexpr std::uint16_t flag_word(glbsym_kind kind, std::uint16_t declaration) {
     return static_cast<std::uint16_t>(kind | (declaration & 3) << 3);
 }
 
-// Also tells a name that is declared from the same one that is referred to.
+// The flags that make a symbol another one. They also tell a name that is declared from the same one that is
+// referred to.
 constexpr std::uint16_t identity(std::uint16_t flags) { return flags & 0x1F; }
 
 ob_glbsym* new_table(COB_THIS* session, std::uint32_t grow_by, shr_subpool subpool) {

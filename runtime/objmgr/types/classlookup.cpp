@@ -130,7 +130,8 @@ class class_promotion {
 
     ob_class_id declare_inherited() {
         if (enclosing_.empty()) return fail();
-        // It belongs to a class of the target: the one that descends from the source's outer class.
+        // The new class lies within a class of the target: the one that descends from the source's outer
+        // class.
         class_place outer{source_.group, ob_get_nested_class(session_, source_.group, source_.id)};
         ob_class_id within = outer ? ob_type_reference(session_, target_, outer.name()) : no_class;
         if (within == no_class || ob_is_class_indirect(session_, target_, within))

@@ -1,4 +1,4 @@
-// Queries on classes for the development tools, and for whoever knows a class by its name or handle alone.
+// Queries on classes for the development tools, and for code that knows a class by its name or handle alone.
 #include <algorithm>
 #include <string>
 

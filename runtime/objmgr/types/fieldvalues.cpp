@@ -118,7 +118,7 @@ std::uint32_t ob_field_decl_indattr_funcs(COB_THIS* session, ob_group* group, ob
     ob_looksym* fields = ob_get_field_symtab(session, group, class_id);
     ob_lookup_entry* field = fields ? fields->entry(entry) : nullptr;
     if (!field) return no_offset;
-    // Others read as many as there usually are.
+    // Readers of the constant expect at least as many functions as there usually are.
     std::vector<ob_indattr_item> all(functions, functions + count);
     while (all.size() < usual_functions) all.push_back({no_offset, 0, 0, 0, 0});
     auto size = static_cast<std::uint32_t>(all.size() * sizeof(ob_indattr_item));

@@ -96,7 +96,7 @@ TEST_F(ConnectionThreads, MessagesFindTheirService) {
     ASSERT_EQ(door->connections().size(), 1u);
     EXPECT_EQ(door->find(door->connections()[0]->number()), door->connections()[0]);
     EXPECT_FALSE(door->find(client->number()));
-    // Nobody understands a service that there is not.
+    // A service that doesn't exist is refused.
     message other = message::request(9, 8);
     other.write_byte(1);
     EXPECT_FALSE(client->send(std::make_shared<message>(other)));

@@ -131,8 +131,8 @@ TEST_F(DriverThreads, TheOtherEndLearnsOfTheEnd) {
     }
 }
 
-// Whoever waits for an answer receives it himself, but for the first ones. While he does something else the
-// link's own thread receives.
+// A thread that waits for an answer receives it itself, but for the first ones. While it does something else,
+// the link's own thread receives.
 TEST_F(DriverThreads, WhoeverWaitsReceives) {
     for (const char16_t* const driver : {u"Winsock", u"NamedPipes"}) {
         const auto door = join(driver);
@@ -165,7 +165,8 @@ TEST_F(DriverThreads, WhoeverWaitsReceives) {
     }
 }
 
-// Neither waits for the other to read, whatever the system holds. What is lent need not last for that.
+// Neither end waits for the other to read, however little the system holds. What is lent need not last for
+// that.
 TEST_F(DriverThreads, LargeMessagesCrossEachOther) {
     const auto send_lent = [](end& from) {
         std::string lent(5'000'000, 'x');
@@ -208,8 +209,8 @@ TEST_F(DriverThreads, WrongRecordsEndTheLink) {
     }
 }
 
-// A request may be answered late, so an end that would ask hears at once that there is somebody. One that asks
-// nothing gets the answer alone.
+// A request may be answered late, so an end that asks whether the other one is there hears that first. One
+// that doesn't ask gets the answer alone.
 TEST_F(DriverThreads, WhoAsksIsHeardBeforeTheAnswer) {
     const auto door = listen(u"NamedPipes");
     ASSERT_TRUE(door.opened);

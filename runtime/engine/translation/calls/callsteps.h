@@ -45,7 +45,7 @@ step tell_line;
 step return_inline, return_cell, return_whole;
 // b: the null bit, if there are flags to take it from.
 step return_decimal;
-// It stands in the instruction. a: type, b: flags.
+// The result stands in the instruction. a: type, b: flags.
 step return_constant;
 step return_nothing;
 // Makes a whole operand of the variable at a, which ends now and need not keep its text or array. b: the

@@ -1,9 +1,9 @@
 // Frames of translated code, and how the exact loop takes over from it.
 //
-// A call from translated code writes three words of the new frame. The others come when somebody can look:
-// before handlers, errors and releases complete() opens all such routines as native code would have opened
-// them. From then on a routine returns through its complete frame: `call` names an instruction that ends it
-// as the exact loop does, and `caller_call` keeps the call itself.
+// A call from translated code writes three words of the new frame. The others come when other code can look
+// at them: before handlers, errors and releases complete() opens all such routines as native code would have
+// opened them. From then on a routine returns through its complete frame: `call` names an instruction that
+// ends it as the exact loop does, and `caller_call` keeps the call itself.
 #pragma once
 
 #include "../steps/objectsteps.h"
@@ -102,8 +102,8 @@ bool is_in_use(COB_THIS* session, const frame* at, const OB_OBJECT* object);
 // The same for the array that a place owns, and its items. Objects have no part in that.
 bool is_array_in_use(const COB_THIS* session, const frame* at, const value_record& place);
 
-// An object that nothing counts any more. False when it stays, for somebody who completes the frames first:
-// they don't count the objects whose methods run.
+// Ends an object that nothing counts any more. False when it stays, and the caller has to complete the frames
+// first: until then they don't count the objects whose methods run.
 bool end_quietly(COB_THIS* session, const frame* at, OB_OBJECT* object);
 // The same for an array that nobody shares, with the objects that end with it. False when it stays, though
 // some items may be empty.

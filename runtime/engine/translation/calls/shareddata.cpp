@@ -15,21 +15,23 @@ bool has_objects(const ob_array& array) {
     return values::refers_to_object({0, array.item_flags, array.item_type});
 }
 
-// From the innermost one to those that are complete. Of a deep recursion only the innermost are looked at,
-// and the answer is that the others may share anything: whoever asks then completes them, and what they share
-// is noted from then on (note_shared_operands in calls.h). So a store takes no longer the deeper it happens.
+// The frames of translated code, from the innermost one to the first that is complete. Of a deep recursion
+// only the innermost are looked at, and the answer is that the others may share anything: the caller then
+// completes them, and what they share is noted from then on (note_shared_operands in calls.h). So a store
+// takes no longer the deeper it happens.
 struct light_frames {
     const COB_THIS* session;
     const frame* innermost;
     static constexpr int most = 6;
 
-    // What it has nobody else does.
+    // Whether the argument's data is its own, and shared with nothing.
     static bool owns_data(const expr_stack_slot& argument) {
         return argument.flags & expr_stack_slot::variable ? !argument.value.reference_mode()
                                                           : argument.flags & expr_stack_slot::owns_value;
     }
 
-    // Their own variables share nothing, but for the arguments that they were lent.
+    // Whether the test holds for anything that the frames may share. The variables of their routines share
+    // nothing, but for the arguments that these were lent.
     template <bool only_data, typename Test>
     bool any_of(Test&& test) const {
         const rt_translation* routine = translation_of(innermost);
@@ -121,7 +123,7 @@ class shared_data {
     }
 
   private:
-    // A lasting text stays, whoever has it. That of an operand may lie anywhere, but a field's in a block.
+    // A lasting text stays in any case. That of an operand may lie anywhere, but a field's in a block.
     static bool is_lasting(const value_record& value) {
         return value.type == type_string && values::owns_text(value) &&
                values::is_lasting(value.pointer<char16_t>());

@@ -63,7 +63,7 @@ position take_data(COB_THIS* session, const rt_instruction* ip, frame* at) {
     NEXT(ip + 1, at);
 }
 
-// A text that is somebody else's stays lent.
+// Whether the argument is a text that belongs elsewhere. It stays lent.
 inline bool is_shared_text(const expr_stack_slot& argument) {
     return argument.value.type == type_string && !argument.value.is_array() &&
            argument.flags & expr_stack_slot::shares_value;

@@ -226,7 +226,7 @@ lendable lendable_parameters(COB_THIS* session, const rt_translation& routine, c
 
 namespace {
 
-// Also dates and times lie in blocks.
+// Dates and times lie in blocks as texts do, and are lent alike.
 bool is_text_copier(const rt_instruction& each) {
     return each.bits == bits_of(join_texts) || each.bits == bits_of(copy_moment) ||
            each.bits == bits_of(lend_text);
@@ -236,7 +236,7 @@ step* copier_of(const rt_instruction& text_copier) {
     return is_moment(static_cast<std::uint16_t>(text_copier.c)) ? copy_moment : join_texts;
 }
 static_assert(!is_moment(1));
-// Also where machine code stands in its place.
+// Gives the instruction this step, also where machine code has taken the step's place.
 void run(rt_instruction& text_copier, step* its_step) {
     text_copier.run = its_step;
     text_copier.bits = bits_of(its_step);

@@ -4,12 +4,12 @@
 // only look at them. For such a one the copying instructions of a call are switched off when the call is
 // linked, and the parameter is lent, as a read-only one is.
 //
-// What is lent must stay as it is until the routine ends. A text or a date does, wherever it comes from:
-// whoever replaces it leaves the former one to the argument (note_shared_operands in calls.h). As to the
-// rest, a routine that changes nothing but its own variables, and calls nothing but functions that compute,
-// is lent anything. Others are lent only variables of the calling routine that nobody else can reach, such as
-// the list that a sort hands on to itself. Of any other array they get one that borrows the items, until
-// somebody writes to them (lentitems.cpp).
+// What is lent must stay as it is until the routine ends. A text or a date does, wherever it comes from: code
+// that replaces it leaves the former one to the argument (note_shared_operands in calls.h). As to the rest, a
+// routine that changes nothing but its own variables, and calls nothing but functions that compute, is lent
+// anything. Others are lent only variables of the calling routine that no other code can reach, such as the
+// list that a sort hands on to itself. Of any other array they get one that borrows the items, until they are
+// written to (lentitems.cpp).
 #pragma once
 
 #include "../translation.h"

@@ -1,4 +1,4 @@
-// Writes whole numbers of 32 bits, all digits at once: whoever copies them soon after finds a single store.
+// Writes whole numbers of 32 bits, all digits at once: a copy that is made soon after finds a single store.
 #pragma once
 
 #include <emmintrin.h>

@@ -51,7 +51,8 @@ position make_first_list(COB_THIS* session, const rt_instruction* ip, frame* at)
         call_handler(session, session->pcode_pc);
     value_record& made = slot(at, ip->c).value;
     if (session->pcode_pc == end && made.is_array() && made.bits) {
-        // It gives way to one with the same texts as all others.
+        // The first array gives way to one that is made as all later ones are, from the instruction's
+        // constants.
         auto* first = made.pointer<ob_array>();
         *model_of(ip) = *first;
         if (ob_array* list = list_like(session, *first, constants_of(ip))) {

@@ -9,7 +9,7 @@
 namespace engine {
 
 // The right operand can stand in the instruction. Where no operand can be null, a plain step neither looks at
-// flags nor writes them, and a marked one writes them for somebody who looks.
+// flags nor writes them, and a marked one writes them for code that reads them later.
 enum operand_form { from_slot = 0, from_instruction = 1 };
 enum null_form { nullable = 0, plain = 1, marked = 2 };
 
@@ -40,7 +40,7 @@ const function_steps* find_function(std::uint16_t opcode);
 const function_steps* find_conversion(std::uint16_t source, std::uint16_t target);
 // Reads a number of the type from the text behind the instruction (textsteps.h), to c. Null for other types.
 step* find_reading(std::uint16_t type);
-// Its opcode takes numbers of two types.
+// The steps of `ceiling`, whose opcode takes numbers of two types.
 const function_steps* find_ceiling(std::uint16_t type);
 // Steps for a double or a decimal.
 const function_steps& steps_of_floor(std::uint16_t type);

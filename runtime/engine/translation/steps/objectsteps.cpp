@@ -39,7 +39,8 @@ inline void put_made(expr_stack_slot& to, OB_OBJECT* made, const OB_RUNTIME_CLAS
 }
 
 // Whether an operand looks into an object that may be in a ring: at its text, or at a field or item of a
-// computed one, which takes a packet. What those of calling routines share is known to whoever frees it.
+// computed one, which takes a packet. What operands of calling routines share is noted (note_shared_operands
+// in calls.h), and stays when it is freed.
 bool looks_into_object(const expr_stack_slot& operand) {
     return operand.flags & expr_stack_slot::shares_value || operand.value.is_packet();
 }
@@ -88,7 +89,8 @@ position create_error(COB_THIS* session, const rt_instruction* ip, frame* at) {
     NEXT(ip + 3, at);
 }
 
-// Its fields need no script, and its event may be called as light routines are.
+// Whether an object of the class can be made without the exact loop: its fields need no script, and its event
+// may be called as light routines are.
 bool begins_lightly(COB_THIS* session, OB_RUNTIME_CLASS* its_class, rt_instruction& call) {
     return OB_OBJECT_LOCAL::has_plain_fields(session, its_class) && link_beginning(session, its_class, call);
 }
@@ -132,7 +134,7 @@ inline OB_OBJECT* owner_of_place(const rt_instruction* behind, frame* at) {
     return proceed(session, ip + 2, at);
 }
 
-// A structure that somebody holds may have to be copied.
+// Whether the variable can take the object as it is. A structure that has a holder may have to be copied.
 inline bool takes_object(const value_record& record, const value_record& value) {
     const auto* given = value.pointer<OB_OBJECT>();
     return (!given || (!value.is_null() && holds_object(value))) &&
@@ -147,7 +149,7 @@ inline bool takes_object(const value_record& record, const value_record& value) 
     return former && free_quietly(session, at, former) ? nullptr : former;
 }
 
-// Its items may run scripts when they end.
+// The owner is kept meanwhile, since the array's items may run scripts when they end.
 [[gnu::noinline]] void free_former(COB_THIS* session, ob_array* former, OB_OBJECT* owner) {
     objmgr::object_in_use kept(session, owner);
     ob_free_array(session, former);

@@ -58,8 +58,8 @@ inline value_record* field_of(const OB_OBJECT* object, std::uint32_t distance) {
     return distance < end ? reinterpret_cast<value_record*>(first + distance) : nullptr;
 }
 
-// The field or item that the packet refers to. Null when it is not there, or when somebody is to be told of
-// its changes.
+// The field or item that the packet refers to. Null when it is not there, or when its changes have to be
+// told.
 value_record* in_object(const ot_refpak& packet, bool changes);
 
 template <bool changes>
@@ -96,7 +96,7 @@ struct own_field : any_place {
     }
 };
 
-// False when the object has no such field, or somebody is told of its changes. Only fields of type any take
+// False when the object has no such field, or when its changes have to be told. Only fields of type any take
 // any value.
 bool learn_class(const rt_instruction* ip, const OB_OBJECT* object, bool takes_any);
 

@@ -79,8 +79,8 @@ step pass_packet;
 // The subscript at a within the bounds in bits, times the stride that is the next instruction's a. The second
 // kind adds the position at b. To c.
 step find_position, add_position;
-// Both for the subscripts at a and b, of which the second can't be null. Its bounds and stride are the next
-// instruction's bits and b.
+// Both in one step, for the subscripts at a and b, of which the second can't be null. The bounds and the
+// stride of the second are the next instruction's bits and b.
 step find_two_positions;
 
 }  // namespace engine

@@ -14,7 +14,7 @@ inline std::uint16_t null_of(const rt_instruction* source, frame* at) {
     return source->b == text_constant ? 0 : slot(at, source->a).value.flags & value_flag::null;
 }
 
-// A text that is there and stays with whoever has it.
+// The text, when the operand doesn't own it, so that nothing has to be freed afterwards.
 inline text lent_text(const rt_instruction* ip, frame* at) {
     return is_owned(ip, at) ? text{} : known_text(ip, at);
 }

@@ -47,7 +47,7 @@ inline std::uint32_t length_of(char16_t* cell) {
     const std::uint32_t* length = shr_heap_own_measure(cell).number;
     return length && *length != values::unknown_length ? *length : shr_text_length(cell);
 }
-// Whether the text of a record or an operand lies in a block, whoever owns that.
+// Whether the text of a record or an operand lies in a block, owned or not.
 inline bool is_in_block(const rt_instruction* ip, const expr_stack_slot& from) {
     constexpr std::uint16_t in_heap = expr_stack_slot::owns_value | expr_stack_slot::shares_value;
     if (is_null(from) || !from.value.bits) return false;

@@ -179,7 +179,7 @@ inline bool appends_at_once(value_record& target, const rt_instruction* texts, s
     return each == last;
 }
 
-// A single text, which stays with whoever has it, takes the place of a lasting one.
+// The copy of a single text, which keeps its owner, takes the place of a lasting one.
 [[gnu::noinline]] bool copies_to_new_block(COB_THIS* session, value_record& target,
                                            const rt_instruction* source, frame* at) {
     const text copied = known_text(source, at);

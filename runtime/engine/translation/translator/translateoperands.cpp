@@ -124,7 +124,7 @@ void translator::need_number(operand& used) {
     if (out_.expects_values) used.flags &= ~value_flag::null;
 }
 
-// Also of the result of a call, which is worth a look when more is computed from it.
+// The same also for the result of a call. A test that it is no null pays when more is computed from it.
 void translator::need_value(operand& used) {
     need_number(used);
     if (!out_.expects_values || used.is != operand_note::whole || !used.may_be_null()) return;
@@ -284,7 +284,8 @@ void translator::share(std::uint16_t variable) {
     may_be_null(variable);
 }
 
-// Numbers that have a cell may have another than the slot's once somebody else writes to them.
+// Whether the variable's number is in its slot. One that needs a cell may be in another cell than the slot's
+// once other code has written to the variable.
 bool translator::lies_in_slot(std::uint16_t variable) const {
     return !variables_[variable].shared || !lies_in_cell(variables_[variable].type);
 }

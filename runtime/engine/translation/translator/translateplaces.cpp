@@ -271,7 +271,7 @@ bool translator::push_field_item(item_kind kind) {
     access field = field_to_assign(object, number);
     if (!field.steps) return false;
     bool is_own = field.steps == &steps_of(place_kind::own_field) && is_simple;
-    // This also sees whether somebody is to be told of changes.
+    // This step also finds out whether changes of the field have to be told.
     if (!is_own) emit(field.steps->load[as_inline], field, is_here ? own_place(stack_.size() - 2) : own);
     top(3).places = places_of_field(object, number);
     push_item(3, own, kind);

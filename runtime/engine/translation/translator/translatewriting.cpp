@@ -75,7 +75,7 @@ bool translator::write_number(bool has_mask) {
     return true;
 }
 
-// Its mask is compiled here once.
+// Writes a date or a time by a mask, which is compiled here once.
 bool translator::write_moment(const operand& moment, const char16_t* mask) {
     const int kind = moment.type == type_date       ? shr_kind_date
                      : moment.type == type_time     ? shr_kind_time

@@ -52,7 +52,7 @@ class translator {
         // Instructions: the one that left the value here, or saw the field's object; the one that loaded the
         // value; the one that copied an argument.
         std::int32_t maker = -1;
-        step* complete = nullptr;  // the maker's step when somebody reads the flags, too
+        step* complete = nullptr;  // the maker's step when the flags are read, too
         std::uint32_t loader = 0;
         std::int32_t copier = -1;
 

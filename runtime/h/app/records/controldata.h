@@ -3,7 +3,7 @@
 // them while it is open, it attaches.
 //
 // Every event and every sent message may run a script that closes the control, its window or the program. So
-// whoever goes on with a record after one keeps it and asks:
+// code that goes on with a record after one keeps it and asks:
 //
 //     kept_control control(app::record_of(window));
 //     app::fire(window, 0, 0, ovm_activate);
@@ -53,7 +53,7 @@ struct window_state {
     bool opened = false;            // its opener has shown it
     bool runs_open = false;         // the event, likewise the next one
     bool runs_close_query = false;  // a close that is asked for now is agreed
-    bool closing = false;           // nobody is asked any more
+    bool closing = false;           // the window closes without further questions
     bool sets_menu = false;         // its size changes for that alone
 
     HWND last_focus = nullptr;  // the control that gets the focus when the window becomes active
@@ -61,7 +61,7 @@ struct window_state {
     HWND default_button = nullptr;  // whose attribute says so
     HWND enter_button = nullptr;    // the one that the Enter key presses now
 
-    // Worked out when somebody asks; windows.h.
+    // Worked out when it is first needed; controls/taborder.h.
     std::vector<HWND> tab_order;
     bool knows_tab_order = false;
 

@@ -1,4 +1,4 @@
-// What a session keeps while somebody drags a control, attached to its windows (dragging.cpp).
+// What a session keeps while the user drags a control, attached to its windows (dragging.cpp).
 #pragma once
 
 #include <functional>

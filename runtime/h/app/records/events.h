@@ -45,7 +45,7 @@ namespace app {
 // The parameters become the event's arguments and are told in the global variable "message".
 event_result fire(COB_THIS* session, OB_OBJECT* object, WPARAM wparam, LPARAM lparam, std::uint16_t event);
 event_result fire(HWND window, WPARAM wparam, LPARAM lparam, std::uint16_t event);
-// For events whose arguments are given by whoever fires them. Their data passes over to the event.
+// For events whose arguments are given by the caller. Their data passes over to the event.
 event_result fire_with(COB_THIS* session, OB_OBJECT* object, std::uint16_t event,
                        std::span<value_record> arguments);
 // Runs an event without arguments, unless the session is suspended. Answers as rtRoutineExec.

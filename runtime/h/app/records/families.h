@@ -35,7 +35,7 @@ class visible_fields {
 
     const visible_class& its_class() const { return *its_class_; }
     bool has(attribute name) const { return owner() && its_class_->has(name); }
-    // Also of booleans and of items of enumerations.
+    // The field as a number, also one that is a boolean or an item of an enumeration.
     std::int32_t number(attribute name) const { return number_at(its_class_->field_of(name)); }
     bool is_true(attribute name) const { return number(name) != 0; }
     double real(attribute name) const;
@@ -82,7 +82,7 @@ struct new_control {
 class page_holder;
 
 // What a class does beyond the steps of all controls. Any of these may be called for a control whose window
-// is not made by the layer yet. Whoever sends messages here keeps the record (controldata.h).
+// is not made by the layer yet. A function that sends messages keeps the record (controldata.h).
 class control_family {
   public:
     // Styles that depend on several fields.
@@ -91,7 +91,7 @@ class control_family {
     virtual HWND make(const FN_CTLDATA&, const new_control&) const;
     // Its window has been made, with place, text, look and styles: items, pictures, pages, limits.
     virtual void made(FN_CTLDATA&) const {}
-    // Whether what it holds is made with it. A page may wait until somebody wants to see it.
+    // Whether what it holds is made with it. A page may wait until it is shown.
     virtual bool fills_at_once(FN_CTLDATA&) const { return true; }
     // What it holds has been made.
     virtual void filled(FN_CTLDATA&) const {}

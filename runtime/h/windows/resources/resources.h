@@ -13,8 +13,8 @@
 #include "win/types.h"
 
 namespace windows {
-// Stock names end with "!", others are files. Null for what can't be found or read. Whoever
-// holds a picture keeps it for all who ask for it meanwhile.
+// Stock names end with "!", others are files. Null for what can't be found or read. A picture that is held is
+// shared with all that ask for it meanwhile.
 std::shared_ptr<const draw::picture> find_picture(COB_THIS* session, std::u16string_view name);
 std::string find_bytes(COB_THIS* session, const std::u16string& name);  // empty for no such file
 void set_pointer(COB_THIS* session, HWND window, std::u16string_view name);
