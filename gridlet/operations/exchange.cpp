@@ -243,11 +243,11 @@ std::int32_t object::import_lines(std::u16string_view given, std::int32_t type, 
     const auto format =
         known == csv ? find_separator(definition_, given, country()) : std::optional(text_format());
     const bool by_people = are_typed || (format && format->separator == u";");
-    // Dates without a year get the current one only when they are typed, since a file may be older. Numbers
-    // between commas are plain.
-    const people_texts written = by_people || (known == text && country().point == u',')
-                                     ? texts_of_people(by_people, are_typed ? gui::this_year() : 0)
-                                     : people_texts{&country()};
+    // Dates without a year get the current one only when they are typed, since a file may be older. Where
+    // people write numbers with a comma, those in a file with commas are plain.
+    const bool is_plain = known == csv && !by_people && country().point == u',';
+    const people_texts written =
+        is_plain ? people_texts{&country()} : texts_of_people(by_people, are_typed ? gui::this_year() : 0);
     if (has_ended()) return answer::failed;
     return import_rows([&](std::u16string& mistake) {
         if (known == xml) return read_xml(definition_, rows(), given, range, mistake);

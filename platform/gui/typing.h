@@ -4,8 +4,8 @@
 // they are, and so does a text that is refused, for the user goes on typing. To end it is something else, and
 // only happens when the user goes on to another control of the window.
 //
-// Keys go in their order to the control that has the focus when they are taken. A window that a timer or
-// another program opens gets the focus when the user pauses.
+// Keys go in their order to the control that has the focus when their turn comes. A window that a timer opens
+// gets the focus when the user pauses.
 #pragma once
 
 #include <functional>
@@ -33,8 +33,8 @@ void take_typed();
 // The same in a window that shall close, also while the user is in another one.
 void take_typed_in(HWND closing);
 
-// Whether the user is in another control of the same window now. Another window, a question, and a control
-// that is disabled or hidden for a moment lead back to the text.
+// Whether the user is in another control of the same window now. Another window and a question lead back to
+// the text, and a control that is disabled or hidden keeps the focus.
 bool has_gone_on(HWND from);
 
 // Runs `then` when the user has done with a text that has just lost the focus: now, or when another control
@@ -44,6 +44,7 @@ void when_left(HWND text, std::function<void()> then);
 // Returns when the user pauses, unless a key or a click has led here. Questions and response windows open
 // then.
 void wait_for_pause();
+
 // Something that tells the user something while he may be typing, such as a question. It takes no key until
 // he has paused, for he has to see it first, unless a click or a command has asked for it.
 class notice {

@@ -14,6 +14,7 @@
 #include "systemtypes/controls.h"
 #include "systemtypes/lists.h"
 #include "systemtypes/windows.h"
+#include "win/cause.h"
 
 namespace {
 
@@ -54,6 +55,11 @@ void collect(FN_CTLDATA& holder, std::vector<HWND>& order, const FN_CTLDATA* lef
             order.push_back(each.control->window);
         collect(*each.control, order, left);
     }
+}
+
+HWND text_in(HWND control) {
+    const HWND in_list = gui::combo_box::edit_of(control);
+    return in_list ? in_list : control;
 }
 
 }  // namespace
@@ -108,8 +114,19 @@ void controls::focus_by_key(HWND control) {
     if (!end) select();
 }
 
+// Enter has ended what stands there, whoever had the focus, and a scanner's next code replaces it.
+void controls::lead_by_script(HWND control) {
+    const HWND text = text_in(control);
+    const auto [begin, end] = gui::edit::selected(text);
+    const bool is_ended = win::is_by_hand() && GetKeyState(VK_RETURN) < 0;
+    if (is_ended && begin == end && gui::control_of<gui::written_text>(text))
+        controls::focus_by_key(control);
+    else
+        controls::lead_to(control);
+}
+
 void controls::lead_to(HWND control) {
-    const HWND in_list = gui::combo_box::edit_of(control), text = in_list ? in_list : control;
+    const HWND text = text_in(control);
     const bool is_new = gui::control_of<gui::written_text>(text) && !gui::edit::selected(text).end;
     if (is_new && GetFocus() != text)
         controls::focus_by_key(control);

@@ -131,7 +131,7 @@ bool set_focus(FN_CTLDATA& record) {
     pages::show_with(window);
     if (!IsWindow(window)) return false;
     if (!record.as_window) windows::note_focus(window);
-    controls::lead_to(window);
+    controls::lead_by_script(window);
     return window == GetFocus() || IsChild(window, GetFocus());
 }
 

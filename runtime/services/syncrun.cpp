@@ -16,6 +16,7 @@
 #include "objmgr/attachments.h"
 #include "shr/watchedprogram.h"
 #include "sysfunc/arguments.h"
+#include "win/moment.h"
 #include "win/sync.h"
 #include "win/utf8.h"
 
@@ -204,20 +205,23 @@ bool sync_run::has_program_ended() const {
     return messages_->has_ended;
 }
 
-// At least one message runs, or many lines would keep all others off.
+// All messages that are there already run first, or many lines would keep the user's clicks off.
 void sync_run::wait_until(bool (sync_run::*is_over)() const) {
     struct waiting {
         const sync_run* run;
         bool (sync_run::*is_over)() const;
-        bool has_looked = false;
+        win::moment begun = win::now();
     } wait{this, is_over};
-    // A program that was told to end may not do it; somebody has to look.
+    // A program that was told to end may not do it, so the time is looked at now and then.
     const std::uintptr_t timer = SetTimer(nullptr, 0, 500, nullptr);
     has_quit_ = !gui::run_messages_until(
         [](void* argument) {
-            auto& it = *static_cast<waiting*>(argument);
-            return std::exchange(it.has_looked, true) &&
-                   ((it.run->*it.is_over)() || it.run->is_time_over() || !it.run->goes_on());
+            const auto& it = *static_cast<waiting*>(argument);
+            if (!it.run->goes_on()) return true;
+            const win::earlier_messages those(it.begun);
+            MSG next;
+            return !PeekMessageW(&next, nullptr, 0, 0, PM_NOREMOVE) &&
+                   ((it.run->*it.is_over)() || it.run->is_time_over());
         },
         &wait);
     KillTimer(nullptr, timer);

@@ -20,7 +20,7 @@ struct window_request {
 
 const char16_t* class_of_window(window_type type);
 void scroll_if_cut(const kept_control& window);
-bool has_screen();         // tells the user once why there is none
+bool has_screen();  // tells the user once why there is none
 
 // How a window comes or goes; nothing when it does so at once.
 struct animation_steps {

@@ -245,6 +245,8 @@ TEST_F(WaysOfRows, TakeTheTextsOfSpreadsheets) {
               {u"de-DE", u"long", u'\t', {u"1.250"}, "1250"},
               {u"en-GB", u"decimal{3}", u';', {u"1,250.00"}, "1250.000"},
               {u"en-GB", u"decimal{3}", u'\t', {u"1,250", u"1.125"}, "1250.000 1.125"},
+              {u"en-US", u"decimal{3}", u'\t', {u"$1,250.50"}, "1250.500"},
+              {u"en-US", u"decimal{3}", u',', {u"\"$1,250.50\"", u"(5.00)"}, "1250.500 -5.000"},
               {u"de-DE", u"boolean", u';', {u"WAHR", u"FALSCH"}, "true false"},
               {u"fr-FR", u"long", u'\t', {u"VRAI", u"FAUX"}, "1 0"},
               {u"tr-TR", u"boolean", u'C', {u"DOĞRU", u"YANLIŞ"}, "true false"},
@@ -260,7 +262,7 @@ TEST_F(WaysOfRows, TakeTheTextsOfSpreadsheets) {
         gui::put_text_on_clipboard(lines);
         const std::int32_t done = is_copied
                                       ? to.it->import_clipboard(text, {})
-                                      : to.it->import_text(lines, each.separator == u';' ? csv : text, {});
+                                      : to.it->import_text(lines, each.separator == u'\t' ? text : csv, {});
         if (done < 0) {
             EXPECT_EQ(win::to_utf8(to.it->get_message_text()), each.rows);
             continue;

@@ -51,9 +51,10 @@ class hands {
     std::size_t below(std::size_t limit) { return random_() % limit; }
     // Some lines and some fields; what is to be stored. A click on a record needs one that is seen.
     std::string work(bool sees_records) {
+        sees_ = sees_records;
         std::set<std::string> lines;
         steps.clear();
-        for (std::size_t left = below(4); left; --left) lines.insert(add_line(sees_records));
+        for (std::size_t left = below(4); left; --left) lines.insert(add_line());
         std::string all;
         for (const std::string& each : lines) all += each;
         for (const control_id each : fields) {
@@ -65,22 +66,28 @@ class hands {
     }
 
     std::string steps;
+    std::atomic<int> pauses{0};  // of the program, which shows all then
 
   private:
-    std::string add_line(bool sees_record) {
+    // Before the hand goes to the mouse.
+    void look() const {
+        for (const int before = pauses; sees_ && pauses < before + 2;)
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+    std::string add_line() {
         press(VK_F1 + 6, "\n{F7}");
         const std::string article = write(6, 'a', 26);
         press(VK_TAB, "{Tab}");
         std::string amount = write(1, '1', 9);
         amount += write(below(3), '0', 10);
-        const std::string remark = sees_record && below(2) ? write_in(card, {150, 75}) : "";
+        const std::string remark = sees_ && below(2) ? write_in(card, {150, 75}) : "";
         if (below(2)) press(VK_TAB, "{Tab}");
         return article + "|" + amount + "|" + remark + ";";
     }
     std::string write_in(control_id field, POINT place) {
         gui::memory_screen& screen = *gui::memory_screen::get();
         let_go();
-        std::this_thread::sleep_for(std::chrono::milliseconds(20));  // the hand goes to the mouse
+        look();
         ClientToScreen(on_.at(field), &place);
         screen.move({place.x, place.y});
         screen.press(1);
@@ -125,6 +132,7 @@ class hands {
     const form& on_;
     std::mt19937 random_;
     std::uint16_t held_ = 0;
+    bool sees_ = false;
 };
 
 }  // namespace
@@ -148,7 +156,10 @@ TEST(TypingThreads, StoreEachLetterWhateverRunsMeanwhile) {
                 meant = his.work(true);
                 works = false;
             });
-            user.wait_for([&] { return !works; });
+            user.wait_for([&] {
+                ++his.pauses;
+                return !works;
+            });
             typing.join();
             user.wait();
             EXPECT_EQ(on.stored(), meant) << win::to_utf8(habit) << his.steps;

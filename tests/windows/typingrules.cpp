@@ -134,6 +134,9 @@ struct {
     {"69001Lyon", "69001|Lyon||"},
     {"111{F3}222{Enter}333", "111333|||scan 222 "},
     {"{F4}222{Enter}{1000}333", "333|||scan 222 "},
+    // What stands in a field to which a script leads is written anew, as by a scanner.
+    {"\tagain{Enter}12", "|12||"},
+    {"4711\tnext{Enter}12", "12|next||"},
     // What is disabled or hidden gets nothing, neither now nor later, and Tab leads on from there.
     {"\t\t  {1000}", "|||booked "},
     {"\t\t{Enter}{Enter}{1000}", "|||booked "},
@@ -152,6 +155,7 @@ struct {
     // What opens by itself waits for a pause, and what tells something takes no key before the next one.
     {"Ann{2000}[scan]{400}secret{Enter}", "Ann|||scan secret "},
     {"Ann[scan]Lee{2000}secret{Enter}", "AnnLee|||scan secret "},
+    {"Ann[scan]{place}Lee{2000}secret{Enter}", "Ann|Lee||scan secret "},
     {"Ann[ask]Lee{2000}n{2000}{Enter}", "AnnLee|||answer 1 "},
     {"{2000}[ask]{2000} {100}", "|||answer 1 "},
     {"{2000}[bare]{2000}x", "|||x "},

@@ -157,6 +157,7 @@ bool take_pointer(const input& what, target& to, MSG& message) {
         state.menu_key = 0;
         const win::brought_about hand(win::count_act());
         typed_at = 0;
+        acted_at = what.time;
         if (!captured) {
             tell_parents(message, what.on_screen);
             if (!IsWindow(to.window) || !activate_by_press(message, to)) return false;

@@ -69,10 +69,11 @@ inline bool is_before(std::uint32_t time, std::uint32_t other) {
 // typing.cpp
 // When the latest key was pressed in any window of the program; 0: since then there was a command or a click.
 inline std::atomic<std::uint32_t> typed_at{0};
-void follow_left_texts();           // the focus is elsewhere now
-void end_left_texts(HWND closing);  // nobody comes back to those in there
-// Whether a window that no key or click has opened waits for the focus, since the user types. It gets it when
-// the user pauses.
+inline std::atomic<std::uint32_t> acted_at{0};  // the latest key or click of any kind
+void follow_left_texts();                       // the focus is elsewhere now
+void end_left_texts(HWND closing);  // the window is about to close, so its texts are left for good
+// Whether a window that no key or click has opened waits for the focus, since the user types, until the next
+// pause, or doesn't get it, since the user is in another program.
 bool leaves_keys(HWND opened);
 
 // displayevents.cpp

@@ -85,7 +85,9 @@ void take_key(const input& what) {
     state.key_text = down ? what.text : std::u16string();
     const bool is_command = what.modifiers & (MK_CONTROL | modifier_alt) || what.key == VK_ESCAPE ||
                             (what.key >= VK_F1 && what.key <= VK_F24);
-    if (down && !is_modifier(what.key)) typed_at = is_command ? 0 : what.time;
+    if (!down || is_modifier(what.key)) return;
+    typed_at = is_command ? 0 : what.time;
+    acted_at = what.time;
 }
 
 bool is_for_writing(const MSG& pressed) {

@@ -20,7 +20,10 @@ std::uint32_t pause() {
     return shown_on ? shown_on->typing_pause() : 0;
 }
 
-bool has_paused() { return !typed_at || !is_before(GetTickCount(), typed_at + pause()); }
+bool has_paused_since(std::uint32_t latest) {
+    return !latest || !is_before(GetTickCount(), latest + pause());
+}
+bool has_paused() { return has_paused_since(acted_at); }
 
 template <class Wanted>
 void tell_left_texts(Wanted is_wanted) {
@@ -109,7 +112,7 @@ void wait_for_pause() {
     KillTimer(nullptr, timer);
 }
 
-notice::notice() : latest_(GetTickCount()), is_seen_(win::is_by_hand() && has_paused()) {}
+notice::notice() : latest_(GetTickCount()), is_seen_(win::is_by_hand() && has_paused_since(typed_at)) {}
 
 bool notice::takes_key() {
     const std::uint32_t before = std::exchange(latest_, GetTickCount());

@@ -13,7 +13,9 @@ HWND next_in_tab_order(FN_CTLDATA& control, bool backwards);
 // Goes to a control, if there is one, as keys do: the text of an edit of one line is selected, to be
 // replaced.
 void focus_by_key(HWND control);
-// The same for scripts and windows, unless something is selected there or the caret stands in the text.
+// The same for scripts and windows, unless something is selected there or the caret stands in the text. For
+// scripts that Enter has begun the caret doesn't count.
+void lead_by_script(HWND control);
 void lead_to(HWND control);
 void go_on_from(const kept_control& control, bool backwards);  // to the next one
 // Numbers of radio buttons by their group boxes; after any of them has moved.

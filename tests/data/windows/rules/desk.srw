@@ -121,6 +121,11 @@ type place from singlelineedit within desk
     x = 40, y = 140, width = 600, height = 80
 end type
 
+event modified
+    if text = "again" then SetFocus()
+    if text = "next" then code.SetFocus()
+end event
+
 type book from commandbutton within desk
     x = 40, y = 240, width = 400, height = 90
     text = "&Book"

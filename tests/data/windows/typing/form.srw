@@ -3,7 +3,7 @@ global type form from window
     width = 3400, height = 3100
     menuname = "m_form"
     string saved
-    boolean inserts, rounds, closes, asks, yields, refuses, tells, keeps, waits, overrules
+    boolean inserts, rounds, closes, yields, refuses, keeps, overrules
     string keys, place
 end type
 
@@ -34,30 +34,9 @@ event open
     owners.ImportString("17~tAda~r~n18~tAdam~r~n19~tBea~r~n20~tBea Lee")
 end event
 
-event timer
-    Timer(0)
-    MessageBox("Well", "Later?")
-    waits = false
-end event
-
 event closequery
     if refuses and order.text <> "unasked" and rows.Update() <> 1 then return 1
 end event
-
-// Another layout, or the same one again.
-public subroutine define ()
-    gridletchild owners
-    long row
-    rows.Update()
-    row = rows.GetRow()
-    rows.gridletname = "rows"
-    rows.SetTransObject(sqlca)
-    rows.GetChild("owner", owners)
-    owners.ImportString("17~tAda~r~n18~tAdam~r~n19~tBea~r~n20~tBea Lee")
-    rows.ShareData(others)
-    rows.Retrieve(0)
-    rows.ScrollToRow(row)
-end subroutine
 
 public subroutine begin ()
     delete from goods;
@@ -107,20 +86,9 @@ event itemchange
         Close(parent)
         return
     end if
-    if asks then
-        asks = false
-        MessageBox("Well", "Well?")
-    end if
-    if waits then
-        Timer(0.001)
-        while waits
-            Yield()
-        end while
-    end if
     if yields then Yield()
     if (refuses or keeps) and Left(data, 3) = "888" then
         keys += data + " "
-        if tells then MessageBox("Well", "Not so many")
         if keeps then return 2
         return 1
     end if
@@ -186,12 +154,6 @@ event change
             rows.Modify("note width 120~nprice label 'Cost'")
         when "import"
             if rows.Find("id = 9", 1, rows.RowCount()) = 0 then rows.ImportString("9~t5~t5")
-        when "loads twice"                         // as the rows of another order, then of this one
-            rows.Update()
-            update goods set id = id + 100;
-            rows.Retrieve(0)
-            update goods set id = id - 100;
-            rows.Retrieve(0)
         when "shifts"                              // others have added a row
             delete from goods where id = 0;
             insert into goods (id) values (0);
@@ -252,8 +214,6 @@ event change
             rows.RowsMove(1, 1, mainrows, rows, 9, mainrows)
         when "other moves"
             others.RowsMove(2, 2, mainrows, others, 1, mainrows)
-        when "itemchange asks"
-            asks = true
         when "long work"
             for row = 1 to 40
                 Yield()
@@ -266,14 +226,8 @@ event change
             refuses = true
         when "button overrules"
             overrules = true
-        when "itemchange tells"
-            tells = not tells
-        when "itemchange waits"
-            waits = true
         when "itemchange keeps"
             keeps = not keeps
-        when "beside it"
-            rows.SetItem(rows.GetRow(), "amount", rows.GetItemDecimal(rows.GetRow(), "amount") + 1)
         when "itemchange closes"
             closes = true
         when "keys"
@@ -331,17 +285,9 @@ event change
             there = GetFocus()
             line.SetFocus()
             there.SetFocus()
-        when "away, message"
-            dragobject field
-            field = GetFocus()
-            line.SetFocus()
-            MessageBox("Well", "Well?")
-            field.SetFocus()
         when "to the others"                       // and back
             others.SetFocus()
             rows.SetFocus()
-        when "defines"
-            parent.define()
         when "looks around"
             row = rows.GetRow()
             if row = 0 then return
@@ -386,9 +332,6 @@ event change
         when "moves it"
             row = rows.Find("id = 2", 1, rows.RowCount())
             if row > 0 then rows.RowsMove(row, row, mainrows, rows, 9, mainrows)
-        when "moves it away"
-            row = rows.Find("id = 2", 1, rows.RowCount())
-            if row > 0 then rows.RowsMove(row, row, mainrows, rows, 1, filteredrows)
         when "stays"
             rows.ScrollToRow(rows.GetRow())
             others.ScrollToRow(others.GetRow())
@@ -398,12 +341,6 @@ event change
         when "marks"
             rows.SelectRow(0, true)
             rows.SelectRow(0, false)
-        when "to page"
-            book.SelectTab(1)
-            book.first.note.SetFocus()
-        when "other page"
-            book.SelectTab(2)
-            book.SelectTab(1)
         when "begins again"
             rows.Reset()
             rows.Retrieve(0)
