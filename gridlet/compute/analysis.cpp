@@ -121,7 +121,8 @@ analyser::step_or_none analyser::make_null(type of) {
     return made;
 }
 
-// Only numbers change their form.
+// Converts the result of a step to another type. Only numbers need that, and only between whole, decimal and
+// floating ones.
 analyser::step_or_none analyser::turn(step_or_none given, type to) {
     const auto form = [](type of) { return is_whole(of) ? 0 : of == type::decimal ? 1 : 2; };
     if (!is_number(to) || form(given->type) == form(to)) return given;

@@ -265,7 +265,7 @@ std::vector<value> updater::keys_of(rows::row row) const {
     return keys;
 }
 
-// Of a row that this update has just written.
+// Adds the key of a row that this update has just written.
 bool updater::add_new_key(sql& to, rows::row row) {
     std::vector<value> keys = keys_of(row);
     const std::vector<std::size_t> its_keys = key_columns();

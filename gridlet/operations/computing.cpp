@@ -81,7 +81,8 @@ std::int32_t object::find_group_change(std::int32_t row, std::int32_t level) {
 // Groups are found anew whenever rows have changed.
 std::int32_t object::group_calc() { return answer::done; }
 
-// From that item on; row 0 when there is none.
+// Finds the next empty item of a required column, from the given row and column on. Row 0 means that there is
+// none.
 std::int32_t object::find_required(buffer in, std::int32_t& row, std::int32_t& column, std::u16string& name,
                                    std::int32_t only_written) {
     const auto count = static_cast<std::int32_t>(rows().count(in));

@@ -48,7 +48,7 @@ std::optional<graph> object::graph_of_summed(const element& shown, const shr::co
                     crosstab_->rows.count(buffer::main), seen_in);
 }
 
-// With the same texts in every country.
+// The graphs that go with a state have plain numbers and dates, since the receiver may be in another country.
 summed_graphs object::graphs_for_state() {
     summed_graphs made;
     for (const element& each : definition_.elements)

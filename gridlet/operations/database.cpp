@@ -50,7 +50,8 @@ std::int32_t object::retrieve_result(std::size_t column_count, const next_row& n
     return show_retrieved();
 }
 
-// In the order and with the filter of the definition. Gives their number. In a window the current row stays.
+// Shows retrieved rows in the order and with the filter of the definition, and gives their number. In a
+// window the current row stays.
 std::int32_t object::show_retrieved() {
     selected_.clear();
     take_saved_documents();
@@ -67,7 +68,7 @@ std::int32_t object::show_retrieved() {
     return tell_row(count);
 }
 
-// Without an order of its own a script's is that of the database.
+// Replaces the statement by which rows are retrieved.
 std::int32_t object::set_sql_select(std::u16string_view select) {
     if (!is_movable()) return answer::failed;
     definition_.select = select;

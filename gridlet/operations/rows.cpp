@@ -19,7 +19,7 @@ std::optional<range> find_range(const rows& in, buffer of, std::int32_t first, s
     return range{static_cast<std::size_t>(first) - 1, static_cast<std::size_t>(last) - first + 1};
 }
 
-// Before which row others go; behind the last for 0 and beyond.
+// The place where rows are inserted before `row`; behind the last one for 0 and for numbers beyond the end.
 std::size_t place_before(const rows& in, buffer of, std::int32_t row) {
     const std::size_t count = in.count(of);
     return row < 1 ? count : std::min<std::size_t>(static_cast<std::size_t>(row) - 1, count);
@@ -176,7 +176,8 @@ std::int32_t object::rows_move(std::int32_t first, std::int32_t last, buffer in,
     return tell_row(answer::done);
 }
 
-// With all the places that the database has given, since its table compares them.
+// Copies numbers with all places that the database has given, also where the column shows fewer: an update of
+// the copy compares them with the table.
 number object::copy(buffer in) {
     if (!take_texts()) return 0;
     const gridlet::number made = make_gridlet(host_);

@@ -77,7 +77,7 @@ std::uint32_t object::user_row() const {
     return id;
 }
 
-// Only for rows that a timer or another program has retrieved: a command of the user may take back what was
+// Only when a timer or the like has retrieved the rows: a command of the user may take back what was
 // accepted.
 void object::go_on_typing() {
     if (win::cause()) return;

@@ -155,7 +155,7 @@ void view_control::press_item(const spot& where, draw::point place) {
     editor_.press(place);
 }
 
-// False for other items.
+// Opens the document of an item; false when the item has none.
 bool view_control::open_document(std::int32_t row, const element_place& item) {
     if (!row || item.is_heading || item.of->kind != kinds::document) return false;
     // Event `dberror` tells why there is none.

@@ -52,7 +52,7 @@ std::optional<place> rich_control::place_of(counted_place at) const {
     return place{letters.begin.paragraph, unit};
 }
 
-// Behind the character. One that is too far to the right stands for the last letter.
+// The place behind a character. A number beyond the end of the line stands for the last one.
 place rich_control::place_behind(counted_place at) const {
     const std::size_t line = static_cast<std::size_t>(std::clamp(at.line, 1, line_count()) - 1);
     const range letters = letters_of_line(line);

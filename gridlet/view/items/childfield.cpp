@@ -59,7 +59,8 @@ class offered_kind final : public list_kind {
         return all;
     }
 
-    // The same row, also where another one has its name.
+    // A copied item brings its stored value, so it finds its own row, also where another row shows the same
+    // text.
     std::optional<offered_text> pasted(const placed_item& item, const pasted_text& given) const override {
         const std::shared_ptr<object> child = find_gridlet(item.in.offered().find(*item.at.of));
         const std::int32_t row = child && given.stored ? row_with(*child, *given.stored) : 0;
