@@ -1,6 +1,5 @@
 global type form from window
     title = "Beginning"
-    boolean asks
     width = 2000, height = 1600
 end type
 
@@ -41,8 +40,6 @@ event change
             parent.offer()
         when "assign"
             fixed.text = fixed.text
-        when "ask next"
-            asks = true
         when "ask"
             asks it
             Open(it)
@@ -62,12 +59,6 @@ type rows from gridlet within form
     x = 40, y = 300, width = 1800, height = 400
     gridletname = "goods"
 end type
-
-event itemchange
-    if not asks then return
-    asks = false
-    MessageBox("Beginning", "Is it so?")
-end event
 
 type town from dropdownlistbox within form
     x = 40, y = 800, width = 800, height = 400
