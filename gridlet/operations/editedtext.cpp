@@ -271,66 +271,61 @@ bool edited_text::is_known_refusal(bool by_script) const {
 std::int32_t edited_text::accept(bool by_script) {
     if (!edited_) return answer::done;
     if (is_accepting_) return answer::failed;
-    const std::uint32_t id = edited_->row;
-    const column_place column{edited_->column};
-    const std::int32_t row = row_of(*edited_);
+    const edit typed = *edited_;
+    const std::uint32_t id = typed.row;
+    const column_place column{typed.column};
+    const std::int32_t row = row_of(typed);
     const element* its_column = of_.find_column(column);
     if (!its_column || !is_kept(id)) forget();
     if (!edited_ || !row) return answer::done;
     if (is_known_refusal(by_script)) return answer::refused;
-    const std::u16string typed = edited_->text;
-    const bool is_begun = begun_.row == id && begun_.column == column.number, is_back = edited_->is_back;
-    const bool is_typed = !edited_->is_by_script, is_offered = edited_->is_offered;
-    if (is_begun && !is_back && plain_text_in(id, column) != begun_.made) begun_ = as_it_stands(id, column);
+    const bool is_begun = has_begun_in(id, column.number);
+    if (is_begun && !typed.is_back && plain_text_in(id, column) != begun_.made)
+        begun_ = as_it_stands(id, column);
     is_accepting_ = true;
-    const std::optional<std::int32_t> answer = ask(*its_column, row);
+    const std::optional<std::int32_t> answer = ask(typed, *its_column, row);
     is_accepting_ = false;
     if (edited_) {
-        edited_->text = typed;
+        edited_->text = typed.text;
         edited_->refused = win::latest_act();
     }
     // Some of the text may have been accepted before.
-    if (!answer && is_begun && is_typed && !begun_.is_set) take_back();
+    if (!answer && is_begun && !typed.is_by_script && !begun_.is_set) take_back();
     if (!edited_ && !of_.has_ended()) {
         const std::u16string made = text_in(id, column).value_or(u"");
-        taken_ = {id, column.number, is_offered ? typed : made, made};
+        taken_ = {id, column.number, typed.is_offered ? typed.text : made, made};
         if (is_begun) begun_.made = plain_text_in(id, column);
     }
     return answer.value_or(answer::done);
 }
 
 // Whether the text is the item now; none when a script has the old one stand.
-std::optional<std::int32_t> edited_text::ask(const element& its_column, std::int32_t row) {
-    const std::uint32_t id = edited_->row;
-    const column_place column{edited_->column};
-    const bool is_back = edited_->is_back;
+std::optional<std::int32_t> edited_text::ask(const edit& typed, const element& its_column, std::int32_t row) {
     const std::u16string name = its_column.name;
     begun_.is_set = false;
-    value item{.type = its_column.type.type, .is_null = is_back && !begun_.before};
-    if (!is_back) {
-        std::u16string stored = edited_->text;
+    value item{.type = its_column.type.type, .is_null = typed.is_back && !begun_.before};
+    if (!typed.is_back) {
+        std::u16string stored = typed.text;
         const std::u16string fault = fault_of(its_column, static_cast<std::size_t>(row) - 1, stored, item);
         if (edited_) edited_->text = stored;
         const std::int32_t answer = fault.empty() || !edited_ ? answer::done : refuse(its_column, fault);
         if (answer != answer::done) return answer;
         if (!edited_) return {};
+        // Scripts get a date of the country in plain form.
+        const bool is_date = item.type == type::date || item.type == type::datetime;
+        if (is_date && shr::date_as_plain(stored, of_.country()) != stored) edited_->text = text_of(item);
     }
-    // Scripts get a date of the country in plain form.
-    const bool has_date = !is_back && (item.type == type::date || item.type == type::datetime);
-    if (has_date && shr::date_as_plain(edited_->text, of_.country()) != edited_->text)
-        edited_->text = text_of(item);
     const std::u16string text = edited_->text;
     const std::int32_t told =
         of_.notify(event::itemchange, {number_value(row), text_value(name), text_value(text)});
     if (told == stays) return answer::refused;
-    // The script may have taken the row away, or out of sight, and the text is this function's own.
-    const bool is_taken = told != goes_on && edited_ && !of_.has_ended() && is_kept(id);
-    edited_.reset();
+    const bool was_there = forget();
     if (told == goes_on) return {};
-    if (!is_taken) return answer::done;
+    // The script may have forgotten the text, or taken the row away.
+    if (!was_there || of_.has_ended() || !is_kept(typed.row)) return answer::done;
     if (!item.is_null) (void)read_item(text, item.type, item);
-    rows_.insert(id);
-    return of_.set_item_of(of_.shown_rows().find(id), column, item);
+    rows_.insert(typed.row);
+    return of_.set_item_of(of_.shown_rows().find(typed.row), {typed.column}, item);
 }
 
 }  // namespace gridlet

@@ -108,7 +108,7 @@ class edited_text {
     std::optional<std::u16string> plain_text_in(std::uint32_t row, column_place column) const;
     begun_item as_it_stands(std::uint32_t row, column_place column) const;
     bool is_known_refusal(bool by_script) const;
-    std::optional<std::int32_t> ask(const element& its_column, std::int32_t row);
+    std::optional<std::int32_t> ask(const edit& typed, const element& its_column, std::int32_t row);
 
     // Columns of a row that may be written, but not with what they hold.
     std::vector<std::int32_t> faults_of(std::int32_t row);
