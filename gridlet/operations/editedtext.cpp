@@ -96,7 +96,6 @@ edited_text::begun_item edited_text::as_it_stands(std::uint32_t row, column_plac
 }
 
 void edited_text::begin() {
-    taken_ = {};
     begun_ =
         as_it_stands(static_cast<std::uint32_t>(of_.get_row_id(of_.current_row(), 0)), {of_.get_column()});
 }
@@ -125,18 +124,16 @@ void edited_text::item_is_set(std::uint32_t row, std::int32_t column) {
 }
 
 void edited_text::go_on(std::uint32_t row) {
-    if (edited_ || !row || taken_.row != row) return;
-    const std::optional<std::u16string> now = text_in(row, {taken_.column});
-    if (now && *now != taken_.made) edited_ = {row, taken_.column, taken_.typed};
+    if (edited_ || !begun_.accepted || begun_.row != row) return;
+    const std::optional<std::u16string> now = text_in(row, {begun_.column});
+    if (now && *now != begun_.shown) edited_ = {row, begun_.column, *begun_.accepted};
 }
 
 bool edited_text::means(std::u16string_view typed) {
     if (is_there()) return edited_->text == typed;
     const column_place column{of_.get_column()};
     const element* const its_column = of_.find_column(column);
-    const auto row = static_cast<std::uint32_t>(of_.get_row_id(of_.current_row(), 0));
-    if (taken_.row == row && taken_.column == column.number && taken_.typed == typed)
-        return taken_.made == text();
+    if (has_begun_here() && begun_.accepted == typed) return begun_.shown == text();
     value now, meant;
     return its_column &&
            of_.get_item(of_.current_row(), column, buffer::main, false, now) != answer::not_there &&
@@ -248,7 +245,7 @@ std::int32_t edited_text::check_rows(bool leads) {
 
 // Rows that the user has changed again since they were written stay in `rows_`.
 void edited_text::rows_are_written() {
-    taken_ = {};
+    begun_.accepted.reset();
     std::erase_if(rows_, [this](std::uint32_t id) {
         const rows::row row = of_.shown_rows().find(id);
         return row == rows::none || of_.shown_rows().status_of(row) == status::unchanged;
@@ -291,10 +288,10 @@ std::int32_t edited_text::accept(bool by_script) {
     }
     // Some of the text may have been accepted before.
     if (!answer && is_begun && !typed.is_by_script && !begun_.is_set) take_back();
-    if (!edited_ && !of_.has_ended()) {
-        const std::u16string made = text_in(id, column).value_or(u"");
-        taken_ = {id, column.number, typed.is_offered ? typed.text : made, made};
-        if (is_begun) begun_.made = plain_text_in(id, column);
+    if (!edited_ && has_begun_in(id, column.number) && !of_.has_ended()) {
+        begun_.made = plain_text_in(id, column);
+        begun_.shown = text_in(id, column).value_or(u"");
+        begun_.accepted = typed.is_offered ? typed.text : begun_.shown;
     }
     return answer.value_or(answer::done);
 }

@@ -76,20 +76,15 @@ class edited_text {
     };
 
     // The item in which the user has begun to type: what stood there, and what the typed text has made of it
-    // since. Texts are plain; none is null.
+    // since. These texts are plain; none is null. The last two are as people see them.
     struct begun_item {
         std::uint32_t row = 0;
         std::int32_t column = 0;
         std::optional<std::u16string> before = {}, made = {};
         bool was_changed = false;
-        bool is_set = false;  // by the script that is being asked
-    };
-
-    // An accepted text, and that of its item since then.
-    struct taken_text {
-        std::uint32_t row = 0;
-        std::int32_t column = 0;
-        std::u16string typed = {}, made = {};
+        bool is_set = false;                          // by the script that is being asked
+        std::optional<std::u16string> accepted = {};  // the typed text, until its row is written
+        std::u16string shown = {};                    // for the item since it was accepted
     };
 
     // Whether the typed text is still that of the current row, which may have been deleted, filtered out or
@@ -116,7 +111,6 @@ class edited_text {
     looks& in_;
     contents& of_;
     std::optional<edit> edited_;
-    taken_text taken_;
     begun_item begun_;
     std::unordered_set<std::uint32_t> rows_;  // that texts were accepted in, by their ids
     bool is_accepting_ = false;

@@ -775,6 +775,11 @@ TEST(Typing, GoesOnInARowThatIsLoadedAnew) {
             EXPECT_TRUE(at.stored().starts_with(u"{\"id\":2,\"price\":2.50,"))
                 << testing::PrintToString(at.stored());
         }
+        at.begin(columns[0]);
+        at.type(u"12.5", 2, u"types elsewhere");
+        user.press("Enter");
+        EXPECT_NE(at.stored().find(u"\"price\":12.50,"), std::u16string::npos)
+            << testing::PrintToString(at.stored());
         user.close(at.window());
     });
     EXPECT_EQ(tests::run("windows/typing"), 0);
