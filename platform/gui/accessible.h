@@ -149,7 +149,7 @@ bool offer_to_reader(const display_key&, key_answer);  // false: there is none
 using open_reader_function = reader* (*)(accessible_windows& windows);
 
 // From now on the desktop's readers, and test tools, find the program's windows. Happens by itself when the
-// desktop says that somebody reads.
+// desktop says that a screen reader is in use.
 void start_reader();
 
 }  // namespace gui

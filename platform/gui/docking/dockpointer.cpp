@@ -53,7 +53,7 @@ struct dock_area::drag {
     draw::size size;
     bool moves = false, are_documents = false;
     const node* branch = nullptr;
-    unsigned arranged = 0;  // a splitter that somebody has moved meanwhile is let go
+    unsigned arranged = 0;  // the area's count at the last move; when it differs, the splitter is let go
     std::unique_ptr<overlay> outline;
     HWND shown_on = nullptr;
 };

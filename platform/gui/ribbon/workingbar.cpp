@@ -67,7 +67,7 @@ void working_bar::open_page(item_window& from, const cell& opener, page_content 
     if (what.category) bar_->tell_page(true);
 }
 
-// That of a category's page is the whole row of tabs.
+// Where the item lies that has opened the page. For the page of a category that is the whole row of tabs.
 draw::rectangle working_bar::opener_place(const opened& page) const {
     auto* const from = control_of<item_window>(page.from);
     const cell* const its_cell = from ? from->cell_of(page.opener) : nullptr;

@@ -30,7 +30,7 @@ LPARAM as_second(HWND window) { return reinterpret_cast<LPARAM>(window); }
 
 bool is_enabled(HWND window) { return window && !facts_of(window).has(WS_DISABLED); }
 
-// Whoever has had it hears of that.
+// Tells only the window that loses the focus.
 void pass_focus(HWND window) {
     thread_state& state = mine();
     const HWND old = std::exchange(state.focus, window);
@@ -163,7 +163,7 @@ bool forget_foreground(HWND window) { return foreground.compare_exchange_strong(
 bool is_in_other_program() { return !foreground && IsWindow(left); }
 
 void leave_active(HWND window) {
-    const win::brought_about nobody(0);  // has chosen what comes next
+    const win::brought_about no_act(0);  // the user has not chosen the next window
     thread_state& state = mine();
     if (lies_in(window, state.capture)) ReleaseCapture();
     if (state.active == window) {

@@ -102,7 +102,7 @@ void go_to_window(const waiting_input& event) {
     if (!what.is_chosen && event.number <= mine().asked_for_active) return;
     const std::uint32_t act = what.is_chosen ? win::count_act() : 0;
     const bool is_barred_now = facts_of(what.window).has(WS_DISABLED);
-    const win::brought_about hand(is_barred_now ? 0 : act);  // he hasn't gone to what bars it
+    const win::brought_about scope(is_barred_now ? 0 : act);  // the user has not chosen what bars it
     if (is_barred_now)
         raise_modal_over(what.window);
     else if (top_part_of(what.window))

@@ -297,7 +297,7 @@ std::intptr_t button_control::handle(std::uint32_t number, std::uintptr_t first,
             return result;
         }
         case WM_KILLFOCUS:
-            if (held_ == held::by_key) release(win::is_by_hand());  // also when he goes on before he lets go
+            if (held_ == held::by_key) release(win::is_by_hand());  // the key may still be down
             if (gone()) return 0;
             break;
         default:

@@ -50,7 +50,7 @@ struct image {
 };
 void draw_as(HWND window, const image&);
 
-// Whatever somebody paints into the area. It is asked for as long as the window looks like this.
+// What `paint` draws into the area. It is called for as long as the window has this face.
 struct drawing {
     std::function<void(draw::painter&, const draw::rectangle&)> paint;
     bool focus_frame = false;

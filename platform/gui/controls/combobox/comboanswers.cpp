@@ -125,7 +125,8 @@ std::intptr_t combo_control::choose_text(const char16_t* text) {
     return 1;
 }
 
-// Nobody has typed it: who has found a row in the open list goes on there.
+// A text that the program sets counts as not typed: the row that the user has found in the open list stays
+// marked.
 std::intptr_t combo_control::assign_text(std::intptr_t text) {
     const int found = found_;
     const int old = chosen();

@@ -286,7 +286,7 @@ void combo_control::type(char16_t letter) {
     if (!rows() || !searches(window(), letter) || GetKeyState(VK_CONTROL) < 0) return;
     const int row = rows()->found_by(letter);
     if (!open_ || is_searching(window())) return move_to(row);
-    rows()->look_at(row);  // as before the letters that he has taken back
+    rows()->look_at(row);  // all letters are taken back: the row from before them
     found_ = row == before_ ? none : row;
 }
 

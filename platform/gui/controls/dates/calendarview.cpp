@@ -232,7 +232,7 @@ void calendar_control::paint(draw::painter& on) {
     if (focused()) theme::paint(on, theme::part::focus, state::focused, area());
 }
 
-// Readers hear of each day that somebody comes to: it is a part, one of 42 for each month.
+// Each day is a part, one of 42 for each month, so that screen readers hear which one the user comes to.
 void calendar_control::describe(accessible& what, std::intptr_t part) const {
     const day last = anchor_ == chosen_.start ? chosen_.end : chosen_.start;
     const int number = std::clamp(months_between(month_, last), 0, shown() - 1);

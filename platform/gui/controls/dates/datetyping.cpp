@@ -61,7 +61,7 @@ void picker_control::follow_row() {
     invalidate();
     const auto value = value_typed(open_field());
     const shr_datetime old = value_;
-    // Others are no date yet that somebody means.
+    // With a year far from today the date is still being typed.
     if (value && allowed(*value) && is_near_year(value->year + 1900)) value_ = *value;
     if (calendar_) calendar::follow_typed(calendar_, value_);
     tell(old);
@@ -102,7 +102,8 @@ void picker_control::end_typed() {
     invalidate();
 }
 
-// A script that has led him away may lead him back.
+// Ends what is typed when the user has gone on to another control. This is posted, since a script that has
+// moved the focus may bring it back.
 void picker_control::end_left() {
     if (!has_gone_on(window())) return;
     post_call(window(), [this] {

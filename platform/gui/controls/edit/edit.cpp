@@ -54,8 +54,9 @@ void edit_control::set_case(std::u16string& text) const {
     if (is(ES_LOWERCASE)) shr::make_lower(text, shr::user_country());
 }
 
-// Where the user writes the caret stays among the same letters, and what he types is still told. What comes
-// into an empty line before he has typed anything there is to be written anew, as after the Tab key.
+// While the edit has the focus, the caret stays among the same letters, and what the user has typed is still
+// told. A text that comes into an empty line in which nothing was typed is selected, as after the Tab key, so
+// that typing replaces it.
 void edit_control::set_text(std::u16string text) {
     const bool is_new = written(text_).empty() && !modified_ && !several_lines();
     modified_ = modified_ && focused();
@@ -157,7 +158,7 @@ void edit_control::replace_selection(std::u16string_view text, by how, bool can_
     replace(text, how, can_undo, marked());
 }
 
-// `before`: what was selected when he did it.
+// `before` is what was selected when the user made the change.
 void edit_control::replace(std::u16string_view source, by how, bool can_undo, const marked_text& before) {
     std::u16string text = allowed(source, how);
     const std::size_t from = begin(), to = end(), others = text_.size() - (to - from);
@@ -204,7 +205,8 @@ void edit_control::change(const std::u16string& text, std::size_t caret, text_st
     anchor_ = caret_ = std::min(caret, text.size());
     show_caret();
     update_caret();
-    // Letters that stood there already were typed, too, and Backspace may take back one that nobody sees.
+    // A letter that stood there already was typed, too, and Backspace may take back one that doesn't show:
+    // both are steps of the history, though the text stays the same.
     if (before == text && marked() == was_marked && kind != text_step::erased) return;
     note({{0, before, text}, was_marked, marked(), kind}, can_undo);
     if (before == text) return;

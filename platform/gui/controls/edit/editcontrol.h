@@ -81,7 +81,7 @@ class edit_control : public text_control<std::size_t> {
     }
     marked_text marked() const { return {anchor_, caret_}; }
     void replace(std::u16string_view text, by how, bool can_undo, const marked_text& before);
-    void note(edit_history::step made, bool can_undo);  // else nobody goes back behind it
+    void note(edit_history::step made, bool can_undo);  // a change that can't be undone clears the history
     bool go_back(bool forth) override {
         went_back_ = false;
         return change_back(forth);

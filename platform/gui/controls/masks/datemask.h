@@ -6,7 +6,8 @@
 // What is typed is read from its first letter on, each time: `read` gets all letters that came without
 // anything else in between, and keeps nothing. So a date may begin in any field, and later letters tell what
 // the first ones meant. Date pickers read by the same function. What is no date or time stands there as it
-// was typed, without a value: in its places, or as a text of another length when nobody can tell its parts.
+// was typed, without a value: in its places, or as a text of another length when its parts can't be told
+// apart.
 #pragma once
 
 #include <algorithm>

@@ -249,7 +249,8 @@ void masked_edit::take_typed() {
     if (!gone() && goes_on) in_a_row_.made = {made, caret};
 }
 
-// Who comes back at once goes on, too, as when a script has led him away.
+// What is typed next begins anew when the user has gone on to another control. This is posted, since a script
+// that has moved the focus may bring it back.
 void masked_edit::end_typed() {
     take_typed();
     if (gone()) return;
@@ -268,7 +269,7 @@ void masked_edit::open() {
     if (calendar_ || is(ES_READONLY)) return;
     shr_datetime shown{};
     if (const auto typed = day())
-        shown = *typed, go_elsewhere();  // he may type another one
+        shown = *typed, go_elsewhere();  // what is typed next is another day
     else
         shr_datetime_now(&shown);
     const auto prepare = [this](HWND made) {

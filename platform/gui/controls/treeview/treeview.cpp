@@ -107,7 +107,7 @@ int tree_view_control::heir_of(int item) const {
     return 0;
 }
 
-// Those that lie in others go first. The parent is told of each.
+// Removes an item and all that lie in it, the innermost first. The parent is told of each.
 bool tree_view_control::remove(std::int64_t top) {
     if (held_ || (top && !items_.has(top))) return false;
     const int last = static_cast<int>(top);
@@ -183,7 +183,7 @@ bool tree_view_control::expand(int item, bool open) {
     if (!items_.has(item)) return false;
     if (((items_[item].state & TVIS_EXPANDED) != 0) == open) return true;
     const std::uint32_t action = open ? TVE_EXPAND : TVE_COLLAPSE;
-    // Whoever is asked may fill it now.
+    // The parent may add the item's children when it is asked.
     if (tell(TVN_ITEMEXPANDINGW, action, 0, item) || gone() || !items_.has(item)) return false;
     if (!SendMessageW(window(), TVM_EXPAND, action, item) || gone() || !items_.has(item)) return false;
     tell(TVN_ITEMEXPANDEDW, action, 0, item);
@@ -324,7 +324,7 @@ std::optional<std::intptr_t> tree_view_control::answer_records(std::uint32_t num
 
 std::intptr_t tree_view_control::handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) {
     if (number == WM_DESTROY) {
-        chosen_ = 0;  // nobody hears of another choice
+        chosen_ = 0;  // else the parent would be told of other selections
         remove(0);
     }
     if (number == WM_GETOBJECT && first) describe(*reinterpret_cast<accessible*>(first), second);
