@@ -203,7 +203,7 @@ bool move_pressed(const kept_control& control, bool is_held) {
     return !control || begin_drag(control, begin);
 }
 
-// Lists tell when somebody drags one of their items.
+// Lists and trees tell when the user drags one of their items.
 void begin_told_drag(const kept_control& control, std::int32_t code, LPARAM told) {
     const bool in_tree = code == TVN_BEGINDRAGW || code == TVN_BEGINRDRAGW;
     if (!in_tree && code != LVN_BEGINDRAG && code != LVN_BEGINRDRAG) return;

@@ -16,7 +16,8 @@ bool press_to_move(const kept_control& control);               // true when the 
 bool release_press(const FN_CTLDATA& control);                 // true when it gets it now
 bool move_pressed(const kept_control& control, bool is_held);  // false when the move is the list's
 void begin_told_drag(const kept_control& control, std::int32_t code, LPARAM told);  // WM_NOTIFY
-// What somebody presses in a Gridlet to drag it becomes its current row. False when it refuses to.
+// The row that the user presses in a Gridlet to drag it becomes its current one. False when the Gridlet
+// refuses.
 bool chooses_dragged(const kept_control& control);
 // False while another one is dragged. The pointer may have moved since it pressed there, on the screen.
 bool begin_drag(const kept_control& control, std::optional<POINT> pressed = {});

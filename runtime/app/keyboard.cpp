@@ -36,8 +36,8 @@ bool has_letter_in_text(const FN_CTLDATA& control) {
     return std::ranges::count(with_letters, control.class_id()) || page_holder_of(control).shows_one();
 }
 
-// A letter of a text that nobody can click on is for the control behind it, as that of a group box is for
-// the button that is chosen in there.
+// The letter of a text that can't be clicked is for the control behind it, as that of a group box is for the
+// button that is chosen in there.
 HWND led_to(const FN_CTLDATA& label) {
     if (label.class_id() == system_type::groupbox::id)
         if (const HWND button = controls::radio_button_in(label)) return button;

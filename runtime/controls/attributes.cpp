@@ -88,7 +88,7 @@ bool fades_text_alone(std::uint16_t class_id) {
     return std::ranges::count(classes, class_id);
 }
 
-// Whoever chose a ground has seen the usual text on it, and the other way round.
+// A program that sets only the ground was made for the usual text on it, and the other way round.
 void fit_to_theme(const FN_CTLDATA& record, const gui::theme::element& theme, gui::look& look) {
     const visible_fields fields(record);
     constexpr std::uint32_t names = ~(colour_below_flags | mixed_colour);

@@ -10,7 +10,7 @@
 
 namespace {
 
-// Attached once its text stands in its mask. What it tells before that is nobody's change.
+// Attached once its text stands in its mask. What it tells before that is no change by the user.
 struct has_mask {};
 
 void set_buttons(FN_CTLDATA& mask) {
