@@ -345,7 +345,8 @@ void display::complete_by_pen(gui::input& made, xcb_timestamp_t time) {
     pens_.complete(made, time, {screen.right, screen.bottom});
 }
 
-// A key may still have gone to a window that has closed by now. Its user types on in the next one.
+// A key may still have gone to a window that has closed by now. It names no window then, since the user types
+// on in the next one.
 gui::input display::key_of(gui::input_kind kind, const xcb_key_press_event_t& event) {
     if (toplevel* const window = find(event.event)) return input_of(kind, *window, event);
     gui::input made{kind};

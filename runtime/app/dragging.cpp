@@ -116,7 +116,7 @@ void show_outline(drag_state& state, const FN_CTLDATA* target, POINT now) {
     state.outline->outline(state.outlined.moved(now.x - state.begin.x, now.y - state.begin.y));
 }
 
-// What it shows and holds goes; who is told of it no longer matters.
+// Takes away the outline, and gives the pointer back.
 void end(drag_state& state) {
     state.outline.reset();
     state.outlined_in = nullptr;
@@ -273,7 +273,7 @@ bool drop_dragged(const FN_CTLDATA& control) {
     GetCursorPos(&now);
     end(state);
     if (!target) return true;
-    // Scripts still ask what is dragged.
+    // The script that hears of the drop may ask what is dragged.
     state.dragged = dragged;
     state.drops = true;
     if (target->window == dragged && target->class_id() == system_type::listview::id)

@@ -57,7 +57,7 @@ bool leads_on(const FN_CTLDATA& control) {
 
 HWND focus_of(const FN_CTLDATA& marked) { return leads_on(marked) ? led_to(marked) : marked.window; }
 
-// The one behind that which has the focus, from the last on to the first.
+// The control behind the one that has the focus; behind the last one the first.
 FN_CTLDATA* next_of(const std::vector<FN_CTLDATA*>& found) {
     const HWND focus = GetFocus();
     const auto current = std::ranges::find_if(found, [focus](const FN_CTLDATA* each) {

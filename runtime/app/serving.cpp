@@ -173,8 +173,8 @@ class watcher {
     }
 
   private:
-    // The first signal lets calls end; who asks again does not want to wait for them. Some, such as
-    // `timeout`, send two at once.
+    // The first signal lets running calls end, a second one stops the program at once. Some programs, such as
+    // `timeout`, send two together, which count as one.
     void end() {
         wait_for_end();
         const auto now = std::chrono::steady_clock::now();

@@ -79,7 +79,8 @@ draw::font_request request_of(const visible_fields& fields, const font_attribute
     return request;
 }
 
-// Of these the ground stays, and of lists all but the rows.
+// Whether transparency fades only the texts of such controls: their ground stays, and of lists all but the
+// rows.
 bool fades_text_alone(std::uint16_t class_id) {
     constexpr std::uint16_t classes[] = {commandbutton::id,   picturebutton::id,  checkbox::id,
                                          radiobutton::id,     groupbox::id,       statictext::id,

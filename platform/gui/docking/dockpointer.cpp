@@ -224,7 +224,7 @@ dock_area::target dock_area::target_in(draw::point on_screen, const drag& held) 
             part_at(group->area, *to, held.are_documents ? half : held.size).moved(corner)};
 }
 
-// The first page shows the others the way.
+// The first page goes to the target, and the others join its group.
 void dock_area::drop(const drag& held, const target& where) {
     HWND first = nullptr;
     for (const HWND page : held.pages) {

@@ -124,7 +124,7 @@ bool activate(HWND window, reason why) {
     SendMessageW(window, WM_NCACTIVATE, 1, as_second(old));
     if (state.active == window)
         SendMessageW(window, WM_ACTIVATE, why == reason::click ? 2 : 1, as_second(old));
-    // The display may tell first that an icon is active, and then that it is none any more.
+    // The display may tell that a window is active before it tells that the window is no icon any more.
     const bool can_work = !(facts_of(window).style & (WS_DISABLED | WS_MINIMIZE));
     if (state.active == window && !lies_in(window, state.focus)) set_focus(can_work ? window : nullptr);
     return state.active == window;

@@ -146,7 +146,7 @@ class input_taker {
     virtual std::shared_ptr<input_taker> below() const { return nullptr; }  // that goes on then
     // True for a window that must know of all presses as long as it is open.
     virtual bool holds_pointer(HWND) const { return false; }
-    // What it does not want closes it and then goes where it would have gone without it.
+    // Input that the taker does not want closes it, and then goes where it would have gone without the taker.
     virtual bool wants(const input& what) const = 0;
     virtual void take(const input& what) = 0;
     virtual void close() = 0;
@@ -199,7 +199,7 @@ struct thread_state final : win::thread_part {
 };
 thread_state& mine();
 
-// Whatever takes the input, one after the other, as long as it is meant. One may stay.
+// Tells the takers to leave, from the innermost on, as long as `is_meant` answers true. One may stay.
 template <class Meant>
 void leave_takers(Meant is_meant) {
     for (auto taker = mine().taker; taker && is_meant(*taker);) {

@@ -17,7 +17,7 @@ std::intptr_t combo_control::set_height(std::int32_t which, std::intptr_t height
     return 0;
 }
 
-// What is chosen, and what was found by key, are rows that others push on.
+// The rows that are chosen and found move on when another one is added before them.
 void combo_control::row_added(std::intptr_t row) {
     for (int* const each : {&before_, &found_})
         if (row >= 0 && *each >= row) ++*each;

@@ -82,7 +82,7 @@ void combo_list::leave() {
 
 std::intptr_t combo_list::handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) {
     if (is_open_list()) {
-        // What the box tells may end both.
+        // What the box tells its parent may destroy the box and its list.
         std::optional<std::intptr_t> answer;
         keep_control(owner_, [&] { answer = answer_open(number, second); });
         if (answer) return *answer;

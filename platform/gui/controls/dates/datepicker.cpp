@@ -417,7 +417,7 @@ std::optional<std::intptr_t> picker_control::answer_input(std::uint32_t number, 
             if (const HWND open = label_edit_in(window())) return SetFocus(open), 0;
             return std::nullopt;
         case EM_SETSEL:
-            // Who comes by key writes a date from its beginning.
+            // The Tab key selects all when it leads here, so a new date is typed from the first field on.
             if (!row_.letters.empty()) end_typed();
             is_all_marked_ = false;
             current_ = next(-1, 1);

@@ -26,7 +26,8 @@ std::size_t whole_letters(std::u16string_view text, std::size_t units) {
     return draw::next_letter(text, last) == units ? units : last;
 }
 
-// Who writes at the end goes on there.
+// The place of the caret in a new text. At the end of the old text it goes to the end of the new one, where
+// the user writes on.
 std::size_t place_for_writing(std::u16string_view old, std::u16string_view now, std::size_t place) {
     const bool has_other_size = old.size() != now.size();
     return has_other_size && place >= old.size() ? now.size() : place_in_new_text(old, now, place);

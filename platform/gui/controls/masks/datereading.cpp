@@ -12,7 +12,7 @@ namespace {
 
 bool is_letter(char16_t each) { return each >= u'A' && each != 0xA0; }
 
-// Or a sign that stands in no date or time.
+// Whether it is a letter, or a sign that stands in no date or time.
 bool is_strange(char16_t each) {
     return is_letter(each) ||
            (!shr::is_digit(each) &&

@@ -113,7 +113,7 @@ std::unique_ptr<text_mask> make_text_mask(mask_kind kind, std::u16string_view ma
 
 namespace {
 
-// Than the halves of the day and the mask's own ones, which are folded.
+// Whether the text has other words than AM, PM and those of the mask. `own` has those without regard to case.
 bool has_other_words(std::u16string_view text, std::u16string_view own) {
     return !shr::each_word(text, [own](auto word, auto end) {
         const std::u16string_view its(word, end);
