@@ -22,7 +22,7 @@ bool chooses_dragged(const kept_control& control);
 // False while another one is dragged. The pointer may have moved since it pressed there, on the screen.
 bool begin_drag(const kept_control& control, std::optional<POINT> pressed = {});
 bool move_drag(const kept_control& control);  // with the pointer; false when nothing is dragged
-// Both end it; false when nothing is dragged, or while a drop is told.
+// `drop_dragged` and `cancel_drag` end the drag; false when nothing is dragged, or while a drop is told.
 bool drop_dragged(const FN_CTLDATA& control);
 bool cancel_drag(const FN_CTLDATA& control);
 

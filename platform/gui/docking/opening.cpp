@@ -106,7 +106,7 @@ void dock_area::float_at(const place& what, const draw::rectangle& on_screen) {
     move_page(what.page, *area);
 }
 
-// Where it was, or where a saved layout has it. Answers whether its tab is the shown one.
+// Puts a page back where it was, or where a saved layout has it. Answers whether its tab is the shown one.
 std::optional<bool> dock_area::put_back(const place& what) {
     const auto is_its = [&](const place& each) {
         return each.floating ? each.floating == what.page

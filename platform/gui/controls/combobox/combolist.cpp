@@ -17,7 +17,7 @@ void combo_list::look_at(int row) {
 void combo_list::tell(std::uint16_t code) {
     auto* const box = control_of<combo_control>(owner_);
     if (!box || is_open_list()) return;
-    // One of the two has the focus for both.
+    // The edit of the box has the focus for the list, too.
     if (code == LBN_SETFOCUS && box->edit()) SetFocus(box->edit());
     if (code == LBN_SELCHANGE) keep_control(owner_, [box] { box->row_taken(); });
     if (code == LBN_DBLCLK)

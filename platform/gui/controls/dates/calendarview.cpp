@@ -37,7 +37,7 @@ std::u16string month_text(day which) {
 
 std::u16string day_number(day which) { return shr::digits(static_cast<unsigned>(fields_of(which).day())); }
 
-// From Sunday.
+// Days of the week count from Sunday on.
 std::size_t weekday_number(day which) { return static_cast<std::size_t>(weekday_of(which) + 1) % 7; }
 
 std::u16string spoken(day which) {

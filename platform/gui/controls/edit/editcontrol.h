@@ -42,7 +42,7 @@ class edit_control : public text_control<std::size_t> {
     const std::u16string& own_text() const { return text_; }
     bool is(std::uint32_t bits) const { return (style() & bits) == bits; }
     std::size_t limit() const { return limit_; }
-    // Without what a mask shows behind it.
+    // The text without what a mask shows behind it.
     virtual std::u16string_view written(const std::u16string& text) const { return text; }
     // Tells when the text has changed.
     void change(const std::u16string& text, std::size_t caret, text_step kind = text_step::alone,

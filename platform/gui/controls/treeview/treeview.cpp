@@ -27,7 +27,7 @@ void tree_view_control::items_changed() {
     hot_ = 0;
     invalidate();
     if (!std::exchange(updates_, true))
-        // Once for many changes.
+        // The call is posted once for many changes.
         post_call(window(), [this] {
             updates_ = false;
             update_bars();
@@ -42,7 +42,7 @@ bool tree_view_control::belongs_behind(int a, int b, const tree_view::order& how
     return how.down ? order < 0 : order > 0;
 }
 
-// By halving, behind its equals.
+// Moves an item to where it belongs among its neighbours, behind its equals. The place is found by halving.
 void tree_view_control::put_in_order(int item, const tree_view::order& how) {
     const std::vector<int>& others = items_[items_[item].parent].children;
     std::size_t low = 0, high = others.size() - 1;  // it is the last one
@@ -161,7 +161,8 @@ bool tree_view_control::sort(std::int64_t parent, const tree_view::order& how) {
     return true;
 }
 
-// Without telling. What was chosen inside of a closed item is so no longer.
+// Opens or closes an item without telling the parent of that. When the chosen item lies inside of one that
+// closes, the closed one is chosen instead.
 bool tree_view_control::set_open(int item, std::uint32_t action) {
     if (!items_.has(item)) return false;
     tree_items::node& own = items_[item];
