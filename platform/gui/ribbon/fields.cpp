@@ -233,7 +233,7 @@ void fields::arrange(const std::vector<cell>& cells) {
 
 // The keys go back to where they went before.
 void fields::leave(HWND window) const {
-    const win::brought_about no_act(0);  // the user has not chosen where the keys go
+    const win::brought_about by_itself(0);  // the user has not chosen where the keys go
     auto* const shown = control_of<bar_window>(bar_->window());
     if (shown && lies_in(window, GetFocus())) shown->give_back_focus();
 }

@@ -163,7 +163,7 @@ bool forget_foreground(HWND window) { return foreground.compare_exchange_strong(
 bool is_in_other_program() { return !foreground && IsWindow(left); }
 
 void leave_active(HWND window) {
-    const win::brought_about no_act(0);  // the user has not chosen the next window
+    const win::brought_about by_itself(0);  // the user has not chosen the next window
     thread_state& state = mine();
     if (lies_in(window, state.capture)) ReleaseCapture();
     if (state.active == window) {
