@@ -67,7 +67,7 @@ std::unique_ptr<expression> analyser::analyse(std::u16string_view text, std::uin
 
 std::u16string with_named_line_ends(std::u16string_view condition) {
     std::u16string made;
-    char16_t quote = 0;  // of the text at hand
+    char16_t quote = 0;  // of the text that the letter stands in
     bool is_escaped = false;
     for (const char16_t unit : condition) {
         const bool ends_line = quote && (unit == u'\r' || unit == u'\n');
@@ -121,7 +121,8 @@ analyser::step_or_none analyser::make_null(type of) {
     return made;
 }
 
-// Only numbers change their form.
+// Converts the result of a step to another type. Only numbers need that, and only between whole, decimal and
+// floating ones.
 analyser::step_or_none analyser::turn(step_or_none given, type to) {
     const auto form = [](type of) { return is_whole(of) ? 0 : of == type::decimal ? 1 : 2; };
     if (!is_number(to) || form(given->type) == form(to)) return given;
@@ -254,7 +255,7 @@ analyser::step_or_none analyser::analyse_call(const quillon::call_use& each) {
     return is_own ? made : analyse_host_function(each);
 }
 
-// Those of the engine itself.
+// Analyses a call of one of the engine's own functions. For any other function `is_own` becomes false.
 analyser::step_or_none analyser::analyse_own_function(const quillon::call_use& each, bool& is_own) {
     constexpr std::pair<std::u16string_view, step::body> plain[] = {
         {u"row", steps::row_number}, {u"page", steps::page_number}, {u"pages", steps::page_count}};

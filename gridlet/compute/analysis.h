@@ -25,9 +25,9 @@ class analyser {
 
     // Null after a mistake, and when a function is not known for want of a host. The text begins at a line.
     std::unique_ptr<expression> analyse(std::u16string_view text, std::uint32_t line);
-    // It has to be true or false.
+    // The same for an expression that must be true or false.
     std::unique_ptr<expression> analyse_condition(std::u16string_view text, std::uint32_t line);
-    // It has to be a number.
+    // The same for an expression that must be a number.
     std::unique_ptr<expression> analyse_amount(std::u16string_view text, std::uint32_t line);
 
   private:

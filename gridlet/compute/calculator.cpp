@@ -69,7 +69,7 @@ bool calculator::compute(std::size_t element, property which, std::size_t first,
     return !at.has_failed();
 }
 
-// It sees no row.
+// The value is computed without a row, so the expression can't use items.
 value calculator::initial(std::size_t element) {
     return compute(element, property::value, sees(buffer::deleted), rows::none, 0);
 }

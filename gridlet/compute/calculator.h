@@ -1,9 +1,9 @@
 // What a Gridlet computes of its rows: fields, groups, order, filter, and what new values must meet.
 //
 // Expressions are those of the definition. Each is analysed when it is first needed, and again after
-// `forget`, which whoever changes the definition calls. A function of the application may run in most of
-// them: the caller sees to it that the rows stay where they are meanwhile, and that definition and rows live
-// on.
+// `forget`, which the caller calls after each change of the definition. A function of the application may run
+// in most of them: the caller sees to it that the rows stay where they are meanwhile, and that definition and
+// rows live on.
 #pragma once
 
 #include "analysis.h"
@@ -33,7 +33,7 @@ class calculator {
     bool meets_check(std::size_t element, std::size_t place, const value& typed);
     type type_of(std::size_t element);
 
-    // Both take effect with the next `sort` and `filter`. False for a mistake.
+    // A new order or filter takes effect with the next `sort` or `filter`. False for a mistake.
     [[nodiscard]] bool set_sort(std::u16string_view fields);
     [[nodiscard]] bool set_filter(std::u16string_view condition);
     // By the groups first. Rows that are equal stay in their order.
@@ -82,8 +82,8 @@ class calculator {
 
 // Tells the mistakes in the expressions of a definition. Without a host functions may have any name.
 void check_expressions(const definition& given, host* session, quillon::report& mistakes);
-// What would show nothing: formats, and fields around a crosstab. Only whoever compiles asks, since stored
-// reports open with them.
+// Tells formats that would show nothing, and fields around a crosstab. Only the compiler asks for this:
+// stored reports with such mistakes still open.
 void check_looks(const definition& given, quillon::report& mistakes);
 
 }  // namespace gridlet

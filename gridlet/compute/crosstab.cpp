@@ -149,7 +149,7 @@ class crosstab_maker {
         return made;
     }
 
-    // The rows at hand are those of one cell, so that summaries see no others.
+    // Meanwhile the main buffer has only the rows of one cell, so that summaries see no others.
     bool fill(rows& made, std::size_t row_place, std::size_t column_place,
               const std::map<std::u16string, std::size_t>& columns) {
         const scratch<rows::row> all = from_.rows.copy(buffer::main);

@@ -35,7 +35,8 @@ std::vector<std::uint32_t> rank(std::size_t count, const Compare& compare) {
     return ranks;
 }
 
-// By their digits at the scale of the longest; false when these are too many for a machine word.
+// Takes decimals as whole numbers of the finest scale among them. False when one has too many digits for a
+// machine word.
 bool take_digits(const column& by, std::span<const column::row> rows, values& taken) {
     using namespace shr::small_decimal;
     if (by.type().detail >= 0 && !by.is_wide()) {  // all have the same places

@@ -165,7 +165,7 @@ void compare_with_constant(const step& own, frame& at, items& made) {
     }
 }
 
-// Null when either is.
+// `and`: null when either side is.
 void both(const step& own, frame& at, items& made) {
     const items &left = at.of(*own.operands[0]), &right = at.of(*own.operands[1]);
     const std::int64_t *a = left.cells<std::int64_t>(), *b = right.cells<std::int64_t>();
@@ -174,7 +174,7 @@ void both(const step& own, frame& at, items& made) {
         made.cells<std::int64_t>()[i] = a[i] && b[i];
     }
 }
-// Null when both are.
+// `or`: null when both sides are.
 void either(const step& own, frame& at, items& made) {
     const items &left = at.of(*own.operands[0]), &right = at.of(*own.operands[1]);
     const std::int64_t *a = left.cells<std::int64_t>(), *b = right.cells<std::int64_t>();

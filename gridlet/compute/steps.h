@@ -50,22 +50,22 @@ struct surroundings {
     gridlet::host* host;
     gridlet::groups* groups = nullptr;  // of the rows that are shown; null where there are none
     bool sees_filtered = false;         // sums are of these rows, too
-    buffer at = buffer::main;           // where the rows at hand are
+    buffer at = buffer::main;           // the buffer of the rows that are computed
     // Stands for an item that it is to replace.
     const value* typed = nullptr;
     std::size_t typed_column = 0;
     std::int32_t page = 1, pages = 1;
 };
 
-// The items of all steps for the rows at hand.
+// The items of all steps for one block of rows.
 class frame {
   public:
     static constexpr std::size_t block = 1024;
 
-    // It is going to compute so many rows.
+    // `rows` tells how many rows will be computed in all.
     frame(const expression& whole, const surroundings& sees, std::size_t rows)
         : frame(whole, *whole.result, sees, rows) {}
-    // A part of it.
+    // Computes only a part of the expression.
     frame(const expression& whole, const step& part, const surroundings& sees, std::size_t rows);
 
     // For a block of rows at most, which stand one behind the other. The items stay until the next call.

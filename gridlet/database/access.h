@@ -1,10 +1,10 @@
 // How a Gridlet reaches its database: over the connection of a script's transaction, or with a login of its
 // own, for which it connects each time.
 //
-// Scripts run between statements. They may end the Gridlet or the connection: whoever ends either says so
-// here, and what is under way stops. Another connection or login counts from the next operation on, which
-// also asks the transaction anew for its connection. The caller keeps rows and definition in memory, and the
-// rows in their places.
+// Scripts run between statements. They may end the Gridlet or the connection: the code that ends either says
+// so here, and the operation that is under way stops. Another connection or login counts from the next
+// operation on, which also asks the transaction anew for its connection. The caller keeps rows and definition
+// in memory, and the rows in their places.
 #pragma once
 
 #include <functional>

@@ -34,7 +34,7 @@ class copier {
     shr::db::outcome can_take();
     // Writes one row, or several that stand one behind the other.
     shr::db::outcome insert(std::span<const value> items);
-    // These fail when no further row can be written, and not for rows that are refused.
+    // `write` fails only when no further row can be written, and not for rows that the database refuses.
     shr::db::outcome write(std::span<const value> items);
     shr::db::outcome write_kept();
     void keep(std::span<const value> row);

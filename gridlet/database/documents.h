@@ -1,4 +1,4 @@
-// Documents of rows that somebody has opened. All others lie in the database alone.
+// Documents of rows that the user or a script has opened. All others lie in the database alone.
 #pragma once
 
 #include <list>

@@ -84,7 +84,7 @@ bool updater::write_documents(opened_documents& documents, buffer in, bool are_n
             if (!write_document(row, *column, each)) return false;
             documents_.push_back(&each);
         }
-        // Else it is counted with its items.
+        // A row whose items have changed, too, is counted when these are written.
         changed_ += documents_.size() > before && now == status::unchanged;
     }
     return true;
@@ -136,14 +136,15 @@ bool updater::write_buffer(buffer in, bool is_new) {
 }
 
 // Whether a new row brings its own item. Others are left to the database: those that hold nothing and were
-// not set, and of what it can make by itself all that nobody has set.
+// not set, and columns that the database can fill by itself, unless a script or the user has set them.
 bool updater::brings(rows::row row, std::size_t column, const value& item) const {
     const auto was_set = [&] { return status_of(row, column) == status::changed; };
     if (columns_[column].is_generated) return !item.is_null && was_set();
     return !item.is_null || (!columns_[column].is_key && was_set());
 }
 
-// Who empties a field means that there is nothing, where the column has no empty text.
+// A user who empties a field means that there is no value. Where the column can't hold an empty text, null is
+// written.
 bool updater::is_nothing(std::size_t column, const value& item) {
     if (item.type != type::text || item.is_null || !item.text.empty()) return item.is_null;
     const auto [known, is_new] = take_empty_texts_.try_emplace(column);
@@ -159,7 +160,7 @@ std::u16string updater::insertion_of(std::span<const std::size_t> columns) const
         has_generated |= columns_[each].is_generated;
         markers += markers.empty() ? u"?" : u", ?";
     }
-    // Some columns of PostgreSQL take values from nobody who does not say so.
+    // PostgreSQL has identity columns that take a given value only with these words.
     const bool overrides = has_generated && over_.in_use_->product() == u"PostgreSQL";
     return u"insert into " + of_.table + u" (" + list_of(columns) +
            (overrides ? u") overriding system value" : u")") + u" values (" + markers + u")";
@@ -264,7 +265,7 @@ std::vector<value> updater::keys_of(rows::row row) const {
     return keys;
 }
 
-// Of a row that this update has just written.
+// Adds the key of a row that this update has just written.
 bool updater::add_new_key(sql& to, rows::row row) {
     std::vector<value> keys = keys_of(row);
     const std::vector<std::size_t> its_keys = key_columns();
@@ -282,7 +283,8 @@ bool updater::add_new_key(sql& to, rows::row row) {
 
 // Triggers and the types of the table may make something else of what was written.
 void updater::read_written(rows::row row, std::span<const std::size_t> columns, std::span<const value> keys) {
-    // The database has made a key and does not tell it, or nobody knows which row it is.
+    // The row can't be found again when a part of its key is unknown, such as one that the database has made
+    // and does not tell.
     if (columns.empty() || keys.empty() || !std::ranges::none_of(keys, &value::is_null)) return;
     sql made{u"select " + list_of(columns) + u" from " + of_.table};
     add_keys(made, keys);
@@ -425,7 +427,7 @@ updater::result updater::run_on_row(statement_kind kind, const sql& start, rows:
     if (met == 0) {
         if (kind == statement_kind::update && holds_written(row, seen)) return result::written;
         const lookup found = compare_with_table(row, seen);
-        // Somebody else has deleted it before.
+        // Another user has deleted the row before, so there is nothing left to do.
         if (found == lookup::gone && kind == statement_kind::erase) return result::written;
         sql by_key = start;
         if (!is_there(found) || !add_key(by_key, row) || !run(by_key, has_new_key, met))

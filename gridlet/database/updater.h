@@ -1,10 +1,10 @@
 // Writes the changes of rows, a statement for each row. Those that have the same text are prepared once.
 //
 // A change names the changed columns alone. Its condition has the key as it was retrieved and what these
-// columns then held, that of a deletion all columns; so nobody overwrites what he has not seen. When no row
-// is met, the database may only write a value otherwise than it was told: the row is read by its key and
-// compared here. What was written is read back, so that the next update knows what the table holds, unless it
-// can't be anything else (`exactrows.h`).
+// columns then held, that of a deletion all columns; so an update never overwrites changes of other users
+// that this one has not seen. When no row is met, the database may only write a value otherwise than it was
+// told: the row is read by its key and compared here. What was written is read back, so that the next update
+// knows what the table holds, unless it can't be anything else (`exactrows.h`).
 #pragma once
 
 #include <deque>

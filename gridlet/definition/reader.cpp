@@ -175,7 +175,8 @@ void reader::read_select() {
     made_.select = select;
 }
 
-// Its lines stand in the definition as far to the right as the first one.
+// The lines of a document are indented in the definition like the first one: so many blanks are taken from
+// each.
 void reader::read_document() {
     if (!made_.document.empty()) return fail(message::declared_twice, {u"document"});
     std::u16string_view lines = take_lines(u"document", scanner_.taken_line());
@@ -335,7 +336,8 @@ void reader::read_shown(band& in) {
     if (!failed_) read_properties(*found);
 }
 
-// As the definition's own, which goes through all elements each time.
+// Finds the same element as `definition::find`, but by an index: that function goes through all elements each
+// time.
 element* reader::find(std::u16string_view name) {
     for (std::size_t& known = known_elements_; known < made_.elements.size(); ++known)
         places_.emplace(shr::folded(made_.elements[known].name), known);

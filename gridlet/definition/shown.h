@@ -13,8 +13,8 @@ bool is_stored(const value_pair& pair, const value& item);
 // Whether its format is one for items of that type. A wrong one shows nothing.
 bool has_mask(const element& of, type shown);
 
-// By the list of values of a column or computed field, or by its format. Without either as it is. Whoever
-// shows many items keeps it.
+// Writes items as people read them: by the list of values of a column or computed field, or by its format, or
+// else plainly. A caller that shows many items keeps this object.
 class item_format {
   public:
     item_format(const element& of, const shr::country& by);

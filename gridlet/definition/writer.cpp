@@ -20,7 +20,8 @@ std::u16string in_quotes(std::u16string_view text) {
     return made += u'"';
 }
 
-// So that a property may follow: these words would take its name for that of a function.
+// Puts an expression that ends with one of these words into parentheses. Otherwise the word would take the
+// name of the property behind it for that of a function.
 std::u16string apart(std::u16string_view expression) {
     for (const std::u16string_view word : {u"post", u"dynamic", u"event"})
         if (expression.size() >= word.size() &&

@@ -91,7 +91,7 @@ bool importer::read(const std::u16string& text, value& item) const {
     return is_word && convert(item, wanted);
 }
 
-// Of a date with a time, either may be what the column takes.
+// A column of dates takes the date of a moment, and one of times its time.
 static bool read_held(const std::u16string& text, value& item) {
     if (item.type < type::date) return read_written(text, item.type, item);
     const int kind = item.type == type::date   ? shr_kind_date

@@ -17,7 +17,7 @@ struct people_texts {
 
     const shr::country* there = &shr::plain_country;
     bool are_typed = false;  // all of them; else numbers alone may be written as people do
-    // The plain text behind what somebody has typed or copied in a country.
+    // The plain text behind a text that the user has typed or copied in a country.
     std::function<std::u16string(const element& column, const std::u16string& text, const shr::country& by)>
         as_plain = {};
     std::function<std::u16string(const element& column, std::u16string_view plain)> as_shown = {};
@@ -48,18 +48,18 @@ class importer {
     // hold more than they show: a date its time, a number further digits. False when an item does not fit;
     // then `undo` it.
     [[nodiscard]] bool take(const text_row& shown, const text_row& held = {});
-    // In place of such a row: the columns that the rows were copied from.
+    // Copied rows have no such first row: here the names of their columns come from the clipboard.
     void take_names(const text_row& names) {
         places_ = columns_for(columns_, names);
         has_begun_ = true;
     }
     // Behind the last row: a number such as 1.250 is read as all others of its column.
     [[nodiscard]] bool end();
-    // Whoever reads items by himself: whether the next row is wanted, then its items by the place of their
-    // column among the stored ones.
+    // For readers that have values and no texts: `begin_row` tells whether the next row is wanted, and `take`
+    // gets its items by the place of their column among the stored ones.
     bool begin_row() { return wants(++row_); }
     [[nodiscard]] bool take(std::span<const std::pair<std::size_t, value>> items);
-    // What is wrong with the row at hand; false.
+    // Notes what is wrong with the row that is being read, and answers false.
     bool refuse(std::u16string_view why);
     bool refuse(std::size_t column, std::u16string_view text);
     const std::u16string& mistake() const { return mistake_; }

@@ -148,7 +148,7 @@ class reader {
         std::vector<std::pair<std::size_t, value>> items;
         if (mistake.empty() && !take_items(given_.root(), true, items)) mistake = mistake_;
         if (!mistake.empty()) return false;
-        // They have been converted.
+        // `set` can't refuse these items: `take_items` has converted them to the types of their columns.
         for (const auto& [column, each] : items) (void)rows_.set(row, column, each);
         return true;
     }

@@ -12,9 +12,9 @@ struct row_record {
     std::vector<value> retrieved;  // counts for marked items of rows that are not new
 };
 
-// Its texts are those of the columns, and stay no longer.
+// The record refers to the texts of the columns, and is valid only as long as these stay.
 row_record take_record(const rows& from, rows::row row);
-// In place of all that the row was. False when a value does not fit.
+// Replaces all that the row has been. False when a value does not fit.
 [[nodiscard]] bool put_record(rows& to, rows::row row, const row_record& record);
 // False, and nothing is inserted, when a value does not fit.
 [[nodiscard]] bool insert_record(rows& to, buffer in, std::size_t place, const row_record& record);

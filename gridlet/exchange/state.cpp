@@ -308,7 +308,7 @@ class key_index {
     std::unordered_map<std::u16string, rows::row> rows_;
 };
 
-// Those that belong into another buffer now come to its end.
+// Moves rows into the buffers where they belong now, to the end of each.
 void put_into_buffers(rows& of, const std::unordered_map<rows::row, buffer>& places) {
     std::vector<rows::row> lists[3], moved[3];
     for (const buffer in : {buffer::main, buffer::filtered, buffer::deleted})
@@ -352,7 +352,8 @@ bool are_same(const rows& given, state_reader& state) {
 std::int32_t take_rows(const definition& of, rows& to, std::span<const std::byte> state,
                        summed_graphs* graphs) {
     if (const std::int32_t checked = check(of, to, state, true); checked < 0) return checked;
-    // They stay the records that they are then, with what updates have written and with their documents.
+    // Rows that are equal to those of the state are left alone: so they keep their ids, what updates have
+    // written, and their documents.
     if (state_reader same(state, &of); are_same(to, same) && same.graphs().empty()) {
         if (graphs) graphs->clear();
         return answer::done;

@@ -27,8 +27,8 @@ namespace gridlet {
 using bytes = std::vector<std::byte>;
 using summed_graphs = std::map<std::u16string, graph>;  // what they show, by the names of their elements
 
-// Without `retrieve` and `update`: nobody who sends a state decides what runs on a database. The receiver's
-// library may have them, in the entry of that name.
+// States come without `retrieve` and `update`, so that a sender can't decide what runs on the receiver's
+// database. The receiver's library may have them, in the entry of that name.
 bytes write_state(const definition& given, std::u16string_view entry, const rows& from,
                   const summed_graphs& graphs = {});
 // Changed, new and deleted rows.
@@ -70,9 +70,9 @@ class state_reader {
     summed_graphs graphs_;
 };
 
-// These give `done`, `damaged`, or `failed`, and then have changed nothing.
-// In place of all rows. The columns have to be the same. By the keys rows are known again that an open
-// transaction has written.
+// Both functions give `done`, `damaged` or `failed`; unless it is `done` they have changed nothing.
+// `take_rows` replaces all rows. The columns have to be the same. Rows that an open transaction has written
+// are known again by their keys.
 std::int32_t take_rows(const definition& of, rows& to, std::span<const std::byte> state,
                        summed_graphs* graphs = nullptr);
 // Each takes the place of the row with the same key, as that was retrieved; new rows come to the end.

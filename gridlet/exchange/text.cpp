@@ -12,7 +12,7 @@ class line_reader {
   public:
     line_reader(std::u16string_view text, const text_format& format) : left_(text), format_(format) {}
 
-    // False at the end, and for a quote that is never closed.
+    // Reads the next line. False at the end, and for a quote that is never closed.
     bool next(text_row& row) {
         // No rows have so many columns. Of all behind them the first text is there to be refused.
         constexpr std::size_t most = 1'000'000;
@@ -68,7 +68,8 @@ class line_reader {
     bool is_sound_ = true;
 };
 
-// Also in a file with commas, where our own texts have quotes around it.
+// Whether a semicolon stands outside of quotes. In a file with commas, too, our own exports quote each text
+// that has one.
 bool has_unquoted_semicolon(std::u16string_view text) {
     bool begins_item = true;
     for (std::size_t at = 0; at < text.size(); ++at) {
@@ -122,7 +123,8 @@ void expect_rows(std::u16string& text, std::size_t start, std::size_t written, s
 }
 
 void append_text(std::u16string& to, std::u16string_view text, const text_format& format) {
-    // Or Tea;12,50 could be read as a price.
+    // In a file with commas a text such as Tea;12,50 gets quotes. Without them it could be read as two items,
+    // a name and a price.
     const bool hides_semicolon = format.separator == u"," && text.find(u';') != text.npos;
     const bool is_plain = !text.empty() && !hides_semicolon && text.find_first_of(u"\r\n") == text.npos &&
                           (format.separator.empty() || text.find(format.separator) == text.npos) &&

@@ -10,13 +10,13 @@ namespace gridlet {
 
 class object;
 
-// Those of one Gridlet, by the columns that name them.
+// The child Gridlets of one Gridlet, by the columns that name them.
 class children {
   public:
     explicit children(contents& of) : of_(of) {}
 
     void end();
-    // Another definition: they are retrieved again.
+    // After a change of the definition all children are retrieved again.
     void forget() { are_retrieved_ = false; }
     // Changes with their rows.
     std::uint64_t version() const;
@@ -25,7 +25,8 @@ class children {
     number make(const element& column);        // without a connection; 0 when it can't be made
     // With its rows; null for a column that offers none.
     std::shared_ptr<object> retrieved(std::u16string_view column);
-    // Before somebody reads what their columns show. Once; those that want arguments are left to scripts.
+    // Retrieves the rows of all children, before the texts of their columns are shown. Each child is
+    // retrieved only once, and those that want arguments are left to scripts.
     void retrieve_all();
     // What is stored for each text that the column offers; nothing where two rows have one text.
     std::unordered_map<std::u16string, std::optional<std::u16string>> stored_texts(

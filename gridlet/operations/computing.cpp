@@ -35,7 +35,7 @@ std::int32_t object::apply_filter() {
     return arrange([this](gridlet::calculator& by) {
         const bool is_done = by.filter();
         for (const auto& each : users())
-            if (!win::cause()) rows().show_again(rows().find(each->his_row()));
+            if (!win::cause()) rows().show_again(rows().find(each->user_row()));
         return is_done;
     });
 }
@@ -81,7 +81,8 @@ std::int32_t object::find_group_change(std::int32_t row, std::int32_t level) {
 // Groups are found anew whenever rows have changed.
 std::int32_t object::group_calc() { return answer::done; }
 
-// From that item on; row 0 when there is none.
+// Finds the next empty item of a required column, from the given row and column on. Row 0 means that there is
+// none.
 std::int32_t object::find_required(buffer in, std::int32_t& row, std::int32_t& column, std::u16string& name,
                                    std::int32_t only_written) {
     const auto count = static_cast<std::int32_t>(rows().count(in));

@@ -4,7 +4,8 @@
 
 namespace gridlet {
 
-// Whoever calls the script goes on behind it, and it may have let the views look before.
+// The script may have handled messages, and so the views may have looked for changes already. The operation
+// that runs it changes more afterwards, so they are asked to look again.
 std::int32_t contents::notify(event happened, std::initializer_list<value> arguments) const {
     if (has_ended_) return 0;
     const std::int32_t answer = host_.notify(number_, happened, {arguments.begin(), arguments.size()});

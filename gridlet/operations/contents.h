@@ -1,8 +1,8 @@
 // What a Gridlet holds: its definition, its rows, and what is computed of them. All its parts build on it,
 // and ask for anything else by the operations that scripts use.
 //
-// Whoever runs scripts asks after each whether the Gridlet `has_ended`, and holds a `row_lock` while it
-// counts on the order of the rows: all that would change it fails meanwhile.
+// An operation that runs scripts asks after each whether the Gridlet `has_ended`, and holds a `row_lock`
+// while it counts on the order of the rows: all that would change it fails meanwhile.
 #pragma once
 
 #include "gridlet.h"
@@ -20,7 +20,7 @@ struct row_data {
 
     gridlet::rows rows;
     opened_documents documents;       // of these rows
-    const contents* owner = nullptr;  // whose rows they are; null when they are nobody's any more
+    const contents* owner = nullptr;  // the Gridlet that the rows belong to; null when it shares them no more
     std::vector<number> users;        // all Gridlets that show them
     int locks = 0;
 };
@@ -43,7 +43,7 @@ class contents : public semantic_functions {
 
     gridlet::host& host() const { return host_; }
     bool has_ended() const { return has_ended_; }
-    // Whose numbers and dates people see and type there.
+    // The country by whose customs people see and type numbers and dates.
     const shr::country& country() const { return country_ ? *country_ : shr::user_country(); }
     // Whether there is a database to retrieve from.
     virtual bool is_connected() const = 0;
@@ -57,7 +57,7 @@ class contents : public semantic_functions {
 
     const gridlet::definition& shown_definition() const { return definition_; }
     const gridlet::rows& shown_rows() const { return data_->rows; }
-    // Another one after each change of the definition, of the rows, and of the rows in use.
+    // The numbers change with the definition, with the rows, and when other rows are used.
     struct version {
         const void* data = nullptr;
         std::uint64_t rows = 0, definition = 0;

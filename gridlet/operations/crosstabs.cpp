@@ -5,8 +5,8 @@
 
 namespace gridlet {
 
-// Its rows take the place of those that are shown. A filter and an order that a script has set meanwhile
-// stay; before the first crosstab the filter is one of the rows that are summed.
+// The rows of the crosstab take the place of those that are shown. A filter and an order that a script has
+// set meanwhile stay; before the first crosstab the filter is one of the rows that are summed.
 std::int32_t object::show_crosstab() {
     crosstab_source made{definition(), gridlet::rows({})};
     const bool is_first = definition_.crosstab.has_value();
@@ -48,7 +48,7 @@ std::optional<graph> object::graph_of_summed(const element& shown, const shr::co
                     crosstab_->rows.count(buffer::main), seen_in);
 }
 
-// With the same texts in every country.
+// The graphs that go with a state have plain numbers and dates, since the receiver may be in another country.
 summed_graphs object::graphs_for_state() {
     summed_graphs made;
     for (const element& each : definition_.elements)

@@ -34,7 +34,7 @@ std::int32_t object::retrieve_result(std::size_t column_count, const next_row& n
     if (!is_movable() || column_count != into.columns().size()) return answer::failed;
     {
         const std::shared_ptr<row_data> data = data_;
-        const row_lock lock(data);  // whoever gives the rows may run scripts
+        const row_lock lock(data);  // `next` may run scripts
         rows::replacement replaced(into);
         std::vector<value> items(column_count);
         std::int32_t answer;
@@ -50,7 +50,8 @@ std::int32_t object::retrieve_result(std::size_t column_count, const next_row& n
     return show_retrieved();
 }
 
-// In the order and with the filter of the definition. Gives their number. In a window the current row stays.
+// Shows retrieved rows in the order and with the filter of the definition, and gives their number. In a
+// window the current row stays.
 std::int32_t object::show_retrieved() {
     selected_.clear();
     take_saved_documents();
@@ -67,7 +68,7 @@ std::int32_t object::show_retrieved() {
     return tell_row(count);
 }
 
-// Without an order of its own a script's is that of the database.
+// Replaces the statement by which rows are retrieved.
 std::int32_t object::set_sql_select(std::u16string_view select) {
     if (!is_movable()) return answer::failed;
     definition_.select = select;
@@ -104,7 +105,7 @@ std::int32_t object::reselect_row(std::int32_t row) {
     return answer;
 }
 
-// Those of rows that have gone are closed.
+// Takes over what programs have saved in opened documents. Documents whose rows have gone are closed.
 void object::take_saved_documents() {
     std::erase_if(data_->documents, [&](const auto& each) { return !rows().may_come_back(each.row); });
     for (opened_document& each : data_->documents)

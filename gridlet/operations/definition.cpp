@@ -53,7 +53,7 @@ std::u16string object::modify(std::u16string_view lines) {
     return {};
 }
 
-// Of the country that the name has, such as "de-DE"; an empty one gives back that of the user.
+// Shows numbers and dates as in the named country, such as "de-DE"; with an empty name as in the user's own.
 std::int32_t object::set_culture_format(std::u16string_view name) {
     const shr::country* const found = name.empty() ? nullptr : shr::find_country(win::to_utf8(name));
     if (!name.empty() && !found) return answer::failed;
@@ -137,7 +137,7 @@ std::int32_t object::set_tab_order(column_place column, std::int32_t place) {
     return before.empty() ? column.number : shr_text_to_long(before.c_str());
 }
 
-// Before the others in the band, or behind them.
+// Moves an element into a band, before all others there or behind them.
 std::int32_t object::set_position(std::u16string_view name, std::u16string_view band_name,
                                   std::int32_t first) {
     element* moved = definition_.find(name);

@@ -29,7 +29,7 @@ std::u16string text_to_edit(const element& column, const value& item) {
 
 bool is_formatted(const element& column) { return column[property::edit] == u"rich"; }
 
-// Of a formatted text the formats count, too, and nobody sees them.
+// The length of a formatted text includes its formats, which the user doesn't see.
 bool is_too_long(const element& column, std::u16string_view text) {
     return column.type.type == type::text && column.type.detail >= 0 &&
            text.size() > static_cast<std::size_t>(column.type.detail);
@@ -109,8 +109,8 @@ void edited_text::take_back() {
     forget();
     const begun_item begun = begun_;
     const column_place column{begun.column};
-    const bool is_his = plain_text_in(begun.row, column) == begun.made;
-    if (is_accepting_ || !is_his || begun.made == begun.before) return;
+    const bool is_as_typed = plain_text_in(begun.row, column) == begun.made;
+    if (is_accepting_ || !is_as_typed || begun.made == begun.before) return;
     edited_ = {begun.row, begun.column, begun.before.value_or(u""), true, true, {}, true};
     (void)accept();  // what is refused stays as it is
     forget();
@@ -120,8 +120,8 @@ void edited_text::take_back() {
 
 void edited_text::item_is_set(std::uint32_t row, std::int32_t column) {
     begun_.is_set |= has_begun_in(row, column);
-    const bool is_his = edited_ && edited_->row == row && edited_->column == column;
-    if (is_his && edited_->refused && !is_accepting_ && win::cause()) forget();
+    const bool is_edited = edited_ && edited_->row == row && edited_->column == column;
+    if (is_edited && edited_->refused && !is_accepting_ && win::cause()) forget();
 }
 
 void edited_text::go_on(std::uint32_t row) {
@@ -163,8 +163,8 @@ std::int32_t edited_text::refuse(const element& column, std::u16string message) 
     return answer::refused;
 }
 
-// What stands for a text of his. Letters that have led to nothing in the column's list may lead somewhere
-// now.
+// The value that is stored for a typed text. Letters that nothing in the column's list began with are looked
+// up again, since the list may have changed.
 std::optional<std::u16string> edited_text::stored_for(const element& column, const edit& typed) const {
     if (typed.is_offered) return stored_text(column, typed.text);
     const auto found = find_offered(kind_of(column, column.type.type).offers(in_, column), typed.text);
@@ -200,7 +200,8 @@ std::u16string edited_text::fault_of(const element& column, std::size_t place, s
                         : std::u16string(told);
 }
 
-// Those that people see and can fill in. Of a row that was retrieved only what has changed.
+// Looks only at columns that people see and can fill in, and in a retrieved row only at items that have
+// changed.
 std::vector<std::int32_t> edited_text::faults_of(std::int32_t row) {
     std::vector<std::int32_t> found;
     const definition& whole = of_.shown_definition();
@@ -245,7 +246,7 @@ std::int32_t edited_text::check_rows(bool leads) {
     return answer::done;
 }
 
-// But for those that he has gone on with meanwhile.
+// Rows that the user has changed again since they were written stay in `rows_`.
 void edited_text::rows_are_written() {
     taken_ = {};
     std::erase_if(rows_, [this](std::uint32_t id) {

@@ -24,33 +24,37 @@ class edited_text {
     // Whether this stands there already, maybe in another form: 12. and 12.00. So does what a script has made
     // of the text when it was accepted.
     bool means(std::u16string_view typed);
-    // Whoever types goes on in it until he has done. What was refused is refused again without a word, such
-    // as for a timer that saves, until he does something: he knows, and a script that told him once more
-    // would take the keys by which he mends it.
+    // Makes the typed text the item, unless it is refused; then it stays in the editor. Until the user does
+    // something else, a refused text is refused again without running a script, for example when a timer
+    // saves: a second message would take the keys by which the user corrects the text.
     std::int32_t accept(bool by_script = false);
-    // Somebody begins to type, and goes on when his row has come anew without the text that was accepted.
+    // `begin` notes what stands in the item when the user begins to type. `go_on` is called when rows were
+    // retrieved anew while the editor is open: where the item no longer has the accepted text, that text
+    // counts as typed again.
     void begin();
     void go_on(std::uint32_t row);
     bool is_accepting() const { return is_accepting_ && edited_; }
-    // Whether the rows that somebody has worked on may be written. What they began with was never asked for:
+    // Whether the rows that the user has worked on may be written. What they began with was never asked for:
     // the first item that lacks a value, or has one that can't be, becomes the current one and is refused as
-    // if it had been typed. Somebody who types is only told of it.
+    // if it had been typed. Unless `leads`, the current item stays and only a message tells of the fault.
     std::int32_t check_rows(bool leads);
-    // What has been saved is no change any more: who retrieves its row sees what others have stored since.
+    // Forgets the accepted text, which is saved now: when its row is retrieved again, the user sees what
+    // others have stored since.
     void rows_are_written();
-    // By a script. One that is asked about his text may do that, and then have it stand. What was refused
-    // goes when he has asked for something else since then, and that sets the item.
+    // A script has set the item. The script that is asked about a typed text may do so, and then keep its own
+    // value. A refused text in this item is forgotten when the script runs because of something that the user
+    // has done.
     void item_is_set(std::uint32_t row, std::int32_t column);
     bool forget() { return std::exchange(edited_, std::nullopt).has_value(); }  // false when there is none
-    // Also what has been accepted since somebody began to type: what stood there before is stored again as if
-    // he had typed it. A value that a script has set meanwhile stays.
+    // Takes back the typed text, also what has been accepted since the user began to type: what stood there
+    // before is stored again as if the user had typed it. A value that a script has set meanwhile stays.
     void take_back();
     bool has_begun_in(std::uint32_t row, std::int32_t column) const {
         return begun_.row == row && begun_.column == column;
     }
     bool has_begun_here() const;  // in the current item
 
-    bool is_kept(std::uint32_t row) const;  // nobody has deleted it
+    bool is_kept(std::uint32_t row) const;  // the row still exists, maybe filtered out
 
     // About the text that was refused last, or the rows of an import.
     const std::u16string& message() const { return message_; }
@@ -67,12 +71,12 @@ class edited_text {
         std::u16string text;
         bool is_offered = true, is_by_script = false;
         std::u16string refusal = {};
-        bool is_back = false;                       // it stood there before, and nobody asks whether it may
-        std::optional<std::uint32_t> refused = {};  // the latest act when somebody was told
+        bool is_back = false;                       // it stood there before, and is not checked again
+        std::optional<std::uint32_t> refused = {};  // the user's latest act when it was refused
     };
 
-    // The item in which somebody has begun to type: what stood there, and what his text has made of it since.
-    // Texts are plain; none is null.
+    // The item in which the user has begun to type: what stood there, and what the typed text has made of it
+    // since. Texts are plain; none is null.
     struct begun_item {
         std::uint32_t row = 0;
         std::int32_t column = 0;
@@ -88,7 +92,8 @@ class edited_text {
         std::u16string typed = {}, made = {};
     };
 
-    // Its row goes with others that are retrieved, deleted or filtered.
+    // Whether the typed text is still that of the current row, which may have been deleted, filtered out or
+    // retrieved anew.
     bool is_there() const {
         return edited_ && of_.get_row_id(of_.current_row(), 0) == static_cast<std::int32_t>(edited_->row);
     }

@@ -36,7 +36,8 @@ class engine final : public external_functions {
   public:
     number create(host& session) override {
         const std::lock_guard guard(lock_);
-        // So a number that has gone finds nothing for a long while.
+        // Numbers are not used again before all others were, so that a script with the number of a destroyed
+        // Gridlet does not find another one.
         do last_ = last_ == INT32_MAX ? 1 : last_ + 1;
         while (all_.contains(last_));
         all_.emplace(last_, std::make_shared<object>(last_, session));

@@ -243,7 +243,8 @@ std::int32_t object::import_lines(std::u16string_view given, std::int32_t type, 
     const auto format =
         known == csv ? find_separator(definition_, given, country()) : std::optional(text_format());
     const bool by_people = are_typed || (format && format->separator == u";");
-    // Nobody knows of which year a file is. Where numbers have a comma, those between commas are plain.
+    // Dates without a year get the current one only when they are typed, since a file may be older. Where
+    // people write numbers with a comma, those in a file with commas are plain.
     const bool is_plain = known == csv && !by_people && country().point == u',';
     const people_texts written =
         is_plain ? people_texts{&country()} : texts_of_people(by_people, are_typed ? gui::this_year() : 0);

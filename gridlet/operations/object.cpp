@@ -12,14 +12,14 @@ object::object(gridlet::number number, gridlet::host& host)
           },
           [this](event happened) { return host_.hears(number_, happened); }) {}
 
-// In a window the rows that somebody has worked on are asked before they are written, once a script could
-// fill in what people can't.
+// In a window the rows that the user has worked on are checked before they are written, but after the script
+// of `updatestart`, which may fill in what the user can't.
 std::int32_t object::notify_of_database(event happened, std::initializer_list<value> arguments) {
     constexpr std::int32_t ends = 1;
     const std::int32_t answer = notify(happened, arguments);
     if (!has_ended() && host_.has_failed()) database_.give_up();
     if (happened != event::updatestart || answer == ends || has_ended()) return answer;
-    const auto is_used = [](const auto& each) { return each->his_row() != 0; };
+    const auto is_used = [](const auto& each) { return each->user_row() != 0; };
     const bool leads = win::cause() || std::ranges::none_of(users(), is_used);
     for (const auto& each : users()) {
         if (!each->window_ || each->edited_.check_rows(leads) >= 0) continue;
@@ -65,7 +65,7 @@ void object::take_definition(gridlet::definition given) {
     column_ = columns_.empty() ? 0 : 1;
 }
 
-// It begins with this one's connection, and is empty until somebody retrieves it.
+// The child of a column begins with the connection of this Gridlet, and has no rows until it is retrieved.
 number object::child_of(std::u16string_view column) {
     const element* of = definition_.find(column);
     if (has_ended_ || !of) return 0;
@@ -92,7 +92,7 @@ std::int32_t object::get_text_of(std::int32_t row, column_place column, buffer i
 
 std::int32_t object::set_item(std::int32_t row, column_place column, const value& item) {
     const bool is_shared = data_->users.size() > 1;
-    const bool is_seen = is_shared || window_;  // in a data store nobody types
+    const bool is_seen = is_shared || window_;  // a data store has no user who types
     const auto id = is_seen ? static_cast<std::uint32_t>(get_row_id(row, 0)) : 0;
     if (is_shared)
         for (const auto& each : users()) each->edited_.item_is_set(id, column.number);

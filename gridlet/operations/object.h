@@ -31,7 +31,8 @@ class object final : public contents {
 
     void end();
     void connection_ends(const shr::db::connection& ended) { database_.connection_ends(ended); }
-    // Whoever has ended the transaction of an update: what it has lost are changes again.
+    // Asks whether the transaction of an update has ended, and how: rows that were lost with it count as
+    // changed again.
     void follow_transaction();
     bool is_connected() const override { return source().is_connected(); }
     std::int32_t current_row() const override { return row_; }
@@ -48,7 +49,7 @@ class object final : public contents {
     // What its window needs beside the operations of scripts.
     void note_click(std::int32_t row, std::int32_t column);
     void set_width(column_place column, std::int32_t width);
-    // As `ole_activate`; whoever has asked in this window gets a message when no program shows the document.
+    // As `ole_activate`; the user of the window `asked_by` gets a message when no program shows the document.
     std::int32_t run_document(std::int32_t row, column_place column, std::int32_t verb, HWND asked_by);
 
     // Rows that could not be copied come here, and go again.
@@ -106,9 +107,9 @@ class object final : public contents {
     template <typename Work>
     std::int32_t arrange(const Work& work);
     std::int32_t show_retrieved();
-    void lead_on();                 // by what a key or a click has begun the user goes on in the current row
-    std::uint32_t his_row() const;  // the one that the user is in, by its id; 0 for none
-    void go_on_typing();            // in rows that have been retrieved
+    void lead_on();                  // by what a key or a click has begun the user goes on in the current row
+    std::uint32_t user_row() const;  // the one that the user is in, by its id; 0 for none
+    void go_on_typing();             // in rows that have been retrieved
     void take_saved_documents();
     std::int32_t notify_of_database(event happened, std::initializer_list<value> arguments);
     // The names that its columns offer come from there: its own database, or that of others who show the same

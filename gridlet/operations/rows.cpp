@@ -19,7 +19,7 @@ std::optional<range> find_range(const rows& in, buffer of, std::int32_t first, s
     return range{static_cast<std::size_t>(first) - 1, static_cast<std::size_t>(last) - first + 1};
 }
 
-// Before which row others go; behind the last for 0 and beyond.
+// The place where rows are inserted before `row`; behind the last one for 0 and for numbers beyond the end.
 std::size_t place_before(const rows& in, buffer of, std::int32_t row) {
     const std::size_t count = in.count(of);
     return row < 1 ? count : std::min<std::size_t>(static_cast<std::size_t>(row) - 1, count);
@@ -46,7 +46,7 @@ std::int32_t object::modified_count() {
     for (const buffer in : {buffer::main, buffer::filtered})
         for (std::size_t i = 0; i < rows().count(in); ++i)
             found += is_modified(rows().status_of(rows().at(in, i)));
-    // What somebody has typed is a change, too, also when it was refused.
+    // A text that the user has typed counts as a change, too, also when it was refused.
     for (const auto& each : users()) {
         const rows::row typed = rows().find(each->edited_.typed_row());
         found += typed != rows::none && !is_modified(rows().status_of(typed));
@@ -135,7 +135,8 @@ std::int32_t object::rows_copy(std::int32_t first, std::int32_t last, buffer in,
     return other->tell_row(is_done ? answer::done : answer::failed);
 }
 
-// What it makes in these new rows.
+// In new rows that were copied, the columns that the database generates become empty and unchanged, so that
+// it fills them again.
 void object::leave_to_database(buffer in, std::size_t first, std::size_t count) {
     for (std::size_t i = 0; i < stored_; ++i) {
         if (!definition_.elements[columns_[i]].is(property::generated)) continue;
@@ -152,7 +153,7 @@ void object::follow_transaction() {
     for (opened_document& each : data_->documents) each.bring_back_lost();
 }
 
-// Within the same rows they stay what they are.
+// Between Gridlets that share their rows the rows keep their ids and statuses; into others they are copied.
 std::int32_t object::rows_move(std::int32_t first, std::int32_t last, buffer in, other_gridlet target,
                                std::int32_t before, buffer to) {
     const std::shared_ptr<object> other = find_gridlet(target.number);
@@ -175,7 +176,8 @@ std::int32_t object::rows_move(std::int32_t first, std::int32_t last, buffer in,
     return tell_row(answer::done);
 }
 
-// With all the places that the database has given, since its table compares them.
+// Copies numbers with all places that the database has given, also where the column shows fewer: an update of
+// the copy compares them with the table.
 number object::copy(buffer in) {
     if (!take_texts()) return 0;
     const gridlet::number made = make_gridlet(host_);
@@ -197,7 +199,7 @@ std::vector<shr::db::column> object::columns() const {
     return all;
 }
 
-// They are new, as copied ones are.
+// Takes the rows of a query as new ones, as if they had been copied from another Gridlet.
 bool object::take_result(std::span<const shr::db::column> given,
                          const std::function<bool(std::span<value>)>& next) {
     definition made;

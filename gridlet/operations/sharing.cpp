@@ -1,5 +1,5 @@
 // Gridlets that show the same rows. Whatever one of them does to these, each keeps its own current row, and
-// the text that somebody types in any of them belongs to the rows.
+// the text that the user types in any of them belongs to the rows.
 #include "gridlet/view/viewcontrol.h"
 #include "object.h"
 #include "win/cause.h"
@@ -20,7 +20,7 @@ const database_access& object::source() const {
     return database_;
 }
 
-// Mostly it has not moved, or not far.
+// Finds the place of a record, beginning at `row`, since mostly it has not moved far.
 std::int32_t object::find_near(std::uint32_t id, std::int32_t row) const {
     const auto count = static_cast<std::int32_t>(rows().count(buffer::main));
     const auto is_at = [&](std::int32_t place) {
@@ -71,18 +71,19 @@ void object::rows_leave(std::size_t first, std::size_t count) {
     for (const auto& each : users()) leave(*each);
 }
 
-std::uint32_t object::his_row() const {
+std::uint32_t object::user_row() const {
     std::uint32_t id = 0;
-    with_view([&](view_control& view) { id = view.his_row(); });
+    with_view([&](view_control& view) { id = view.user_row(); });
     return id;
 }
 
-// A command of the user may take back what was accepted.
+// Only when a timer or the like has retrieved the rows: a command of the user may take back what was
+// accepted.
 void object::go_on_typing() {
     if (win::cause()) return;
     for (const auto& each : users())
         each->with_view([&](view_control& view) {
-            if (view.editor()) each->edited_.go_on(view.his_row());
+            if (view.editor()) each->edited_.go_on(view.user_row());
         });
 }
 
@@ -119,7 +120,8 @@ std::int32_t object::share_data(other_gridlet target) {
     return other->tell_row(answer::done);
 }
 
-// Whose rows they are keeps them, with what is typed there; the others have none then.
+// The Gridlet that the rows belong to keeps them, with the text that is typed there; the others have no rows
+// then.
 std::int32_t object::share_data_off() {
     if (!is_movable()) return answer::failed;
     auto own = std::make_shared<row_data>(without_rows());

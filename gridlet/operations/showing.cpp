@@ -74,7 +74,7 @@ void object::set_width(column_place column, std::int32_t width) {
     (void)set_property(column, property::width, shr::digits(width));  // each column has one
 }
 
-// These give the row that is the current one then.
+// The functions that scroll give the row that is the current one then.
 std::int32_t object::scroll_to_row(std::int32_t row) {
     const auto count = static_cast<std::int32_t>(rows().count(buffer::main));
     if (!count || row == answer::not_there) return answer::failed;

@@ -11,7 +11,7 @@ using shr::db::type;
 
 namespace {
 
-// Without the fields that the type does not use.
+// Clears the fields of a moment that the type does not use.
 shr_datetime used_part(shr_datetime moment, type of) {
     if (of == type::date) return {0, moment.year, moment.month, moment.day};
     if (of == type::time) moment.year = moment.month = moment.day = 0;
@@ -271,7 +271,7 @@ void column::set_decimal(row at, const shr_dec& number) {
     std::get<numbers<shr_dec>>(cells_)[at] = number;
 }
 
-// Null items use no text.
+// Only an item that wasn't null has a text to release.
 void column::set_text(row at, texts::number text) {
     texts::number& cell = std::get<numbers<texts::number>>(cells_)[at];
     if (!nulls_[at]) texts_.release(cell);

@@ -32,7 +32,7 @@ class column {
     std::size_t size() const { return nulls_.size(); }
     // New rows are null.
     void resize(std::size_t rows);
-    // Its text stays until unused texts are dropped.
+    // The text of the value is valid until unused texts are dropped.
     value get(row at) const;
     // With all the places that the database has given.
     value get_whole(row at) const;
@@ -51,7 +51,8 @@ class column {
     // Gives back the memory of texts, when most are used no more. No other operation does so.
     void drop_unused_texts();
 
-    // For whoever goes through many rows; which of them there is depends on the type.
+    // All items at once, for callers that go through many rows. `T` must be the type in which the column
+    // keeps its numbers.
     template <typename T>
     std::span<const T> cells() const {
         return std::get<numbers<T>>(cells_);
@@ -83,7 +84,7 @@ inline shr_dec unpack_decimal(std::int64_t packed) {
 // Turns a value into one of the type, if there is one. As in the language, a number loses its fraction on the
 // way to a whole one, and a date its time.
 [[nodiscard]] bool convert(value& given, shr::db::type to);
-// Nothing gets lost.
+// The same, but false when something would get lost.
 [[nodiscard]] bool convert_exactly(value& given, shr::db::type to);
 
 }  // namespace gridlet

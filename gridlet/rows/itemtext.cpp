@@ -150,7 +150,7 @@ std::u16string wanted_by(type of, std::u16string_view example, bool by_script) {
                                 : of == type::datetime ? u"a date and time"
                                 : is_whole(of)         ? u"a whole number"
                                                        : u"a number";
-    // Everybody knows how to write a plain number.
+    // A plain number needs no example.
     const bool is_clear = example.empty() || (is_number(of) && example.find(u'.') != example.npos);
     return is_clear ? kind : kind + u", such as " + std::u16string(by_script ? example_of(of) : example);
 }

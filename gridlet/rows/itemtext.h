@@ -11,7 +11,7 @@ std::u16string text_of(const value& item);
 void append_text_of(std::u16string& to, const value& item);
 // False for what is no value of the type. A text is not copied. Nothing is null, but for a text.
 [[nodiscard]] bool read_item(std::u16string_view text, type to, value& item);
-// The same for what text_of() has written, where there may be an infinity, which nobody is to type.
+// The same for what text_of() has written, where there may be an infinity, which users can't type.
 [[nodiscard]] bool read_written(std::u16string_view text, type to, value& item);
 // The same, but for dates as people there write them.
 [[nodiscard]] bool read_item(std::u16string_view text, type to, const shr::country& there, value& item);

@@ -14,7 +14,7 @@ rows::row rows::find(std::uint32_t id) const {
     return found == ids_.end() ? none : static_cast<row>(found - ids_.begin());
 }
 
-// Without an id; all items are null.
+// Gives the number of an unused row, without an id and with all items null.
 rows::row rows::take_place() {
     if (!free_.empty()) {
         const row taken = free_.back();
@@ -239,7 +239,8 @@ status rows::status_of(row each, std::size_t column) const {
 }
 
 void rows::set_status(row each, status wanted) {
-    // It is called new until the update that has written it is reset, which this doesn't put off.
+    // A row that an update has written stays new until that update is reset; setting the same status again
+    // doesn't change this.
     if (is_new(wanted) && statuses_[each] == wanted && is_written(each)) return;
     if (wanted == status::changed) {
         if (is_new(statuses_[each])) {  // what it holds counts as retrieved

@@ -63,14 +63,14 @@ class rows {
     scratch<row> unfiltered(std::vector<bool>& was_left_out) const;
     // A filter keeps some of these rows and leaves out the others.
     void set_apart(std::span<const row> all, std::span<const row> kept, std::span<const row> left_out);
-    // One that the filter has left out, where it stood before.
+    // Shows a row again that the filter has left out, at the place where it stood before.
     void show_again(row each);
     // Among those that are shown, or where it would stand there.
     std::size_t place_shown(row each) const;
 
     std::uint32_t id_of(row each) const { return ids_[each]; }
     row find(std::uint32_t id) const;  // none when it has gone
-    // Whether it is there, or comes back when a transaction is lost.
+    // Whether the row is there, or would come back if its transaction were lost.
     bool may_come_back(std::uint32_t id) const;
     // Before the first row, for rows that take the place of others: an id means none of these then.
     void count_on_from(const rows& earlier) { last_id_ = earlier.last_id_; }
@@ -79,9 +79,9 @@ class rows {
     row insert(buffer in, std::size_t place, status as);
     // As scripts delete rows: those that the database knows go to the deleted ones.
     void erase(buffer in, std::size_t place);
-    // They are forgotten.
+    // Removes rows without a trace: no update deletes them from the table.
     void discard(buffer in, std::size_t place, std::size_t count = 1);
-    // They keep their statuses.
+    // Moves rows to another place or buffer, with their statuses.
     void move(buffer from, std::size_t place, std::size_t count, buffer to, std::size_t before);
     // From another Gridlet, or the same: the copy is new, and all of its items count as changed. `places` has
     // the column here for each one there, or a number behind the last for none. False when a value does not
@@ -92,7 +92,7 @@ class rows {
     // All rows go, and can come back in place of those that there are then.
     [[nodiscard]] rows set_aside();
     void bring_back(rows earlier);
-    // Those of rows that have gone are for the next ones with the same keys.
+    // Keeps the ids of rows that have gone. `know_again` gives them to the next rows with the same keys.
     void note_ids(const rows& of, std::span<const row> gone, std::span<const std::size_t> keys);
     void know_again(std::span<const row> come, std::span<const std::size_t> keys);
     // While others come in the place of all rows, which are back at its end unless the others are kept.
@@ -105,7 +105,7 @@ class rows {
     value in_table(row each, std::size_t column) const;
     // Marks the item. False when the value does not fit.
     [[nodiscard]] bool set(row each, std::size_t column, const value& given);
-    // Who has changed the item has put back what stood there. It still counts as changed when it was saved in
+    // The user has put back what stood in the item before. It still counts as changed when it was saved in
     // between.
     void take_back_change(row each, std::size_t column);
     // Without a mark, for values that come from the database and those that new rows begin with.
@@ -135,7 +135,8 @@ class rows {
     // Also when the update is over, until its rows are reset.
     bool is_written(row each) const { return latest_with(each, updates_); }
     bool awaits_reset() const { return !updates_.empty(); }
-    // Where the items are that the row had then.
+    // The row that has the items as the update has written them: the same one, or a copy when it was changed
+    // since.
     row as_passed(row each) const;
 
     // What is still to be written into a table. It has a row as it is, or has it no more when it is deleted:
@@ -144,8 +145,8 @@ class rows {
     status status_for(row each, std::size_t column, std::u16string_view into) const;
     value in_table(row each, std::size_t column, std::u16string_view into) const;
 
-    // The table has something else than it was told. An item that was left to it counts as set by nobody:
-    // should the row be written again, the database makes another one.
+    // The table has something else than it was told. An item that was left to the database doesn't count as
+    // set: when the row is written again, the database makes another one.
     void take_made(row each, std::size_t column, const value& given, bool was_left);
     // What was written counts as retrieved, or stays a change until `reset_update`.
     void keep_update(std::shared_ptr<const fate> work, bool resets);
@@ -154,8 +155,8 @@ class rows {
     void give_up_update();
     // What a transaction has lost is a change again, and new rows lose the keys that the database had made.
     void bring_back_lost_changes();
-    // These have been retrieved in the place of earlier ones, perhaps in the same transaction. One with the
-    // same key is the same row: it keeps its id.
+    // These rows have been retrieved in place of earlier ones, perhaps in the same transaction. A row with
+    // the same key as before keeps its id.
     void take_place_of(rows earlier, std::span<const std::size_t> keys);
 
   private:

@@ -1,7 +1,8 @@
 // The distinct texts of a column. Each is kept once and has a number; 0 is the empty text.
 //
-// Texts are counted by the rows that use them. When those that nobody uses are more than the rest, they go,
-// and the others get new numbers: whoever keeps numbers asks for that with `is_wasteful` and takes them over.
+// Texts are counted by the rows that use them. When more texts are unused than used, the unused ones can be
+// dropped, and the others get new numbers: the column, which keeps the numbers, asks for that with
+// `is_wasteful` and takes the new ones over.
 #pragma once
 
 #include <cstdint>

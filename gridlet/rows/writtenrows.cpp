@@ -82,7 +82,8 @@ void rows::give_up_update() {
     is_updating_ = false;
 }
 
-// They can't be lost one by one any more.
+// Joins neighbouring updates of the same table that are committed: none of them can be lost any more, so they
+// need not be kept apart.
 void rows::join_settled_updates() {
     for (std::size_t i = updates_.size(); i-- > 1;) {
         written_update &first = updates_[i - 1], &second = updates_[i];
@@ -140,7 +141,7 @@ void rows::reset(written_update& by, row each) {
     }
 }
 
-// Those that the table has no more.
+// Takes the rows out of the deleted buffer that this update has deleted from the table.
 std::vector<rows::row> rows::take_deleted(const written_update& by) {
     std::vector<row> gone, others;
     for (const row each : list(buffer::deleted))
@@ -266,7 +267,8 @@ void rows::bring_back(written_row& lost, row now) {
         return discard(buffer::deleted, static_cast<std::size_t>(found - deleted.begin()));
     if (const auto later = changes_.find(now); later != changes_.end() && lost.is_listed) {
         const change& its = later->second;
-        // Whoever has marked the whole row has not set what the database had made.
+        // A script may have marked the whole row as changed. Items that the database has made don't count as
+        // set by that.
         const auto is_set = [&](std::size_t i) {
             return !is_made(now, i) || its.retrieved == none || !columns_[i].is_same(now, its.retrieved);
         };
@@ -289,7 +291,7 @@ void rows::take_made(row each, std::size_t column, const value& given, bool was_
     // Another table may have made something else.
     for (written_update& other : updates_)
         if (&other != &by && other.has(each)) (void)later_change_of(other, each);
-    // It was read as the column's type.
+    // `fill` can't fail here: the value was read as the column's type.
     if (later != by.later.end()) (void)fill(later->second.retrieved, column, given);
     if (!is_set) (void)fill(each, column, given);
     if (!is_set && was_left) unmark(each, column);
@@ -375,7 +377,8 @@ void rows::know_again(std::span<const row> come, std::span<const std::size_t> ke
     gone_.clear();
 }
 
-// Mostly they come as they were, but for some that have come or gone.
+// Gives retrieved rows the ids that rows with the same keys had before. Mostly the rows come in the same
+// order, so equal ones at the beginning and at the end are found without a search.
 void rows::keep_ids(rows& earlier, std::span<const std::size_t> keys) {
     std::span<const row> before = earlier.list(buffer::main), now = list(buffer::main);
     const auto is_kept = [&](row was, row is) {

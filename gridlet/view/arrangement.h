@@ -68,7 +68,7 @@ std::u16string label_of(const element& column);
 // What stands above it, or beside it in a form: nothing for an empty label.
 std::u16string heading_of(const element& column);
 std::int32_t number_of(const element& from, property which, std::int32_t unset);
-// Not beyond what can be added up.
+// Limits lengths, so that their sums don't overflow.
 constexpr std::int32_t longest = 20'000;
 inline std::int32_t length_of(const element& from, property which, std::int32_t unset) {
     return std::clamp(number_of(from, which, unset), -longest, longest);

@@ -24,7 +24,7 @@ WNDPROC usual_procedure(HWND editor) {
     return reinterpret_cast<WNDPROC>(GetWindowLongPtrW(editor, GWLP_USERDATA));
 }
 
-// As messages of the pointer have it.
+// Packs a place as messages of the pointer carry it.
 static LPARAM pack(POINT place) {
     return static_cast<LPARAM>(static_cast<std::uint32_t>(place.y) << 16 |
                                (static_cast<std::uint32_t>(place.x) & 0xFFFF));
@@ -41,14 +41,14 @@ namespace {
 // The country whose numbers people type into it.
 constexpr char16_t number_country[] = u"number country";
 
-// Its press has opened the editor.
+// Marks an editor that a press of the mouse has opened, until the button is released.
 constexpr char16_t opening_press[] = u"opening press";
 
-// A letter has opened its list, where the next Enter leads on as from a text.
+// Marks an editor whose list a typed letter has opened: there the next Enter leads on, as from a text.
 constexpr char16_t typed_list[] = u"typed list";
 
-// Who clicks on an item and types writes it anew, as after a step there by a key. A second click sets the
-// caret.
+// When the user clicks on an item and types, the letters replace its text, as after a step there by a key. A
+// second click sets the caret.
 void end_opening_press(HWND editor) {
     if (!GetPropW(editor, opening_press)) return;
     SetPropW(editor, opening_press, nullptr);
@@ -80,13 +80,15 @@ LRESULT procedure(HWND editor, std::uint32_t message, WPARAM first, LPARAM secon
     const bool is_drawn = message == WM_MOUSEMOVE && first & MK_LBUTTON;  // as for scripts that drag a row
     if (is_of_pointer(message) || is_drawn) {
         SendMessageW(GetParent(editor), message, first, place_in(GetParent(editor), editor, second));
-        // A script may have led the user elsewhere. What he has begun to mark he goes on marking.
+        // A script may have led the user elsewhere. Then the press is not for the editor. Moves and the
+        // release still are, so that a selection which was begun with the mouse can be finished.
         const bool is_press = !is_drawn && message != WM_LBUTTONUP;
         if (!IsWindow(editor) || (is_press && !IsChild(GetParent(editor), GetFocus()))) return 0;
         if (is_press) SetPropW(editor, opening_press, nullptr), SetPropW(editor, typed_list, nullptr);
     }
     if (message == WM_SETFOCUS) {
-        // It may come back here without a step through the view, whose script is told of it all the same.
+        // The focus may come back to the editor directly and not through the view. The view is told of it all
+        // the same, since it runs the script for that.
         const HWND view = GetParent(editor), before = reinterpret_cast<HWND>(first);
         if (before != view && !IsChild(view, before)) SendMessageW(view, WM_SETFOCUS, first, second);
         if (!IsWindow(editor) || GetFocus() != editor) return 0;
@@ -184,7 +186,8 @@ void item_editor::replace_text(const std::u16string& text) {
 editor_event item_editor::event_of(std::uint16_t code) {
     editor_event event = kind_->event_of(code);
     if (is_list() && (code == CBN_SELENDOK || code == CBN_SELENDCANCEL)) is_left_ = code == CBN_SELENDCANCEL;
-    // Who comes back may go on with the search.
+    // When the user has left the list without a choice, its text only counts as typed, so that the user may
+    // come back and go on with the search.
     if (event == editor_event::chosen && is_left_) event = editor_event::typed;
     const bool is_own = is_at_work_ && (event == editor_event::typed || event == editor_event::chosen);
     return is_own ? editor_event::nothing : event;

@@ -30,7 +30,7 @@ class item_editor {
     bool is_open() const;  // its list or calendar
     bool has_lines() const;
     std::u16string text() const { return kind_->text_in(window_, form_); }
-    // False for what somebody has typed and not found in its list.
+    // False for a text that the user has typed and not found in the editor's list.
     bool is_offered() const { return kind_->is_offered(window_); }
     void set_text(const std::u16string& text);      // all of it selected
     void replace_text(const std::u16string& text);  // the caret stays behind the same letter, or at the end
@@ -52,7 +52,7 @@ class item_editor {
     const item_kind* kind_ = nullptr;
     typed_form form_;
     bool is_left_ = false;     // its list was closed by something else than a choice
-    bool is_at_work_ = false;  // it changes its own text, which nobody has typed
+    bool is_at_work_ = false;  // it changes its own text, which the user has not typed
 };
 
 }  // namespace gridlet

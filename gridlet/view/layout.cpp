@@ -207,7 +207,8 @@ void layout::paint(draw::painter& on, const band_place& band, std::int32_t width
     const draw::size area{width, band.height};
     const std::optional<draw::colour> ground = ground_of(band);
     if (ground) on.fill(draw::rectangle::at({}, area), *ground);
-    // Whoever chooses a ground has seen it with the usual text on it.
+    // On a ground of the definition the text keeps its built-in colour, in which the developer has seen it
+    // there.
     const draw::colour ink = !look    ? draw::black
                              : ground ? gui::theme::built_in_colours().text
                                       : gui::theme::colours().text;

@@ -2,11 +2,11 @@
 //
 // A Gridlet consists of bands: those of its definition, or those that are made for its style. Header and
 // footer without a group stand above and below the rows and stay there. Between them all others form one
-// strip, from 0 on: a band for each row, the headers and footers of groups, and the summary. Only what
-// somebody asks for is laid out, so a strip may have millions of rows.
+// strip, from 0 on: a band for each row, the headers and footers of groups, and the summary. Bands are laid
+// out only when they are asked for, so a strip may have millions of rows.
 //
 // Units are pixels, 96 to the inch, on paper too. Rows and columns count from 1. Computed fields may call
-// functions of the application, also while a band is painted: whoever calls holds the Gridlet, and asks
+// functions of the application, also while a band is painted: the caller holds the Gridlet, and asks
 // afterwards whether it has ended.
 #pragma once
 
@@ -43,7 +43,7 @@ class layout {
     explicit layout(looks& of);
     ~layout();
 
-    // Another one whenever something may look different.
+    // The number changes whenever something may look different.
     std::uint64_t version();
     std::int32_t width();   // of the widest band
     std::int64_t height();  // of the strip
@@ -59,7 +59,7 @@ class layout {
         std::int32_t room = 0;
     };
     reading read_as(reading how);  // gives the former one
-    // As people see a place of a band there, and back.
+    // Turns a place of the band into the one where people see it, and back.
     draw::rectangle turned(const draw::rectangle& place);
     std::int32_t turned(std::int32_t x) { return turned(draw::rectangle{x, 0, x, 0}).left; }
     // The height of rows, in place of that of their band. 0 hides them.
@@ -67,7 +67,7 @@ class layout {
 
     // The header or footer that stays. Its height is 0 when there is none.
     band_place fixed_band(band_kind kind);
-    // Those of the strip that this part of it touches, from above.
+    // The bands between these two places of the strip, from above.
     std::vector<band_place> bands(std::int64_t top, std::int64_t bottom);
     // The band of a row. Its height is 0 when the row is not there, or hidden in a closed group.
     band_place band_of(std::int32_t row);

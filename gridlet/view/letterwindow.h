@@ -24,7 +24,7 @@ class letter_window {
     void scroll_to(std::u16string_view column) const;
     std::u16string document() const;  // as scripts have left it
 
-    // Those of the columns that have a field, where that stands in the view.
+    // The columns that have a field in the letter, with the places of these fields in the view.
     std::vector<element_place> items(const std::vector<element_place>& columns) const;
     // Where a column has several fields its item is the one that was pressed last.
     void press(draw::point place);

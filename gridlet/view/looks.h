@@ -1,5 +1,5 @@
 // How a Gridlet looks, in windows as on paper: its layout, what people read in its items, and how the current
-// row is marked. Whoever keeps it holds the Gridlet.
+// row is marked. It refers to the Gridlet, so its owner must keep that alive.
 #pragma once
 
 #include "formattedtexts.h"

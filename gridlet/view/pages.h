@@ -14,7 +14,7 @@ struct printed_pages {
     // From 1. The corner of the room is the painter's origin.
     virtual void paint(draw::painter& on, std::int32_t page) = 0;
 };
-// Those of the style: a letter has its own.
+// The pages of a Gridlet, by its style: letters have their own kind.
 std::unique_ptr<printed_pages> pages_of(looks& of, draw::size room);
 
 class pages final : public printed_pages {

@@ -79,7 +79,7 @@ void paint_element(draw::painter& on, looks& in, const band_place& band, const e
         case kinds::box: return on.shape(draw::shape_kind::rectangle, area, how.ink, fill);
         case kinds::picture: return paint_picture(on, in, each);
         case kinds::graph: return paint_graph(on, in, band, each, how.ink);
-        case kinds::button: return;  // nobody presses it on paper
+        case kinds::button: return;  // it can't be pressed on paper
         default:;
     }
     if (fill.fills() && !each.is_heading) on.fill(area, fill);

@@ -1,4 +1,4 @@
-// Prints a Gridlet: into a job, into a PDF document, or on pages that somebody else has opened.
+// Prints a Gridlet: into a job, into a PDF document, or on pages that the caller has opened.
 #pragma once
 
 #include "looks.h"

@@ -3,7 +3,8 @@
 
 namespace gridlet {
 
-// Those of this thread, after rows, items or the current row may have changed.
+// Whether this thread has any such documents. They look again after rows, items or the current row may have
+// changed.
 bool has_documents();
 void documents_look_again();
 

@@ -86,7 +86,8 @@ bool view_control::cut() {
     return true;
 }
 
-// As if somebody chose or typed it, but with all that an item of ours has.
+// Pasting is like choosing or typing the text, but an item that was copied from a Gridlet also brings its
+// stored value.
 bool view_control::paste() {
     if (!can_type()) return false;
     const pasted_text given = from_clipboard();

@@ -24,7 +24,7 @@ constexpr WNDPROC view_procedure = gui::procedure_of<view_control>;
 
 struct views_of_thread {
     std::vector<HWND> all;
-    HWND wakes = nullptr;  // a window that nobody sees, so that no script gets its message
+    HWND wakes = nullptr;  // a hidden window, so that no script gets its message
     bool waits = false;    // for that
 };
 views_of_thread& mine() {
@@ -210,7 +210,8 @@ void view_control::choose_item() {
         of_->set_column({(first == all.end() ? all.front() : *first).column});
 }
 
-// The same keys lead to the same item in each row, wherever he was in the one before.
+// When a row was chosen without an item, Tab leads to its first item and Shift+Tab to its last one, wherever
+// the user was in the row before: so the same keys lead to the same item in each row.
 void view_control::begin_by_tab() {
     const std::vector<element_place> stops = tab_stops();
     if (editor_ || is_item_chosen_ || stops.empty()) return;
@@ -283,8 +284,8 @@ void view_control::look_again() {
     if (is_lost()) return;
     if (const std::u16string now = notice(); std::exchange(notice_, now) != now) invalidate();
     if (!editor_ || has_lost_row() || of_->edited().is_accepting()) return;
-    if (!is_in_his_item()) return end_edit();
-    // What somebody types stays as it is written, also when it has been accepted.
+    if (!is_in_user_item()) return end_edit();
+    // A typed text stays as the user has written it, also when it has been accepted.
     if (const std::u16string text = of_->get_text(); std::exchange(text_, text) != text) {
         if (!of_->edited().means(editor_.text())) editor_.replace_text(text);
         invalidate();
@@ -294,7 +295,7 @@ void view_control::look_again() {
 
 void view_control::note_chosen_item() { is_item_chosen_ |= !is_here_ || gui::has_gone_on(window()); }
 
-// Who is on the heading of a closed group sees no item.
+// When the current row lies in a closed group, the user sees only the heading of the group, and no item.
 bool view_control::is_in_closed_group() {
     return of_->groups().has_closed() && shown_band_of(of_->current_row()).kind == band_kind::header;
 }
@@ -308,31 +309,31 @@ std::optional<element_place> view_control::item_to_change() {
 bool view_control::can_type() { return item_to_change().has_value(); }
 
 bool view_control::has_lost_row() {
-    return his_row_ && !is_lost() && !of_->get_row_from_id(static_cast<std::int32_t>(his_row_), 0);
+    return user_row_ && !is_lost() && !of_->get_row_from_id(static_cast<std::int32_t>(user_row_), 0);
 }
 
 void view_control::choose_row() {
-    if (editor_ && is_in_his_item()) return;
+    if (editor_ && is_in_user_item()) return;
     end_edit();
-    std::tie(his_row_, his_column_) = current_item();
+    std::tie(user_row_, user_column_) = current_item();
     misses_row_ = false;
 }
 
 void view_control::forget_rows() {
     shown_.clear();
     end_edit();
-    if (his_row_) his_row_ = UINT32_MAX;  // no row has this
+    if (user_row_) user_row_ = UINT32_MAX;  // no row has this
 }
 
 // A command of the user has chosen another row already. Where the event `rowchange` always leads elsewhere,
 // that row is the user's from then on.
 void view_control::stay_in_item() {
-    if (!his_row_ || !is_here_ || is_lost() || has_lost_row() || is_in_his_item()) return;
+    if (!user_row_ || !is_here_ || is_lost() || has_lost_row() || is_in_user_item()) return;
     const std::shared_ptr<object> held = of_;
     const win::brought_about by_itself(0);
-    const std::int32_t row = held->get_row_from_id(static_cast<std::int32_t>(his_row_), 0);
-    if (held->set_row(row) >= 0 && !is_lost()) (void)held->set_column({his_column_});
-    if (!is_lost() && !editor_ && !is_in_his_item()) choose_row();
+    const std::int32_t row = held->get_row_from_id(static_cast<std::int32_t>(user_row_), 0);
+    if (held->set_row(row) >= 0 && !is_lost()) (void)held->set_column({user_column_});
+    if (!is_lost() && !editor_ && !is_in_user_item()) choose_row();
 }
 
 std::u16string view_control::notice() {
@@ -374,7 +375,7 @@ bool view_control::begin_edit() {
     if (!item) return false;
     const element its_column = *item->of;
     item->of = &its_column;
-    std::tie(his_row_, his_column_) = std::pair(record, column);
+    std::tie(user_row_, user_column_) = std::pair(record, column);
     of_->edited().begin();
     text_ = of_->get_text();
     if (!editor_.open(window(), placed(*item), text_)) return false;
@@ -388,12 +389,12 @@ void view_control::end_edit() {
     if (!gone()) invalidate();
 }
 
-// Where its row or column is out of sight it still takes what is typed.
+// An editor whose row or column is out of sight lies outside of the window, and still takes what is typed.
 void view_control::place_editor() {
     if (!editor_ || is_lost()) return;
-    const auto item = item_of(his_column_);
-    const std::int32_t row = of_->get_row_from_id(static_cast<std::int32_t>(his_row_), 0);
-    const bool is_hidden = !item && of_->find_column({his_column_}) && !gui::has_gone_on(window());
+    const auto item = item_of(user_column_);
+    const std::int32_t row = of_->get_row_from_id(static_cast<std::int32_t>(user_row_), 0);
+    const bool is_hidden = !item && of_->find_column({user_column_}) && !gui::has_gone_on(window());
     if (!item && !is_hidden) return end_edit();
     if (!row) return;  // it has gone, but the text stays in sight
     draw::rectangle place = item ? place_of_item(row, *item) : draw::rectangle{};
@@ -406,7 +407,7 @@ void view_control::place_editor() {
 
 void view_control::typed() {
     if (is_lost() || has_lost_row()) return;
-    if (!is_in_his_item()) return look_again();
+    if (!is_in_user_item()) return look_again();
     const std::u16string text = editor_.text(), name = of_->get_column_name();
     const std::int32_t row = of_->current_row();
     // An editor that is left writes in full what may have been accepted already.
@@ -430,7 +431,7 @@ void view_control::come(HWND from) {
     const bool was_away = !std::exchange(is_here_, true);
     if (was_away) {
         choose_row();
-        if (!editor_ && !win::is_by_hand()) his_row_ = 0;  // the user has chosen none yet
+        if (!editor_ && !win::is_by_hand()) user_row_ = 0;  // the user has chosen none yet
     }
     if (editor_) SetFocus(editor_.window());
     const bool is_tab = GetKeyState(VK_TAB) < 0 && GetKeyState(VK_CONTROL) >= 0;
@@ -450,7 +451,7 @@ void view_control::focus_left() {
 }
 
 void view_control::tell_formatted(event happened) {
-    const element* const column = of_->find_column({his_column_});
+    const element* const column = of_->find_column({user_column_});
     if (column && (*column)[property::edit] == u"rich")
         notify(happened, {number_value(of_->current_row()), text_value(std::u16string(column->name))});
 }
@@ -463,7 +464,8 @@ void view_control::answer_editor(std::uint16_t code) {
         case editor_event::chosen:
             typed();
             if (is_lost() || !editor_) return;
-            // A list that his program has hidden closes when he has gone on, long after `left`.
+            // A list that a script has hidden closes only when the user has gone on to another control, long
+            // after the event `left`.
             if (editor_.is_list() && !has_focus()) return (void)of_->edited().accept();
             if (event == editor_event::chosen && accept()) end_edit();
             return;

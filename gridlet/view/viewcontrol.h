@@ -1,9 +1,9 @@
 // The window in which people see a Gridlet and work with it: a control of the kind `ovgt190`.
 //
 // Header and footer stay, the strip of rows scrolls between them. The current item has a frame. Typing, F2
-// and a click open an editor over it; whoever goes on to another item, or to another control, ends it and has
-// the text accepted. One that is refused stays, with the reason below it. All else that happens while
-// somebody types, such as a question or a timer that saves, leaves the editor as it is.
+// and a click open an editor over it; a step to another item, or to another control, ends it and has the text
+// accepted. One that is refused stays, with the reason below it. All else that happens while the user types,
+// such as a question or a timer that saves, leaves the editor as it is.
 //
 // All goes through the operations that scripts use, so rows, current item and text are the object's alone.
 // Once a script has run, the views of its thread compare what they have shown with what there is now.
@@ -46,7 +46,7 @@ class view_control : public gui::control,
     bool is_asking() const { return of_ && of_->edited().is_accepting(); }
     void close_list();  // which gives what was found in it
     // The id of the one that the user is in; 0 for none.
-    std::uint32_t his_row() const { return is_here_ ? his_row_ : 0; }
+    std::uint32_t user_row() const { return is_here_ ? user_row_ : 0; }
     void note_chosen_item();  // by a script
     void choose_row();        // the user goes on in the current one
     void forget_rows();       // there are others now, with any ids
@@ -76,8 +76,8 @@ class view_control : public gui::control,
     bool is_lost() const { return gone() || !of_ || of_->has_ended(); }
     std::int32_t line_height();
     std::int32_t next_row(std::int32_t row, std::int32_t by);
-    // To the row that stands there now, wherever scripts move it. False when somebody refuses, and when the
-    // view has gone. Column 0: it stays.
+    // To the row that stands there now, wherever scripts move it. False when the typed text or a script
+    // refuses, and when the view has gone. Column 0: it stays.
     bool go_to(std::int32_t row, std::int32_t column);
     bool open_or_close(bool opens);
     bool press_part(const spot& where, draw::point place, bool twice);
@@ -116,7 +116,7 @@ class view_control : public gui::control,
     draw::rectangle rows_area();
     bool reads_from_right() const;
     std::int32_t left_of_bands();  // in the window
-    // Those of a row, in reading order.
+    // The items of a row, in reading order.
     std::vector<element_place> items();
     std::vector<element_place> stops();      // that can be changed or opened
     std::vector<element_place> tab_stops();  // the same in the order of their property `tab`
@@ -138,7 +138,7 @@ class view_control : public gui::control,
     bool accept();
     bool begin_edit();
     void end_edit();
-    bool is_in_his_item() { return current_item() == std::pair(his_row_, his_column_); }
+    bool is_in_user_item() { return current_item() == std::pair(user_row_, user_column_); }
     bool has_lost_row();      // the user's row has gone, and typed text goes nowhere until another is chosen
     void stay_in_item();      // back to the user's row, when a timer has led elsewhere
     bool can_type();          // into the current item
@@ -159,7 +159,7 @@ class view_control : public gui::control,
     bool take_back();
     bool leave_by_tab(bool backwards);
     void leave_by_enter();
-    void go_on_by_enter();  // from an item that nobody has typed in
+    void go_on_by_enter();  // from an item without an editor
     // Of the item below or above in a row of several lines; 0: there is none.
     std::int32_t next_column(int by, bool is_to_type);
     void move_line(int by);
@@ -218,14 +218,14 @@ class view_control : public gui::control,
     letter_window letter_;
     item_editor editor_;
     // The item in which the user works, and to which the editor belongs: the id of its row, or 0.
-    std::uint32_t his_row_ = 0;
-    std::int32_t his_column_ = 0;
+    std::uint32_t user_row_ = 0;
+    std::int32_t user_column_ = 0;
     bool misses_row_ = false;          // a notice says that it has gone
     std::optional<gui::notice> told_;  // why the text was refused that the user wanted to leave
     std::pair<std::uint32_t, std::int32_t> entered_ = {};  // the item in which Enter was pressed
     std::u16string text_;                                  // of the editor, as the object has it
 
-    bool is_here_ = false;         // somebody has come, and has not gone on to another control
+    bool is_here_ = false;         // the user is in this view, and has not gone on to another control
     bool is_item_chosen_ = false;  // by a script while the user was elsewhere
 
     std::vector<shown_row> shown_;  // as they were painted last
@@ -236,7 +236,7 @@ class view_control : public gui::control,
     std::int32_t hot_heading_ = 0;
 };
 
-// Called whenever somebody asks for a Gridlet of this thread.
+// Called whenever a script asks for a Gridlet of this thread.
 void views_look_again();
 void register_view();
 

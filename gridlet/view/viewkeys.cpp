@@ -25,7 +25,7 @@ bool is_to_paste(std::uintptr_t key, bool control, bool shift) {
     return control ? key == 'V' : shift && key == VK_INSERT;
 }
 
-// To another row. The other arrow keys are for the text.
+// Whether the key leads from an editor to another row. The other arrow keys move the caret in the text.
 bool is_to_lead_on(std::uintptr_t key, bool control) {
     constexpr std::uintptr_t keys[] = {VK_ESCAPE, VK_PRIOR, VK_NEXT, VK_UP, VK_DOWN};
     return std::ranges::count(keys, key) || (control && (key == VK_HOME || key == VK_END));
@@ -87,8 +87,9 @@ void view_control::move_line(int by) {
         notify(by > 0 ? event::tabdownout : event::tabupout, {});
 }
 
-// To the row that stands below now, also when storing the text moves one of them. Behind the last one a
-// script may add another; else Enter leads to the next item below in that row, as in a form of a single one.
+// Enter leads to the row that stood below, also when storing the text moves one of the two. At the last row a
+// script may have added another one by then. Else Enter leads to the next item in the same row, as in a form
+// that has only one row.
 void view_control::leave_by_enter() {
     const std::uint32_t here = current_record();
     std::int32_t below = next_row(of_->current_row(), 1);
@@ -167,7 +168,7 @@ std::vector<element_place> view_control::tab_stops() {
     return found;
 }
 
-// From item to item, and from row to row.
+// Tab leads to the next item, and from the last one of a row to the next row.
 bool view_control::leave_by_tab(bool backwards) {
     const std::vector<element_place> stops = tab_stops();
     const auto now = item_of(of_->get_column());
@@ -274,7 +275,8 @@ std::intptr_t view_control::press_key(std::uintptr_t key) {
     }
 }
 
-// In a text step by step; behind the first one, or in an item without a text of its own, to what stood there.
+// Ctrl+Z is left to the editor as long as that has steps to undo. Then it brings back what stood in the item
+// before.
 bool view_control::take_back() {
     if (editor_ && SendMessageW(editor_.window(), EM_CANUNDO, 0, 0)) return false;
     if (!of_->edited().has_begun_here()) return false;

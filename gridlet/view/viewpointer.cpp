@@ -140,13 +140,13 @@ void view_control::press_item(const spot& where, draw::point place) {
         return column && of_->get_row_id(of_->current_row(), 0) == id && column == of_->get_column();
     };
     const bool is_other_row = row != of_->current_row();
-    if (editor_ && is_there() && is_in_his_item()) return;
+    if (editor_ && is_there() && is_in_user_item()) return;
     // Scripts may hide it once more, lead elsewhere, or change the definition.
     (void)go_to(row, column);
     if (is_lost() || !is_there()) return;
     const auto item = item_of(column);
     if (!item || !can_edit(*item)) return;
-    // A list would cover the next rows, where whoever only wants to choose a row clicks next.
+    // A list would cover the next rows, where a user who only wants to choose a row clicks next.
     if (is_other_row && kind_of(*item->of, placed(*item).its_type).changes == item_kind::change::by_list)
         return;
     if (press_kind(*item, draw::point{place.x - where.corner.x, place.y - where.corner.y}) || !begin_edit())
@@ -155,7 +155,7 @@ void view_control::press_item(const spot& where, draw::point place) {
     editor_.press(place);
 }
 
-// False for other items.
+// Opens the document of an item; false when the item has none.
 bool view_control::open_document(std::int32_t row, const element_place& item) {
     if (!row || item.is_heading || item.of->kind != kinds::document) return false;
     // Event `dberror` tells why there is none.
@@ -194,12 +194,12 @@ void view_control::press(draw::point place, bool twice) {
     if (letter_) letter_.press(place);
     if (noticed_.contains(place)) return;  // it hides the rows there
     if (seen.id && !seen.is_inside) {      // it has gone
-        if (accept()) end_edit(), his_row_ = static_cast<std::uint32_t>(seen.id);
+        if (accept()) end_edit(), user_row_ = static_cast<std::uint32_t>(seen.id);
         return;
     }
     const spot pressed = follow(seen, place);
     note_click(pressed);
-    // Whoever sizes a column has not clicked on its heading.
+    // A press on the edge of a heading sizes the column, and is no click for the script.
     if (!edge_at(pressed, place) &&
         !tell_pointer(twice ? event::doubleclicked : event::clicked, place, pressed))
         return;
@@ -251,8 +251,8 @@ void view_control::release(draw::point place) {
 
 // An editor may be larger than its item: all of it stands for that.
 draw::point view_control::behind_editor(draw::point place) {
-    const auto item = editor_ ? item_of(his_column_) : std::nullopt;
-    const std::int32_t row = of_->get_row_from_id(static_cast<std::int32_t>(his_row_), 0);
+    const auto item = editor_ ? item_of(user_column_) : std::nullopt;
+    const std::int32_t row = of_->get_row_from_id(static_cast<std::int32_t>(user_row_), 0);
     if (!item || !row) return place;
     if (!editor_.area().contains(place)) return place;
     const draw::rectangle area = place_of_item(row, *item);

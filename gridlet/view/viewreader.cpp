@@ -63,7 +63,7 @@ void view_control::press_cell(std::int32_t part) {
     const auto cell = gui::accessible_cell::of(part, all.size());
     if (part < 1 || !cell.row || cell.row > of_->row_count()) return;
     const std::int32_t column = all[static_cast<std::size_t>(cell.column) - 1].column;
-    const win::brought_about hand(win::count_act());
+    const win::brought_about by_user(win::count_act());
     if (!go_to(cell.row, column)) return;
     const auto item = item_of(column);
     if (item && !open_document(cell.row, *item) && can_edit(*item)) press_kind(*item, {});

@@ -59,8 +59,8 @@ struct inset {
     enum class kind : std::uint8_t { picture, page_number, page_count };
 
     kind is = kind::picture;
-    // Of a picture: the file as it came. Whoever paints it decodes it, and keeps that as long as it is
-    // useful.
+    // Of a picture: the file as it came. It is decoded for painting, and the painter keeps the result as long
+    // as it is useful.
     shared_bytes bytes;
     std::int32_t width = 0, height = 0;
 

@@ -14,7 +14,7 @@ void add_run(std::vector<run>& runs, std::size_t end, const text_format& format)
         runs.push_back({end, format});
 }
 
-// Those of [begin, end), moved so that they begin at `to`.
+// Adds the runs of [begin, end), moved so that they begin at `to`.
 void add_runs(std::vector<run>& runs, const std::vector<run>& from, std::size_t begin, std::size_t end,
               std::size_t to) {
     auto each = std::upper_bound(from.begin(), from.end(), begin,

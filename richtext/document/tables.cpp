@@ -14,7 +14,7 @@ paragraphs around(const story& in, std::size_t paragraph, Belongs belongs) {
     return found;
 }
 
-// The same in large steps, for what stands together nowhere else.
+// The same, but by a search in growing steps. It needs paragraphs that belong together to stand in one piece.
 template <class Belongs>
 paragraphs around_once(const story& in, std::size_t paragraph, Belongs belongs) {
     const auto count = [&](std::size_t most, auto at) {

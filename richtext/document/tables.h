@@ -23,8 +23,8 @@ inline bool is_joined_at(const table_row& row, std::int32_t left) {
     return found && found->joins_above;
 }
 
-// A cell that is one with that above, but has none there, stands alone: else nobody would see its text.
-// `above` is null for the first row of a table. Answers whether something has changed.
+// A cell that is joined to the one above becomes a cell of its own where there is none above: else its text
+// would not be shown. `above` is null for the first row of a table. Answers whether something has changed.
 bool separate_cells(table_row& row, const table_row* above);
 // The same for rows of a document, from the one at or behind a paragraph on to that behind `last`.
 void separate_cells(document& of, band in, std::size_t first, std::size_t last);

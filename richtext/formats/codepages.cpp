@@ -12,7 +12,7 @@ namespace {
 std::u16string decoded(std::uint32_t page, std::string_view bytes) {
     std::u16string text(bytes.size(), u'\xFFFD');
     std::size_t size = text.size();
-    // Of a page that nobody knows each letter stays one that can't be shown.
+    // In an unknown code page each letter stays U+FFFD, which stands for one that can't be read.
     if (shr_code_page_to_wide(page, text.data(), text.size(), bytes.data(), bytes.size(), &size))
         text.resize(std::min(size, text.size()));
     return text;

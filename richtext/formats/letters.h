@@ -21,7 +21,8 @@ struct script_format {
 void add_letters(story_builder& to, std::u16string_view text, const text_format& format,
                  const script_format& complex, const script_format& asian);
 
-// Nothing when there are no symbols.
+// The text with readable letters in place of those that a symbol font shows as signs; nothing when it has
+// none.
 std::optional<std::u16string> without_symbols(std::u16string_view text, std::u16string_view face);
 
 // The same for the number or bullet of a list, of which others show nothing.

@@ -1,4 +1,4 @@
-// What bytes say whose encoding nobody has told.
+// Reads texts whose encoding is not given.
 #pragma once
 
 #include <optional>

@@ -1,5 +1,5 @@
 // Breaks a paragraph into lines. They keep no places of letters: those are found again for the few lines that
-// somebody looks at (pieces.h).
+// are shown (pieces.h).
 #pragma once
 
 #include <cstdint>

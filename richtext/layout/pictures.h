@@ -1,6 +1,6 @@
-// The pictures of a document as they were painted last. They are decoded when somebody first sees them, and
-// kept in the size in which the screen shows them. All together draw on one allowance, each once, so
-// scrolling up and down in a long document costs nothing more.
+// The pictures of a document as they were painted last. They are decoded when they are first shown, and kept
+// in the size in which the screen shows them. All together draw on one allowance, each once, so scrolling up
+// and down in a long document costs nothing more.
 #pragma once
 
 #include <memory>

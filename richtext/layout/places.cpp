@@ -11,7 +11,8 @@ line_place line_of_place(const flow& in, place where) {
     return {where.paragraph, line_of(in[where.paragraph], where.unit)};
 }
 
-// Behind the last letter of a line that was broken the next one begins.
+// The last place for the caret in a line. In a line that was broken this is before its last letter: the place
+// behind it belongs to the next line.
 std::size_t end_of_line(const paragraph& of, const laid_paragraph& in, std::size_t line) {
     const text_line& at = in.lines[line];
     if (line + 1 == in.lines.size()) return of.text.size();
@@ -28,7 +29,7 @@ bool share_row(const story& of, std::size_t a, std::size_t b) {
     return of[a]->row && of[a]->row == of[b]->row;
 }
 
-// Of the row that `paragraph` stands in, the one at this place.
+// The paragraph at a place, among those in the table row of `paragraph`.
 std::size_t paragraph_in_row(const story& of, const flow& in, std::size_t paragraph, draw::point at) {
     const paragraphs row = row_around(of, paragraph);
     paragraphs cell = cell_around(of, row.begin);

@@ -29,7 +29,7 @@ constexpr bool is_letter(char16_t unit) {
            (unit >= 0xC0 && unit < 0x0E00);
 }
 
-// Between two units of a word.
+// Whether a line may end between two letters of a word.
 bool may_part(char16_t before, char16_t after) {
     switch (before) {
         case u'-':

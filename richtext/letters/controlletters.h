@@ -16,7 +16,7 @@ class control_letters {
   public:
     explicit control_letters(rich_control& of) : of_(of) {}
 
-    void share(std::shared_ptr<rows> given);  // null: with nobody any more
+    void share(std::shared_ptr<rows> given);  // null: no rows any more
     // Makes another row the current one, counted from the first one or from that which is.
     bool go_to_row(std::int32_t row, bool from_current = false);
     // Fields get the items of the current row. That does not count as a change of the document.

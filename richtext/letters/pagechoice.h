@@ -10,7 +10,7 @@ namespace rich_text {
 
 class page_choice {
   public:
-    // Nothing for what tells no pages; an empty text tells all.
+    // Nothing for a text that names no pages; an empty text means all.
     static std::optional<page_choice> read(std::u16string_view text);
 
     bool has(std::int32_t page) const;  // from 1 on

@@ -103,7 +103,8 @@ std::int32_t letter_printing::print(const print_choice& how) {
     std::int32_t row = 0;
     for (std::size_t i = 0; i < all.size(); ++i)
         if (!print_letter(all[i], static_cast<std::int32_t>(i) + 1, row, on)) return on.end(false);
-    // Whoever has filled the list with others has not got the letters that were asked for.
+    // When a script has replaced all rows meanwhile, the letters that were asked for don't exist any more,
+    // and printing has failed.
     const std::unordered_set<std::uint32_t> ids(all.begin(), all.end());
     bool is_there = !rows_;
     for (row = 1; !is_there && row <= rows_->count(); ++row) is_there = ids.contains(rows_->id(row));

@@ -4,7 +4,7 @@
 //     printing.print({.title = u"Invoices"});
 //
 // Scripts run between the pages. They may change the data of fields in the header or footer that they are
-// told of (`change_data`), and may end the control: whoever owns the printing keeps it until `print` has
+// told of (`change_data`), and may end the control: the owner of this object keeps it until `print` has
 // answered.
 #pragma once
 
@@ -18,9 +18,10 @@
 
 namespace rich_text {
 
-// That of the document, for a job.
+// Sets the paper of a print job to that of the document.
 void choose_paper(const page_setup& page, draw::print_settings& settings);
-// With the size of the usual printer's paper where nobody has chosen one. Asking for it takes its time.
+// Without a size of its own the page gets that of the usual printer's paper. Asking the printer takes some
+// time.
 page_setup with_size(page_setup page);
 
 struct print_choice {

@@ -1,4 +1,4 @@
-// All letters of a Gridlet that is one, for whoever prints them on pages of his own.
+// All letters of a Gridlet that is shown as a letter, for callers that print them on their own pages.
 #pragma once
 
 #include "../layout/layout.h"
@@ -23,7 +23,7 @@ class laid_out_letters final : public row_letters {
     contents letter_;  // with the items of its row
     layout layout_{letter_};
     std::int32_t row_ = 0;
-    std::vector<std::int32_t> ends_;  // the last page of each row's letter; counted once somebody asks
+    std::vector<std::int32_t> ends_;  // the last page of each row's letter; counted when it is needed
 };
 
 }  // namespace rich_text

@@ -21,8 +21,8 @@ std::int32_t with(HWND window, Call call, std::int32_t missing = answer::failed)
     return result;
 }
 
-// Texts that scripts put in or take away can't be taken back: nobody brings the note of the row before back
-// into this one.
+// The user can't undo changes by scripts: else Ctrl+Z could bring the text of another row into the current
+// one.
 template <class Change>
 std::int32_t change_for_good(HWND window, Change change) {
     return with(window, [&](rich_control& control) {

@@ -45,7 +45,7 @@ std::optional<std::string> written_as(const contents& from, std::int32_t format)
     }
 }
 
-// Asks whoever listens before a file is replaced.
+// Asks the control's listener before a file is replaced.
 bool may_write(rich_control& control, const char16_t* path) {
     if (!win::is_plain_file(path)) return true;
     const told_name file{path};

@@ -1,5 +1,5 @@
 // The clipboard. What is offered keeps paragraphs of the document, which never change, and is written when
-// somebody asks.
+// another program or control asks for it.
 #include "../document/editing.h"
 #include "../document/texts.h"
 #include "../formats/formats.h"

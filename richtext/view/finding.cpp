@@ -1,4 +1,4 @@
-// Words, texts and input fields that somebody looks for; what is found is selected.
+// Finds words, texts and input fields, and selects them.
 #include "richcontrol.h"
 
 namespace rich_text {
@@ -54,7 +54,8 @@ bool rich_control::choose_field(location where, std::u16string_view name) {
     return found.has_value();
 }
 
-// In place of what is selected, which becomes its first data. What is put in next stands behind it.
+// Puts a field in place of the selected text, which becomes the field's first data. The caret goes behind the
+// field.
 bool rich_control::put_field(std::u16string_view name) {
     const range where = selected();
     if (!insert_field(document_, edited_band(), where, name)) return false;

@@ -128,7 +128,7 @@ bool rich_control::scroll_lines(std::int64_t lines) {
     return scroll_to({scrolled_.x, scrolled_.y + static_cast<int>(lines) * line_step});
 }
 
-// To the beginning of the next or previous paper, else by what is in view.
+// Scrolls to the beginning of another paper, or without papers by the height of the view.
 bool rich_control::scroll_pages(int pages) {
     if (!shows_papers()) return scroll_to({scrolled_.x, scrolled_.y + pages * text_area().height()});
     const layout& papers = shown_.papers();

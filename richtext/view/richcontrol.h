@@ -13,7 +13,7 @@
 //     fieldplaces.cpp   where input fields stand
 //     reading.cpp       what screen readers are told
 //
-// The document can be changed at any time and by anybody: the control follows.
+// The document can be changed at any time, also by others than this control, which then follows.
 #pragma once
 
 #include <set>
@@ -67,7 +67,7 @@ class rich_control : public gui::text_control<place> {
     text_format format_for_next() const;
     void change_letters(const text_change& change);
     void change_paragraphs(const std::function<void(paragraph_format&)>& change);
-    // In place of what is selected; the caret goes behind it.
+    // Replaces the selected text; the caret goes behind the new one.
     void put(const story& what);
     void put(std::u16string_view text);
 
@@ -88,7 +88,7 @@ class rich_control : public gui::text_control<place> {
     bool put_picture(std::string bytes, std::int32_t percent);  // 0: its own size
     std::string document_as_rtf() const;                        // empty when all bands are
     std::string selected_as_rtf() const;                        // empty when nothing is
-    // Those of what is selected, or the one of the next letter.
+    // Calls with each format of the selected text, or with that of the next letter.
     void each_selected_format(const std::function<void(const text_format&)>& call) const;
 
     void replace_all(contents wanted);
@@ -100,7 +100,7 @@ class rich_control : public gui::text_control<place> {
 
     control_letters& letters() { return letters_; }
 
-    // The answer of whoever listens.
+    // Tells the control's listener, and gives its answer.
     std::intptr_t tell(told what, const void* arguments = nullptr);
 
     // For a Gridlet that is this letter (fieldplaces.cpp).
@@ -109,7 +109,7 @@ class rich_control : public gui::text_control<place> {
     void paint_above(engine::painting above) { paints_above_ = std::move(above); }
 
     const layout& on_papers();  // with all bands, for what counts pages
-    void choose_size();         // of the paper, before anybody else sees it
+    void choose_size();         // of the paper, before it is shown or printed
     const shown_document& shown() const { return shown_; }
     std::size_t page();  // of the caret
     bool scroll_lines(std::int64_t lines) override;
@@ -267,7 +267,7 @@ class rich_control : public gui::text_control<place> {
     control_letters letters_{*this};
     bars bars_;
     draw::rectangle text_area_;
-    std::unique_ptr<layout> papers_;        // made when somebody asks
+    std::unique_ptr<layout> papers_;        // made when they are first needed
     std::int32_t pixel_ = units_per_pixel;  // how much of the document one shows
     draw::point scrolled_;                  // pixels that are out of view
     std::size_t page_ = 0;                  // whose header or footer is being edited

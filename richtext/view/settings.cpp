@@ -10,7 +10,7 @@ namespace {
 
 const std::uint32_t usual_field_ground = settings().field_ground;
 
-// Of a unit: lengths of the document in so many of it.
+// How many lengths of the document make so many of a unit.
 struct ratio {
     std::int64_t length, units;
 };

@@ -54,7 +54,7 @@ int width_of(const tool& each) {
     return each.does == command::sizes ? 50 : button;
 }
 
-// Those that have room.
+// The tools that have room in the bar.
 std::vector<tool_bar::placed_tool> tool_bar::tools() const {
     std::vector<placed_tool> placed;
     int left = margin;

@@ -22,7 +22,7 @@ void tell_window(FN_CTLDATA& control, WPARAM key, LPARAM details) {
         app::fire(around->session, around->object, key, details, ovm_keydown);
 }
 
-// What it does not take itself leads to other controls, or to the window's buttons.
+// A key that the Gridlet doesn't take leads to other controls, or presses a button of the window.
 LRESULT press_key(const kept_control& control, WPARAM key, LPARAM details) {
     const LRESULT answer = CallWindowProcW(control->replaced, control->window, WM_KEYDOWN, key, details);
     const bool is_new_line = answer == gridlet::key_of_editor && key == VK_RETURN;
@@ -102,7 +102,8 @@ const struct : control_family {
 }  // namespace
 
 const control_family& gridlet_controls() {
-    // It brings this kind of window; who asks for the Gridlet learns why it could not be loaded.
+    // The engine registers this kind of window. A failure is not told here: the script learns of it when it
+    // asks for the Gridlet.
     (void)gridlets::load_engine();
     return family;
 }

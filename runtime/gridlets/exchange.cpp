@@ -21,7 +21,7 @@ std::u16string state_text(std::span<const std::byte> state) {
     return std::u16string(state_mark) + win::from_utf8(shr::crypt::encode(shr::crypt::coding::hex, state));
 }
 
-// False for another text.
+// Reads a state that a script keeps as a text; false for any other text.
 bool read_state_text(std::u16string_view text, std::vector<std::byte>& state) {
     if (!text.starts_with(state_mark)) return false;
     const std::string digits = win::to_utf8(text.substr(state_mark.size()));
@@ -64,7 +64,7 @@ std::uint32_t set_state(COB_THIS* session, std::uint32_t count, bool whole) {
     return sysfunc::give_int(session, static_cast<std::int16_t>(done));
 }
 
-// Empty when the user declines, and where there is nobody to ask.
+// Asks for a file; empty when none was chosen.
 std::u16string ask_for_file(COB_THIS* session, gui::file_question::kind what) {
     gui::file_question question{what};
     question.filters = {{u"Text", {u"*.txt"}},

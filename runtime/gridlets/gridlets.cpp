@@ -71,7 +71,8 @@ void end_gridlet(COB_THIS* session, OB_OBJECT* object) {
 
 }  // namespace
 
-// Who finds no free descriptor or no memory does not decide for all who come later.
+// A failed attempt is not remembered: it may only have lacked a descriptor or memory, and the next call tries
+// again.
 gridlet::external_functions* gridlets::load_engine() {
     static std::atomic<gridlet::external_functions*> loaded{nullptr};
     if (gridlet::external_functions* it = loaded) return it;
@@ -150,7 +151,8 @@ OV_EXPORT std::uint32_t fngtGetChild(COB_THIS* session, std::uint32_t count) {
     return sysfunc::give_success(session, give_to(session, variable, system_type::gridletchild::id, child));
 }
 
-// Whatever was made of it without its name is made now, so that the script learns of a wrong one.
+// The Gridlet of a data store is made when it is first needed. `create` makes it now, so that the script
+// learns of a wrong name.
 OV_EXPORT std::uint32_t fnDataStoreCreate(COB_THIS* session, std::uint32_t) {
     return sysfunc::give_success(session, gridlets::find(session, session->current_object) != nullptr);
 }

@@ -13,7 +13,7 @@ bool holds_ink(gridlet::semantic_functions& in, std::u16string_view column) {
     return in.describe(std::u16string(column) + u" edit") == u"ink";
 }
 
-// Nothing where there is none.
+// The strokes of an item; nothing when the column can't have ink or the item isn't there.
 std::optional<std::vector<ink::stroke>> ink_of(gridlet::semantic_functions& from, std::int32_t row,
                                                std::u16string_view column) {
     if (!holds_ink(from, column)) return {};
@@ -24,7 +24,7 @@ std::optional<std::vector<ink::stroke>> ink_of(gridlet::semantic_functions& from
     return found < 0 ? std::nullopt : ink::load(win::to_utf8(text));
 }
 
-// With some room around it.
+// A view of the strokes with some room at the right and below.
 ink::view view_of(std::span<const ink::stroke> strokes) {
     constexpr int margin = 8;
     draw::rectangle used;
@@ -84,7 +84,7 @@ OV_EXPORT std::uint32_t fnSaveInkPicture(COB_THIS* session, std::uint32_t count)
     });
 }
 
-// Without arguments that of the item which is being changed.
+// Clears the ink of an item; without arguments that of the item which is being changed.
 OV_EXPORT std::uint32_t fnResetInk(COB_THIS* session, std::uint32_t count) {
     sysfunc::arguments given(session, count);
     const std::u16string_view column = count ? given.text() : u"";

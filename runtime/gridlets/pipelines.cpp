@@ -23,7 +23,7 @@ struct pipes_of_session {
     std::unordered_map<const OB_OBJECT*, copying> all;
 };
 
-// Null for what is none, and without an application.
+// The state of a pipeline; null without an object or an application.
 copying* pipe_of(COB_THIS* session, OB_OBJECT* object) {
     return object && windows_of(session) ? &windows_of(session)->attached.get<pipes_of_session>().all[object]
                                          : nullptr;
@@ -56,7 +56,7 @@ bool tell(COB_THIS* session, const objmgr::object_in_use& pipeline, const gridle
            !session->stop_requested;
 }
 
-// From nowhere: the refused rows again.
+// Copies rows from one database to another. Without `from` the refused rows are written again.
 std::int32_t copy(COB_THIS* session, OB_OBJECT* from, OB_OBJECT* to,
                   std::span<const gridlet::argument_values> arguments) {
     const objmgr::object_in_use pipeline(session, session->current_object);

@@ -73,7 +73,7 @@ class argument_reader {
         return take(tag<Type>());
     }
 
-    // Also an item of an enumeration.
+    // Takes a number, or an item of an enumeration.
     std::int32_t take(tag<std::int32_t>) {
         const value_record* argument = given_.value();
         if (!argument || argument->is_null()) return 0;

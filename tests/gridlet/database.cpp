@@ -167,7 +167,7 @@ TEST_P(GridletDatabase, WritesTheKeysThatItIsGivenAndTakesTheOthers) {
     const std::string key = shown(it.given.rows.get(1, 0));
     ASSERT_TRUE(db.rollback());
     run(u"insert into orders (id, customer) values (" + wide(key) + u", 'Pia')");
-    // The key that Lee had is not his own.
+    // The key that Lee's row had belongs to another row now, so it gets a new one.
     ASSERT_EQ(it.update(), 1) << win::to_utf8(it.access.error_message());
     ASSERT_TRUE(db.commit());
     EXPECT_EQ(ask(u"select id from orders where customer in ('Kim', 'Max') order by id"), "7 12 ");
@@ -234,7 +234,8 @@ TEST_P(GridletDatabase, CutsNoAmounts) {
               "The value of column amount does not fit its variable");
 }
 
-// Whatever is wrong: the statement, the columns, or a value in the second row.
+// A retrieval that fails leaves the rows as they were, whether the statement is wrong, the columns, or a
+// value in the second row.
 TEST_P(GridletDatabase, KeepsRowsWhenOthersCannotBeHad) {
     opened it(db, u"update orders\nlong id key\nlong amount\n");
     it.given.definition.select = u"select id, 5 from orders order by id";
@@ -582,7 +583,8 @@ TEST_P(GridletDatabase, TellsNoSuccessOfRowsThatTheDatabaseLeavesOut) {
         }
 }
 
-// Then nobody can tell from the table alone whether they are there.
+// Triggers and rules write the rows into another table, so the number of rows that the statement tells says
+// nothing about whether they were written.
 TEST_P(GridletDatabase, BelievesDatabasesThatWriteRowsElsewhere) {
     run(u"create table kept (id integer primary key, name text)");
     run(u"create view shown as select id, name from kept");
@@ -667,7 +669,8 @@ TEST_P(GridletDatabase, WritesAllOrNothingOfAnUpdateAlone) {
     EXPECT_EQ(ask(u"select count(*) from orders"), "4 ");
 }
 
-// What it has written goes before an event hears of a failure, and before a script ends the transaction.
+// An update that is broken off takes back what it has written before an event hears of the failure, and
+// before a script ends the transaction.
 TEST_P(GridletDatabase, LeavesNothingOfAnUpdateThatIsBrokenOff) {
     for (const bool autocommit : {true, false})
         for (const bool commits : {true, false}) {
@@ -744,8 +747,8 @@ TEST_P(GridletDatabase, InsertsByTheRulesOfAView) {
     EXPECT_EQ(it.row(0), "12|ZOE");
 }
 
-// Whoever writes has seen what he replaces; whoever has not seen it writes nothing.
-// A program ends before one of its statements, or when all of them have been committed.
+// A program is killed before one of the statements of an update, or when all of them have been committed. The
+// table must then have none or all of its changes.
 TEST_P(GridletDatabase, LeavesAllOrNothingWhenItIsKilled) {
     constexpr int rows = 40, never = 0;
     for (int i = 0; i < rows; ++i) run(u"insert into orders (city, amount) values ('Kyiv', 1)");
@@ -808,7 +811,8 @@ TEST_P(GridletDatabase, KeepsTwoProgramsApart) {
     EXPECT_GT(refused, 5);
 }
 
-// Whatever goes wrong on the way, there are the old rows, with what was changed in them, or the new ones.
+// When a script fails during a retrieval, the Gridlet has either all old rows, with what was changed in them,
+// or the new ones.
 TEST_P(GridletDatabase, KeepsItsRowsWhenAScriptFails) {
     opened it(db);
     ASSERT_EQ(it.retrieve(), 2);
@@ -863,7 +867,7 @@ TEST_P(GridletDatabase, CopiesNothingWhereTheTableIsMissing) {
     EXPECT_EQ(refused.rows.count(buffer::main), 3u);  // their keys are there
 }
 
-// Their types travel as texts, but have no empty one.
+// Values of these types are sent as texts, but an empty text is no value of them.
 TEST_P(GridletDatabase, EmptiesColumnsOfEachType) {
     if (!GetParam()) GTEST_SKIP() << "only PostgreSQL has them";
     run(u"create type mood as enum ('fine', 'bad')");
@@ -902,7 +906,7 @@ TEST_P(GridletDatabase, KnowsDecimalsOfAnyPlaces) {
     EXPECT_EQ(it.row(0), "1|12300|0.5" + std::string(32, '0') + "|0.500");
 }
 
-// They come as people of the server's country write them.
+// The server sends amounts of type money as people of its country write them.
 TEST_P(GridletDatabase, KnowsAmountsOfMoney) {
     if (!GetParam()) GTEST_SKIP() << "only PostgreSQL has them";
     run(u"create table prices (id int primary key, price money)");

@@ -59,7 +59,7 @@ TEST(GridletGraphs, ShowWholeNames) {
     expect_page("graphs_names", shown);
 }
 
-// Whatever arrives, and however small the room is.
+// Graphs must be painted without a crash, whatever values they have and however small the room is.
 TEST(GridletGraphs, TakeAnyAmounts) {
     constexpr double largest = std::numeric_limits<double>::max(),
                      endless = std::numeric_limits<double>::infinity();

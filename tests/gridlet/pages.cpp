@@ -37,7 +37,7 @@ std::vector<band_place> list_bands(std::size_t rows, const strip::heights& usual
     const auto starts_at = [&](std::int32_t level, std::size_t row) {
         return row >= rows || std::ranges::count(starts[static_cast<std::size_t>(level) - 1], row);
     };
-    std::vector<bool> hides(starts.size() + 1);  // each level, for the row at hand
+    std::vector<bool> hides(starts.size() + 1);  // whether each level is closed in the current row
     const auto is_hidden = [&](std::int32_t below) {
         return std::find(hides.begin(), hides.begin() + below, true) != hides.begin() + below;
     };

@@ -75,7 +75,7 @@ TEST(GridletColumn, WidensItsDecimals) {
     EXPECT_EQ(shown(column.get(2)), "123456789012345678901234567890.1");
 }
 
-TEST(GridletColumn, DropsTextsThatNobodyUses) {
+TEST(GridletColumn, DropsUnusedTexts) {
     const gridlet::column_type types[] = {{type::text}};
     gridlet::rows rows(types);
     for (std::size_t i = 0; i < 10; ++i) rows.insert(buffer::main, i, status::unchanged);
@@ -249,7 +249,8 @@ TEST(GridletRows, DoWhatPlainRecordsDo) {
     }
 }
 
-// Somebody takes back what an update has written meanwhile: the table has it.
+// The user takes back a value that an update has written meanwhile. The table has the written value, so the
+// row is changed.
 TEST(GridletRows, StayChangedWhenWhatWasWrittenIsTakenBack) {
     const gridlet::column_type types[] = {{type::int32}};
     gridlet::rows rows(types);

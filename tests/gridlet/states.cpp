@@ -131,7 +131,8 @@ TEST(GridletStates, RefuseDamagedOnesWhole) {
     }
 }
 
-// Else its expressions would count as the program's own.
+// When the rows of a state don't fit, its definition must go, too: else its expressions would count as the
+// program's own.
 TEST(GridletStates, LeaveNoDefinitionWhenTheirRowsHaveOtherColumns) {
     tests::host session;
     sample sender(people, {u"1|Ada"}), other(u"long id = 7");

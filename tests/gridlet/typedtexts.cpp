@@ -97,7 +97,7 @@ TEST(TypedTexts, AreHundredthsWhereTheseAreShown) {
     EXPECT_EQ(typed_behind({type::int64, &there, u"0%"}, u"12"), u"12");
 }
 
-TEST(TypedTexts, AreNoneWhenNobodyMeansThem) {
+TEST(TypedTexts, AreNoneWhenNoUserMeansThem) {
     const struct {
         const char* country;
         type its_type;
@@ -164,8 +164,8 @@ TEST(TypedTexts, AreNoneWhenNobodyMeansThem) {
         << "its column shows no day";
 }
 
-// What people write in each country, typed and pasted: the value that they mean, or none where nobody can
-// tell.
+// What people write in each country, typed and pasted: the value that they mean, or none where it is
+// ambiguous.
 TEST(TypedTexts, AreWrittenAsInTheirCountry) {
     struct writing {
         const char* country;

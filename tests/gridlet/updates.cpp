@@ -19,7 +19,7 @@ using namespace tests;
 constexpr auto unchanged = static_cast<std::int32_t>(status::unchanged);
 constexpr gridlet::column_place id{1}, name{2}, city{3}, paper{4};
 
-// Its program saves another text whenever it is opened.
+// Stands for a document whose program saves another text whenever it is opened.
 struct edited_paper : gridlet::shown_document {
     explicit edited_paper(int& last) : last_(last) {}
     bool run(std::int32_t) override {
@@ -94,7 +94,7 @@ class GridletUpdates : public testing::TestWithParam<bool> {
         return item.is_null ? "" : narrow(gridlet::text_of(item));
     }
 
-    // Somebody changes something, and is told whether it counts.
+    // Changes an item, and notes whether the change was accepted.
     void change() {
         const auto it = any_gridlet();
         const std::int32_t row = any_row();
@@ -146,7 +146,7 @@ class GridletUpdates : public testing::TestWithParam<bool> {
         papers_.erase(of.get_row_id(row, 0));
         has_made_others_ = true;
     }
-    // It takes its own rows back.
+    // Gives a Gridlet its own state or changes back.
     void copy_state() {
         const auto it = any_gridlet();
         // New rows would come once more with changes alone, and what is not reset is still one.
@@ -170,7 +170,7 @@ class GridletUpdates : public testing::TestWithParam<bool> {
         meant_.clear();
         papers_.clear();
     }
-    // Whoever takes the work back.
+    // Ends the transaction in one of many ways.
     void end_transaction() {
         const std::size_t what = any(10);
         told_ += " end" + std::to_string(what);
@@ -209,7 +209,7 @@ class GridletUpdates : public testing::TestWithParam<bool> {
             run(wide("insert into people values (" + key + ", " + text(name) + ", " + text(city) +
                      ", null)"));
         } else if (given[1].integer == 2 && any(2)) {
-            // It wants nothing to be written.
+            // The script has the change dropped, and nothing is written.
             const std::int32_t record = it->get_row_id(row, static_cast<std::int32_t>(in));
             for (const gridlet::column_place each : {name, city}) meant_.erase({record, each.number});
         } else if (given[1].integer == 2) {
@@ -245,7 +245,8 @@ class GridletUpdates : public testing::TestWithParam<bool> {
         shr::db::statement query(db_);
         value row[] = {{type::text}, {type::text}, {type::text}};
         const std::u16string_view all = u"select id, name, city from people";
-        // Whoever has lost more than he knows is told, and has to roll back.
+        // When the transaction was lost without notice, the first statement fails, and the program has to
+        // roll back.
         if (!query.execute(all)) {
             (void)db_.rollback();
             ASSERT_TRUE(query.execute(all)) << told_;
@@ -319,7 +320,8 @@ class GridletUpdates : public testing::TestWithParam<bool> {
         }
         return true;
     }
-    // Nobody needs to, but what was changed before the commit is not saved by that.
+    // A program needn't reset the update again. When it does, changes that were made before the commit must
+    // not count as saved.
     void reset_again() {
         if (has_ended_ || !db_.has_begun()) return;
         if (any(4) == 0) {
@@ -484,7 +486,8 @@ TEST_P(GridletUpdates, WriteIntoSeveralTables) {
     EXPECT_EQ(count_rows(), 1);
 }
 
-// Who does not look whether the commit has succeeded saves once more, and finds his rows.
+// A program may not look whether the commit has succeeded. When it saves once more, the lost rows are written
+// again.
 TEST_P(GridletUpdates, AreNotResetWhenTheyWereLost) {
     auto it = find(numbers_[0]);
     ASSERT_EQ(it->insert_row(0), 1);

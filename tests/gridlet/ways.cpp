@@ -167,7 +167,8 @@ TEST_F(WaysOfRows, BringBackEachType) {
     }
 }
 
-// Whatever order they stand in, and whichever of them people see.
+// Rows lead to the columns of the same names, whatever order the columns stand in and whichever of them are
+// shown.
 TEST_F(WaysOfRows, LeadToTheColumnsOfTheSameNames) {
     constexpr std::u16string_view columns = u"string name\nstring city\nlong id key",
                                   others = u"string city\nstring name\nlong id key";

@@ -46,7 +46,7 @@ TEST(Buttons, CountNothingThatIsPressedWhileTheyCannotBeUsed) {
     user.hold_key("Space");
     user.click(form.add(u"edit", 0, u"", {10, 50, 90, 74}));
     user.let_go_key("Space");
-    EXPECT_EQ(checked(choice), 1) << "he has gone on before he let go";
+    EXPECT_EQ(checked(choice), 1) << "a click elsewhere ends the press before the key is let go";
 }
 
 // A default button is pressed by keys that others send it, without having the focus.

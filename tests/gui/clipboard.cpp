@@ -12,7 +12,7 @@ std::vector<std::byte> bytes(std::string_view text) {
     return {begin, begin + text.size()};
 }
 
-TEST(Clipboard, KindsAreMadeWhenSomebodyAsks) {
+TEST(Clipboard, KindsAreMadeWhenTheyAreAskedFor) {
     user user;
     int made = 0;
     put_on_clipboard(

@@ -127,7 +127,7 @@ TEST(DatePickers, TakeDatesAsPeopleWriteThem) {
             SetFocus(picker);
             user.press("Ctrl+C");
             SetFocus(next);
-            EXPECT_EQ(text_on_clipboard(), expected ? expected : text) << "copied as he sees it";
+            EXPECT_EQ(text_on_clipboard(), expected ? expected : text) << "copied as the user sees it";
             const shr_datetime limits[]{moment(1990, 1, 1), moment(2040, 1, 1)};
             ask(picker, DTM_SETRANGE, GDTR_MIN | GDTR_MAX, limits);
             EXPECT_EQ(ask_window(picker).text, expected ? expected : text) << "limits leave it";
@@ -193,7 +193,7 @@ TEST(DatePickers, CalendarAndText) {
     user.type(u"31 February");
     user.press("Enter");
     EXPECT_EQ(text_of(picker), u"2026-12-24");
-    EXPECT_EQ(ask_window(picker).text, u"31 February") << "he sees that it is none";
+    EXPECT_EQ(ask_window(picker).text, u"31 February") << "the wrong date stays visible";
     user.press("F2");
     user.type(u"31");
     user.press("Escape");

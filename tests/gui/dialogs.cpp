@@ -276,7 +276,7 @@ TEST(Dialogs, AndTipsStayOnTheMonitorOfTheirWindow) {
     screen.set_monitors(usual);
 }
 
-// Whatever ends the owner, or the program, ends the dialog.
+// A dialog ends when its owner is destroyed, and when the program ends.
 TEST(Dialogs, EndWithTheirOwner) {
     tests::user user;
     auto owner = std::make_unique<form>();

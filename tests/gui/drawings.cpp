@@ -1,6 +1,6 @@
 // One page with all of our own pictures in the sizes that programs show, as it is kept in
 // tests/data/pictures. After a wanted change, run this with OV_PICTURES=write and look at the new page:
-// whoever sees a picture without its name must know what it means.
+// people must know what a picture means without seeing its name.
 #include "gui/drawings.h"
 
 #include "draw/draw.h"

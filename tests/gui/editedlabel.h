@@ -1,4 +1,4 @@
-// Somebody edits the label of an item, and his program changes the others meanwhile.
+// The user edits the label of an item, and the program changes the other items meanwhile.
 #pragma once
 
 #include <algorithm>

@@ -71,7 +71,7 @@ TEST(EditMasks, TakeKeys) {
     EXPECT_EQ(text_of(due), u"01") << "what was chosen stays chosen";
 }
 
-// Who clicks into a field may want to write that one, or all of them.
+// After a click into one field of a date the user may type that field alone, or a whole date.
 TEST(EditMasks, TakeWholeDatesInAnyField) {
     using enum mask_kind;
     const struct {
@@ -112,7 +112,7 @@ TEST(EditMasks, TakeWholeDatesInAnyField) {
     SetFocus(edit);
     SendMessageW(edit, EM_SETSEL, 3, 3);
     user.type(u"05320520");
-    EXPECT_EQ(edit_mask::value(edit), u"") << "nobody means such a year";
+    EXPECT_EQ(edit_mask::value(edit), u"") << "there is no date with such a year";
     const std::tuple<const char16_t*, int, const char16_t*> pasted[]{{u"05032027", 3, u"05.03.2027"},
                                                                      {u"31.12.2027", 6, u"31.12.2027"},
                                                                      {u"2027-12-31", 0, u"31.12.2027"},
@@ -178,7 +178,8 @@ TEST(EditMasks, TakeWhatIsPastedWithoutTheBlanksAroundIt) {
             }
 }
 
-// Who was at the end of what he had typed goes on at the end of what stands there now.
+// When the program assigns another text and the caret was behind the last typed letter, it then stands behind
+// the last letter of the new text.
 TEST(EditMasks, KeepTheCaretAmongTheLettersOfAnotherText) {
     using enum mask_kind;
     constexpr struct {
@@ -248,7 +249,7 @@ TEST(EditMasks, HaveButtons) {
     user.press("Ctrl+A 2 F4");
     user.type(u"4.12.2027");
     user.press("Enter");
-    EXPECT_EQ(text_of(due), u"24.12.2027") << "he has gone on";
+    EXPECT_EQ(text_of(due), u"24.12.2027") << "the typed digits complete the day that was begun";
     user.press("F4");
     DestroyWindow(due);
     user.wait();

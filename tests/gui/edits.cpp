@@ -77,7 +77,7 @@ TEST(Edits, LeaveTheCaretAmongItsLettersWhenAProgramWrites) {
     EXPECT_EQ(text_of(edit), u"x");
     SetFocus(other);
     SetWindowTextW(edit, u"anew");
-    EXPECT_EQ(edit::selected(edit).end, 0u) << "nobody is there";
+    EXPECT_EQ(edit::selected(edit).end, 0u) << "the edit has no focus";
 }
 
 TEST(Edits, KeysInWrappedLines) {

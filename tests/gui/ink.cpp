@@ -15,8 +15,8 @@ namespace {
 using namespace gui;
 using namespace tests;
 
-// A hand with a pen. Places are those of a window.
-struct hand {
+// Draws with a pen, as a user does. Places are relative to the window.
+struct pen_user {
     HWND window;
     user& by;
     pointing end = pointing::pen;
@@ -53,7 +53,7 @@ struct sheet_on_form {
     tests::user user;
     listener told;
     HWND sheet = form.add(u"inkpicture", WS_BORDER, u"", {10, 10, 310, 210});
-    hand pen{sheet, user};
+    pen_user pen{sheet, user};
     std::string events;
     int refused = 0;
 };
@@ -62,7 +62,7 @@ TEST(InkPictures, PensDrawWithPressureBetweenPixels) {
     sheet_on_form on({.pen = {.width = 106}});
     on.pen.go({20, 20}, 8000);
     memory_screen::get()->press(1);
-    for (int x = 20; x <= 120; x += 20) on.pen.go({x, 20}, x * 200);  // one message, since nobody waits
+    for (int x = 20; x <= 120; x += 20) on.pen.go({x, 20}, x * 200);  // all in one message
     memory_screen::get()->release(1);
     on.user.wait();
     ASSERT_EQ(on.count(), 1u);
@@ -213,7 +213,7 @@ TEST(InkPictures, LookAlike) {
         return made;
     };
     const auto draws = [&](HWND window, int from, int last, bool lifts = true) {
-        const hand pen{window, user};
+        const pen_user pen{window, user};
         pen.go({from, 100}, 100);
         memory_screen::get()->press(1);
         for (int step = 0; step <= last; ++step)
@@ -234,7 +234,7 @@ TEST(InkPictures, LookAlike) {
                             .transparency = 128}}),
           30, 12);
     const HWND selecting = sheet(4, {.mode = ink_picture::mode::select});
-    hand{selecting, user}.draw({{20, 20}, {110, 20}, {110, 90}, {20, 90}});
+    pen_user{selecting, user}.draw({{20, 20}, {110, 20}, {110, 90}, {20, 90}});
     sheet(5, {}, WS_DISABLED);
     const HWND text = form.add(u"inkedit", ES_MULTILINE | WS_BORDER, u"Written before", {10, 350, 340, 510});
     ink_edit::set(text, {.reads_by_itself = false});
@@ -260,7 +260,7 @@ struct page_of_ink {
     tests::user user;
     listener told;
     HWND edit = form.add(u"inkedit", ES_MULTILINE | ES_AUTOVSCROLL | WS_BORDER, u"", {10, 10, 690, 290});
-    hand pen{edit, user};
+    pen_user pen{edit, user};
     std::string events;
     int refused = 0;
 };
@@ -289,7 +289,7 @@ TEST(InkEdits, WritingBecomesText) {
     on.user.wait_for([&] { return ink_edit::state(on.edit) == ink_edit::status::idle; });
     EXPECT_EQ(text_of(on.edit), u"To: x Please send the boxes");
     EXPECT_TRUE(on.events.ends_with("-954 ")) << on.events;
-    // Whoever leaves the field has written all of it.
+    // When the user leaves the field, its text is read at once and not after the pause.
     ink_edit::set(on.edit, {.pause = 60000});
     write("Delivered");
     SetFocus(on.form.window);
@@ -302,7 +302,7 @@ TEST(InkEdits, WritingBecomesText) {
     EXPECT_EQ(text_of(on.edit), u"The driver has a key\r\nThanks for your help\r\nbefore Monday morning");
 }
 
-// It is read again with the next stroke, or when somebody asks.
+// Ink that can't be read as text is read again with the next stroke, or when the program asks for it.
 TEST(InkEdits, InkThatIsNoTextStays) {
     page_of_ink on({.pause = 1, .letters = "23456789"});
     on.pen.draw({{100, 50}, {100, 90}});

@@ -120,7 +120,7 @@ TEST(ListBoxes, RowsByMessage) {
     EXPECT_EQ(send(list, LB_GETCURSEL), -1);
     EXPECT_EQ(send(list, LB_GETSELCOUNT), -1);
     char16_t text[4] = u"...";
-    EXPECT_EQ(send(list, LB_GETTEXT, 2, text), -1) << "nobody told how much room there is";
+    EXPECT_EQ(send(list, LB_GETTEXT, 2, text), -1) << "the size of the buffer is not given";
     EXPECT_EQ(send(list, LB_GETTEXT, std::intptr_t{4} << 32 | 2, text), 3);
     EXPECT_EQ(std::u16string_view(text), u"Ban");
     EXPECT_EQ(form.told, "") << "only the user's changes are told";

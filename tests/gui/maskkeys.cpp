@@ -21,7 +21,7 @@ using enum mask_kind;
 
 constexpr std::u16string_view all_digits = u"0123456789";
 
-// Somebody who presses anything.
+// A user who presses any keys in any order.
 class restless_user {
   public:
     explicit restless_user(form& form)
@@ -55,14 +55,15 @@ class restless_user {
         user_.type({&letter, 1});
         saw({static_cast<char>(letter)});
     }
-    // Answers whether he has typed it.
+    // Answers whether the letter was typed, and not pasted.
     bool type_or_paste(char16_t letter) {
         if (next(8)) return type(letter), true;
         put_text_on_clipboard({&letter, 1});
         press("Ctrl+V");
         return false;
     }
-    // What he has seen comes back, and goes again. Answers whether he stands where he stood.
+    // Undo shows a text that stood there before, and redo takes it away again. Answers whether the selection
+    // is the same as before.
     bool undo() {
         const auto before = chosen();
         const std::u16string now = text_of(edit);
@@ -87,7 +88,7 @@ class restless_user {
         user_.click({edit, {static_cast<int>(next(120)), 10}});
         saw("click");
     }
-    // What was marked or cut, pasted again.
+    // Whether the text is one that stood there before, such as after pasting what was cut.
     bool has_put_back() const { return std::ranges::count(seen_, seen_.back()) > 1; }
     void leave() { SetFocus(other_), saw("leaves"); }
     void come_back() { SetFocus(edit), press("Home"); }
@@ -200,24 +201,24 @@ struct plain_number {
 
 TEST(MaskKeys, EditNumbersAsPlainTexts) {
     form form;
-    restless_user he(form);
+    restless_user user(form);
     for (const number_form& its :
          {number_form{u"#,##0.00"}, number_form{u"$#,##0.00;($#,##0.00)"}, number_form{u"0.00 kg"},
           number_form{u"#,##0", 0, 0}, number_form{u"0.####", 0, 4}, number_form{u"0.0#%", 1, 2},
           number_form{u"#,##0.00 €", 2, 2, "de_DE", u','}}) {
-        he.set_mask(number, its.mask, its.country);
-        const auto seen = [&] { return plain_number(text_of(he.edit), he.chosen(), its); };
+        user.set_mask(number, its.mask, its.country);
+        const auto seen = [&] { return plain_number(text_of(user.edit), user.chosen(), its); };
         for (int turn = 0; turn < 500; ++turn) {
-            he.begin(u"");
-            std::vector<plain_number> before_letters;  // that he has typed in a row
+            user.begin(u"");
+            std::vector<plain_number> before_letters;  // before each letter that was typed in a row
             for (int step = 0; step < 20; ++step) {
-                const std::size_t what = he.next(20);
-                if (what < 8) he.move(), before_letters.clear();
-                if (what == 8 && !he.undo()) he.press("Home"), before_letters.clear();
+                const std::size_t what = user.next(20);
+                if (what < 8) user.move(), before_letters.clear();
+                if (what == 8 && !user.undo()) user.press("Home"), before_letters.clear();
                 if (what < 9) continue;
-                const bool erases = what < 14, forth = he.next(2);
-                const char16_t letter = he.any_of(its.most ? u"0123456789.-" : u"0123456789-");
-                if (!erases && letter == u'-') he.press("Home"), before_letters.clear();
+                const bool erases = what < 14, forth = user.next(2);
+                const char16_t letter = user.any_of(its.most ? u"0123456789.-" : u"0123456789-");
+                if (!erases && letter == u'-') user.press("Home"), before_letters.clear();
                 plain_number expected = seen();
                 // A 0 in front says nothing, and a second point makes it none.
                 const bool is_in_front =
@@ -225,15 +226,15 @@ TEST(MaskKeys, EditNumbersAsPlainTexts) {
                 if (!erases &&
                     ((letter == u'0' && is_in_front) || (letter == u'.' && expected.from > expected.point())))
                     continue;
-                const auto [from, to] = he.chosen();
-                if (erases && forth && from == text_of(he.edit).size()) continue;  // nothing is there
+                const auto [from, to] = user.chosen();
+                if (erases && forth && from == text_of(user.edit).size()) continue;  // nothing is there
                 if (erases && !forth && from == to && !before_letters.empty()) {
                     expected = before_letters.back();
                     before_letters.pop_back();
-                    he.press("Backspace");
+                    user.press("Backspace");
                 } else if (erases) {
                     from < to ? expected.replace(u"") : expected.erase(forth);
-                    he.press(forth ? "Delete" : "Backspace");
+                    user.press(forth ? "Delete" : "Backspace");
                     before_letters.clear();
                 } else {
                     plain_number before = expected;
@@ -241,24 +242,24 @@ TEST(MaskKeys, EditNumbersAsPlainTexts) {
                     before_letters.push_back(before);
                     expected.type(letter);
                     if (!shr::is_digit(letter))
-                        he.type(letter == u'.' ? its.point : letter);
-                    else if (!he.type_or_paste(letter))
-                        if (before_letters.clear(); he.has_put_back()) continue;
+                        user.type(letter == u'.' ? its.point : letter);
+                    else if (!user.type_or_paste(letter))
+                        if (before_letters.clear(); user.has_put_back()) continue;
                 }
                 expected.lay(!erases && letter != u'-');
                 const plain_number now = seen();
-                ASSERT_EQ(now.with_caret(), expected.with_caret()) << he.way();
-                ASSERT_EQ(plain_number(he.stored(), {}, its).value(), now.value()) << he.way();
-                if (he.next(5)) continue;
-                he.type(u'x');
-                if (text_of(he.edit).find(u'x') == std::u16string::npos) {
-                    he.press("Home");
+                ASSERT_EQ(now.with_caret(), expected.with_caret()) << user.way();
+                ASSERT_EQ(plain_number(user.stored(), {}, its).value(), now.value()) << user.way();
+                if (user.next(5)) continue;
+                user.type(u'x');
+                if (text_of(user.edit).find(u'x') == std::u16string::npos) {
+                    user.press("Home");
                     before_letters.clear();
                     continue;
                 }
-                ASSERT_EQ(edit_mask::value(he.edit), u"") << he.way();
-                he.press("Backspace");
-                ASSERT_EQ(seen().with_caret(), now.with_caret()) << he.way();
+                ASSERT_EQ(edit_mask::value(user.edit), u"") << user.way();
+                user.press("Backspace");
+                ASSERT_EQ(seen().with_caret(), now.with_caret()) << user.way();
             }
         }
     }
@@ -315,23 +316,23 @@ struct places {
 
 TEST(MaskKeys, EditTextsPlaceByPlace) {
     form form;
-    restless_user he(form);
+    restless_user user(form);
     for (const auto& [mask, empty, letters] :
          {std::tuple(u"(###) ###-####", u"(___) ___-____", all_digits),
           std::tuple(u"!!-!!!", u"__-___", std::u16string_view(u"abcxyz")),
           std::tuple(u"@@/@@", u"__/__", std::u16string_view(u"ABC123"))}) {
-        he.set_mask(text, mask);
+        user.set_mask(text, mask);
         for (int turn = 0; turn < 300; ++turn) {
-            he.begin(u"");
+            user.begin(u"");
             places expected{empty};
-            std::vector<places> before_letters;  // that he has typed in a row
+            std::vector<places> before_letters;  // before each letter that was typed in a row
             for (int step = 0; step < 30; ++step) {
-                const std::size_t what = he.next(20);
+                const std::size_t what = user.next(20);
                 if (what < 6) {
-                    he.move();
+                    user.move();
                     before_letters.clear();
                 } else if (what == 6) {
-                    if (!he.undo()) he.press("Home"), before_letters.clear();
+                    if (!user.undo()) user.press("Home"), before_letters.clear();
                 } else if (what < 11) {
                     const bool forth = what % 2;
                     if (forth && expected.caret == expected.text.size() && expected.anchor == expected.caret)
@@ -341,18 +342,18 @@ TEST(MaskKeys, EditTextsPlaceByPlace) {
                         expected.erase(forth);
                     else
                         expected.text = before_letters.back().text, before_letters.pop_back();
-                    he.press(forth ? "Delete" : "Backspace");
+                    user.press(forth ? "Delete" : "Backspace");
                 } else {
                     if (expected.anchor != expected.caret) before_letters.clear();
                     before_letters.push_back(expected);
                     before_letters.back().erase_chosen();
-                    char16_t letter = he.any_of(letters);
-                    if (!he.type_or_paste(letter)) before_letters.clear();
+                    char16_t letter = user.any_of(letters);
+                    if (!user.type_or_paste(letter)) before_letters.clear();
                     if (mask[0] == u'!') shr::make_upper({&letter, 1});
                     expected.type(letter);
                 }
-                ASSERT_EQ(text_of(he.edit), expected.seen()) << he.way();
-                std::tie(expected.anchor, expected.caret) = he.chosen();
+                ASSERT_EQ(text_of(user.edit), expected.seen()) << user.way();
+                std::tie(expected.anchor, expected.caret) = user.chosen();
             }
         }
     }
@@ -421,92 +422,93 @@ const writing writings[]{
     {masks_of_anything, u"abc12-é ", {u"zz", u""}, {u"abc12"}},
 };
 
-// Also when he has gone on, which changes no value.
+// The stored value is the one that the user reads in the field, also after a step to another field, which
+// changes no value.
 TEST(MaskKeys, StoreTheDateThatPeopleRead) {
     form form;
-    restless_user he(form);
+    restless_user user(form);
     for (const char* const country : {"C", "de_DE", "en_GB", "en_US", "fr_FR", "hu_HU", "sv_SE"})
         for (const auto& [kind, mask] :
              {std::pair(date, u"dd/mm/yyyy"), std::pair(date, u"yyyy-mm-dd"), std::pair(date, u"[shortdate]"),
               std::pair(date, u"dd.mm.yy"), std::pair(time, u"hh:mm"), std::pair(time, u"hh:mm:ss"),
               std::pair(time, u"h:mm am/pm"), std::pair(datetime, u"dd.mm.yyyy hh:mm"),
               std::pair(datetime, u"mm/dd/yyyy h:mm am/pm")}) {
-            he.set_mask(kind, mask, country);
-            edit_mask::set_steps(he.edit, 1);
+            user.set_mask(kind, mask, country);
+            edit_mask::set_steps(user.edit, 1);
             for (int turn = 0; turn < 100; ++turn) {
-                he.begin(he.next(2) ? u"" : kind == time ? u"12:34:56" : u"2026-11-27 12:34");
+                user.begin(user.next(2) ? u"" : kind == time ? u"12:34:56" : u"2026-11-27 12:34");
                 for (int step = 0; step < 20; ++step) {
-                    const std::size_t what = he.next(24);
+                    const std::size_t what = user.next(24);
                     if (what < 6)
-                        he.move();
+                        user.move();
                     else if (what == 6)
-                        he.undo();
+                        user.undo();
                     else if (what < 11)
-                        he.press(what % 2 ? "Delete" : "Backspace");
+                        user.press(what % 2 ? "Delete" : "Backspace");
                     else if (what == 11)
-                        he.press(he.next(2) ? "Up" : "Down");
+                        user.press(user.next(2) ? "Up" : "Down");
                     else if (what == 12)
-                        he.click();
+                        user.click();
                     else
-                        he.type_or_paste(he.any_of(kind == time ? u"0123456789: " : u"0123456789/.- "));
-                    const std::u16string stored = he.stored(), value = edit_mask::value(he.edit);
-                    ASSERT_TRUE(value.empty() || tells(text_of(he.edit), stored))
-                        << country << he.way() << " is " << testing::PrintToString(stored);
-                    if (value.empty() || he.next(5)) continue;
-                    he.leave();
-                    ASSERT_EQ(edit_mask::value(he.edit), value) << country << he.way();
-                    ASSERT_EQ(text_of(he.edit), stored) << country << he.way();
-                    he.come_back();
+                        user.type_or_paste(user.any_of(kind == time ? u"0123456789: " : u"0123456789/.- "));
+                    const std::u16string stored = user.stored(), value = edit_mask::value(user.edit);
+                    ASSERT_TRUE(value.empty() || tells(text_of(user.edit), stored))
+                        << country << user.way() << " is " << testing::PrintToString(stored);
+                    if (value.empty() || user.next(5)) continue;
+                    user.leave();
+                    ASSERT_EQ(edit_mask::value(user.edit), value) << country << user.way();
+                    ASSERT_EQ(text_of(user.edit), stored) << country << user.way();
+                    user.come_back();
                 }
             }
         }
 }
 
-// Letters that he takes back at once are as if he had never typed them, whatever they did.
+// Letters that are typed and erased at once leave no trace, whatever they did in the mask.
 TEST(MaskKeys, TakeBackSlips) {
     form form;
-    restless_user he(form);
+    restless_user user(form);
     const auto type_with_slips = [&](std::u16string_view written, std::u16string_view slips) {
         for (const char16_t letter : written) {
-            const std::size_t count = he.next(3) ? 0 : 1 + he.next(3);
-            for (std::size_t slip = 0; slip < count; ++slip) he.type(he.any_of(slips));
-            for (std::size_t slip = 0; slip < count; ++slip) he.press("Backspace");
-            he.type(letter);
+            const std::size_t count = user.next(3) ? 0 : 1 + user.next(3);
+            for (std::size_t slip = 0; slip < count; ++slip) user.type(user.any_of(slips));
+            for (std::size_t slip = 0; slip < count; ++slip) user.press("Backspace");
+            user.type(letter);
         }
     };
     for (const auto& [masks, slips, values, texts] : writings)
         for (const known_mask& its : masks) {
-            he.set_mask(its.kind, its.mask, its.country);
+            user.set_mask(its.kind, its.mask, its.country);
             for (const std::u16string_view written : texts)
                 for (int turn = 0; turn < 60; ++turn) {
                     const auto begin = [&, value = values[turn % values.size()]] {
-                        he.begin(its.kind == time && !value.empty() ? u"12:34:56" : value.data());
-                        if (turn % 3) he.press("Ctrl+A");
+                        user.begin(its.kind == time && !value.empty() ? u"12:34:56" : value.data());
+                        if (turn % 3) user.press("Ctrl+A");
                     };
                     begin();
-                    for (const char16_t letter : written) he.type(letter);
-                    const std::u16string meant = text_of(he.edit), value = edit_mask::value(he.edit);
+                    for (const char16_t letter : written) user.type(letter);
+                    const std::u16string meant = text_of(user.edit), value = edit_mask::value(user.edit);
                     begin();
                     type_with_slips(written, slips);
-                    ASSERT_EQ(text_of(he.edit), meant) << he.way();
-                    ASSERT_EQ(edit_mask::value(he.edit), value) << he.way();
+                    ASSERT_EQ(text_of(user.edit), meant) << user.way();
+                    ASSERT_EQ(edit_mask::value(user.edit), value) << user.way();
                 }
         }
 }
 
-// Whatever he has done there before, and whatever happens between two letters: who marks all of it and writes
-// something else has that.
+// When the user marks the whole text and types another one, the field has that one: whatever was done there
+// before, and whatever the program does between two letters.
 TEST(MaskKeys, WriteAnewOverAnything) {
     form form;
-    restless_user he(form);
+    restless_user user(form);
     const std::function<void()> deeds[]{
-        [&] { he.type(u'7'), he.press("Backspace"); },
-        [&] { SetWindowTextW(he.edit, text_of(he.edit).c_str()); },
+        [&] { user.type(u'7'), user.press("Backspace"); },
+        [&] { SetWindowTextW(user.edit, text_of(user.edit).c_str()); },
         [&] {
-            const std::u16string value = edit_mask::value(he.edit);
-            if (!value.empty()) SetWindowTextW(he.edit, value.c_str());
+            const std::u16string value = edit_mask::value(user.edit);
+            if (!value.empty()) SetWindowTextW(user.edit, value.c_str());
         },
-        [&] { SetFocus(form.window), SetFocus(he.edit); },
+        [&] { SetFocus(form.window), SetFocus(user.edit); },
         [&] { take_typed(); },
     };
     constexpr const char* keys[]{"Home",        "End",        "Left",      "Right",      "Shift+Left",
@@ -517,32 +519,33 @@ TEST(MaskKeys, WriteAnewOverAnything) {
                                       "en_US", "fr_FR", "hu_HU", "sv_SE"};
     for (const auto& [masks, slips, values, texts] : writings)
         for (const known_mask& its : masks) {
-            he.set_mask(its.kind, its.mask, countries[he.next(std::size(countries))]);
-            if (its.kind != text) edit_mask::set_steps(he.edit, 1);
+            user.set_mask(its.kind, its.mask, countries[user.next(std::size(countries))]);
+            if (its.kind != text) edit_mask::set_steps(user.edit, 1);
             for (const std::u16string_view written : texts) {
                 const auto write = [&](bool is_disturbed) {
-                    he.press("Ctrl+A");
+                    user.press("Ctrl+A");
                     for (const char16_t& letter : written) {
-                        if (is_disturbed && &letter != written.data() && !he.next(4)) {
-                            const std::size_t deed = he.next(std::size(deeds));
+                        if (is_disturbed && &letter != written.data() && !user.next(4)) {
+                            const std::size_t deed = user.next(std::size(deeds));
                             deeds[deed]();
-                            he.note("deed " + std::to_string(deed));
+                            user.note("deed " + std::to_string(deed));
                         }
-                        he.type(letter);
+                        user.type(letter);
                     }
-                    he.leave();
-                    return std::pair(text_of(he.edit), edit_mask::value(he.edit));
+                    user.leave();
+                    return std::pair(text_of(user.edit), edit_mask::value(user.edit));
                 };
-                he.begin(u"");
+                user.begin(u"");
                 const auto meant = write(false);
                 for (int turn = 0; turn < 20; ++turn) {
-                    he.begin(its.kind == time ? u"12:34:56" : values[0].data());
-                    for (std::size_t count = he.next(12); count; --count)
-                        if (!he.next(8))
-                            he.click();
+                    user.begin(its.kind == time ? u"12:34:56" : values[0].data());
+                    for (std::size_t count = user.next(12); count; --count)
+                        if (!user.next(8))
+                            user.click();
                         else
-                            he.next(2) ? he.type(he.any_of(slips)) : he.press(keys[he.next(std::size(keys))]);
-                    EXPECT_EQ(write(turn % 2), meant) << he.way();
+                            user.next(2) ? user.type(user.any_of(slips))
+                                         : user.press(keys[user.next(std::size(keys))]);
+                    EXPECT_EQ(write(turn % 2), meant) << user.way();
                 }
             }
         }
@@ -551,7 +554,7 @@ TEST(MaskKeys, WriteAnewOverAnything) {
 // A part that is marked and pasted over itself, or cut and put back.
 TEST(MaskKeys, PutPartsBack) {
     form form;
-    restless_user he(form);
+    restless_user user(form);
     struct {
         std::span<const known_mask> masks;
         const char16_t* value;
@@ -563,30 +566,30 @@ TEST(MaskKeys, PutPartsBack) {
                   {masks_of_anything, u"ab c"}};
     for (const auto& [masks, value] : all)
         for (const known_mask& its : masks) {
-            he.set_mask(its.kind, its.mask, its.country);
-            he.begin(its.kind == time ? u"14:30:27" : value);
-            const std::u16string whole = text_of(he.edit);
+            user.set_mask(its.kind, its.mask, its.country);
+            user.begin(its.kind == time ? u"14:30:27" : value);
+            const std::u16string whole = text_of(user.edit);
             for (std::size_t from = 0; from < whole.size(); ++from)
                 for (std::size_t to = from + 1; to <= whole.size(); ++to)
                     for (const char* const taken : {"Ctrl+C", "Ctrl+X"}) {
-                        he.begin(its.kind == time ? u"14:30:27" : value);
-                        SendMessageW(he.edit, EM_SETSEL, from, static_cast<LPARAM>(to));
-                        he.press(taken);
-                        he.press("Ctrl+V");
-                        EXPECT_EQ(text_of(he.edit), whole) << from << " to " << to << he.way();
+                        user.begin(its.kind == time ? u"14:30:27" : value);
+                        SendMessageW(user.edit, EM_SETSEL, from, static_cast<LPARAM>(to));
+                        user.press(taken);
+                        user.press("Ctrl+V");
+                        EXPECT_EQ(text_of(user.edit), whole) << from << " to " << to << user.way();
                     }
         }
     // Another one may stand there, too.
     for (const bool is_typed : {false, true}) {
-        he.set_mask(date, u"dd.mm.yyyy");
-        he.begin(u"2026-12-05");
-        SendMessageW(he.edit, EM_SETSEL, 3, 8);
+        user.set_mask(date, u"dd.mm.yyyy");
+        user.begin(u"2026-12-05");
+        SendMessageW(user.edit, EM_SETSEL, 3, 8);
         put_text_on_clipboard(u"11.20");
         if (is_typed)
-            for (const char16_t letter : std::u16string_view(u"11.20")) he.type(letter);
+            for (const char16_t letter : std::u16string_view(u"11.20")) user.type(letter);
         else
-            he.press("Ctrl+V");
-        EXPECT_EQ(text_of(he.edit), u"05.11.2026") << is_typed;
+            user.press("Ctrl+V");
+        EXPECT_EQ(text_of(user.edit), u"05.11.2026") << is_typed;
     }
 }
 

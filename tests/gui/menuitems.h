@@ -14,7 +14,7 @@ inline std::vector<HWND> open_menus() {
     return found;
 }
 
-// Its row in whatever menu shows it; one without a name when there is none.
+// The row of an item in the open menu that shows it; one without a name when there is none.
 inline gui::accessible open_item(std::u16string_view name) {
     for (HWND each : open_menus()) {
         const int parts = gui::ask_window(each).parts;

@@ -108,7 +108,7 @@ TEST_F(Painting, OnlyWhatHasChangedIsPainted) {
     EXPECT_EQ(log.take(), "");
 }
 
-TEST_F(Painting, NobodyPaintsOutsideOfAPass) {
+TEST_F(Painting, HappensOnlyInAPass) {
     add({10, 10, 90, 50}, {.text = red, .background = red});
     user.wait();
     {

@@ -29,7 +29,7 @@ TEST(Ribbons, MirroredOnesBeginAtTheRight) {
     expect_picture(shown.form.picture(1), "ribbon-mirrored");
 }
 
-// Whatever the width, nothing overlaps, and a wider bar never shows less.
+// At no width do items overlap, and a wider bar never shows less.
 TEST(Ribbons, NeverShowLessWhenTheyGetWider) {
     ribbon_form shown;
     const measures by{shown.bar->items, gui::theme::usual_font(),

@@ -234,7 +234,8 @@ TEST(TextMasks, Step) {
     EXPECT_EQ(step(time, u"hh:mm", u"23:59", 1, 1), u"00:59");
 }
 
-// Whatever stands there, and wherever somebody types: what comes of it can be typed over again.
+// Types and pastes any letters at any place. Afterwards the caret stands within the text, and its value stays
+// the same when the text is finished or shown again.
 TEST(TextMasks, TakeAnyLettersAnywhere) {
     std::mt19937 random(1);
     const auto next = [&](std::size_t count) { return random() % count; };
@@ -270,7 +271,7 @@ TEST(TextMasks, TakeAnyLettersAnywhere) {
             }
 }
 
-TEST(TextMasks, RefuseWhatNobodyCanType) {
+TEST(TextMasks, RefuseWhatCannotBeTyped) {
     using enum mask_kind;
     const std::pair<mask_kind, const char16_t*> wrong[]{{text, u"abc"},    {number, u"abc"},
                                                         {number, u"0E+0"}, {date, u"[longdate]"},

@@ -77,8 +77,9 @@ TEST(WindowThreads, UseFiftyWindowsEach) {
     EXPECT_TRUE(gui::memory_screen::get()->windows().empty());
 }
 
-// A window of another thread takes the display's focus, which somebody has not asked for.
-TEST(WindowThreads, LeaveLettersToWhoeverTypes) {
+// A window of another thread opens and takes the display's focus while the user types in this one, without
+// having asked for that window.
+TEST(WindowThreads, LeaveTypedLettersToTheirWindow) {
     tests::user user;
     gui::memory_screen& screen = *gui::memory_screen::get();
     WNDCLASSW description{};
@@ -94,7 +95,7 @@ TEST(WindowThreads, LeaveLettersToWhoeverTypes) {
         return edit;
     };
     const HWND edit = open(u"One");
-    user.click(edit);  // or he may still be where the last test has left him, a moment ago
+    user.click(edit);  // the focus may still be in a window of the test before
     screen.pause = 60'000;
     user.type(u"An");
     std::atomic<bool> is_open{false}, done{false};

@@ -1,4 +1,5 @@
-// Whoever types a date gets that date, wherever he begins and however he writes it.
+// A typed date is stored as the date that the user means, wherever the caret is at the beginning and however
+// it is written.
 #include <gtest/gtest.h>
 
 #include <functional>
@@ -94,7 +95,7 @@ TEST(TypedDates, InPickers) {
     listener.answers = [&](const NMHDR& what) {
         if (what.code != DTN_DATETIMECHANGE) return 0;
         const int year = reinterpret_cast<const NMDATETIMECHANGE&>(what).value.year + 1900;
-        EXPECT_TRUE(year > 1900 && year < 2100) << "nobody means " << year;
+        EXPECT_TRUE(year > 1900 && year < 2100) << "no user means " << year;
         return 0;
     };
     const HWND picker = form.add(u"datepicker", 0, u"", {10, 10, 300, 32});
@@ -150,7 +151,7 @@ TEST(TypedDates, InMasks) {
     }
 }
 
-// What he does last counts: letters, or keys in the calendar.
+// In an open calendar the latest input counts: typed letters, or keys that choose a day.
 TEST(TypedDates, InAnOpenCalendar) {
     constexpr struct {
         const char* open;
@@ -239,7 +240,8 @@ TEST(TypedDates, InWords) {
     }
 }
 
-// Who marks or erases the number of one field and writes another one changes nothing else.
+// When the user marks or erases the number of one field and types another one, the other fields stay as they
+// are.
 TEST(TypedDates, FieldByField) {
     form form;
     user user;
@@ -429,7 +431,7 @@ std::vector<std::u16string> slips_in(const std::u16string& text) {
     return all;
 }
 
-// Nobody needs to write the 0 of 05.
+// Days and months may be typed without a leading 0.
 std::u16string without_zeros(std::u16string text) {
     const auto is_digit = [&](std::size_t at) { return at < text.size() && shr::is_digit(text[at]); };
     for (std::size_t at = 0; at < text.size(); ++at)
@@ -620,8 +622,8 @@ TEST(TypedDates, HaveOtherSigns) {
     }
 }
 
-// Letters that he takes back at once are as if he had never typed them, as in masks. What he has done before
-// plays no part, nor what happens between two letters.
+// Letters that are typed and erased at once leave no trace, as in masks. What was typed there before plays no
+// part, nor what the program does between two letters.
 TEST(TypedDates, InPickersWithSlipsThatAreTakenBack) {
     form form;
     user user;
@@ -682,7 +684,7 @@ TEST(TypedDates, InPickersWithSlipsThatAreTakenBack) {
             }
 }
 
-// None that is refused leaves a part of it behind.
+// A typed date that is refused must not leave a part of it in the picker.
 TEST(TypedDates, AreRefusedWhole) {
     form form;
     user user;
@@ -807,7 +809,7 @@ TEST(TypedTimes, WithSlips) {
 }
 
 // 20271230 may be a year and a time, or a whole date.
-TEST(TypedDates, AreNoneWhenNobodyCanTell) {
+TEST(TypedDates, AreNoneWhenTheyAreAmbiguous) {
     form form;
     user user;
     const HWND edit = form.add(u"editmask", ES_AUTOHSCROLL, u"", {10, 10, 300, 32});
@@ -825,7 +827,8 @@ TEST(TypedDates, AreNoneWhenNobodyCanTell) {
     }
 }
 
-// Whoever looks at another window goes on with the year that he has begun.
+// When the user looks at another window in the middle of a year and comes back, the next digits complete that
+// year.
 TEST(TypedDates, GoOnAfterALookElsewhere) {
     form form, other;
     user user;
@@ -878,7 +881,8 @@ TEST(TypedDates, GoOnWhenTheirFormatChanges) {
     }
 }
 
-// As when a script shows the same day again, and the picker no time.
+// While the user types, the program sets the same date again with another time, which the picker doesn't
+// show. Typing must go on as if nothing had happened.
 TEST(TypedDates, GoOnWhenNothingElseIsShown) {
     form form;
     user user;
@@ -927,7 +931,7 @@ TEST(TypedDates, HaveThisYearWithoutOne) {
         const std::u16string value = edit_mask::value(edit);
         SetFocus(picker);
         EXPECT_EQ(text_of(edit), seen);
-        EXPECT_EQ(edit_mask::value(edit), value) << "it counted before he went on";
+        EXPECT_EQ(edit_mask::value(edit), value) << "it counted before the user went on";
     }
     for (const auto& [typed, seen] :
          {std::pair(u"30/12", u"30/12/" + year), std::pair(u"5 March", u"05/03/" + year),
@@ -939,9 +943,10 @@ TEST(TypedDates, HaveThisYearWithoutOne) {
         user.press("F2");
         user.type(typed);
         user.press("Enter F2 Enter");
-        EXPECT_EQ(text_of(picker), seen) << "also when nobody changes it";
+        EXPECT_EQ(text_of(picker), seen) << "also when it is opened and left without a change";
     }
-    // What a command takes is whole, too. He types on, or erases what he sees.
+    // A command such as one that saves takes the typed text as a whole date. Then the user types on, or
+    // erases letters that were completed.
     for (const auto& [erased, letters] : {std::pair("", u"/2027"), std::pair("Backspace Backspace", u"27")}) {
         SetWindowTextW(edit, u"");
         SetFocus(edit);
@@ -953,7 +958,8 @@ TEST(TypedDates, HaveThisYearWithoutOne) {
         SetFocus(picker);
         EXPECT_EQ(text_of(edit), u"05/03/2027") << erased;
     }
-    // Who marks all of a picker writes a whole date; who begins in a field changes what he types.
+    // With all of the picker marked the user types a whole date; with the caret in a field only the typed
+    // fields change.
     for (const auto& [start, typed, seen] : {std::tuple("Ctrl+A", u"24.12.", u"24/12/" + year),
                                              std::tuple("Ctrl+A", u"1.2. 10:30", u"01/02/" + year),
                                              std::tuple("Ctrl+A 1 Backspace", u"24.12.", u"24/12/" + year),
@@ -999,7 +1005,8 @@ TEST(TypedDates, AsPickersShowThem) {
         }
 }
 
-// What was set last counts, and what a program reads and puts back disturbs nobody.
+// The date that was set last counts, by the user or by the program. A program that reads the date and sets
+// the same one again doesn't disturb typing.
 TEST(TypedDates, AndThoseOfPrograms) {
     form form;
     user user;

@@ -1,4 +1,5 @@
-// Whoever types or pastes a number gets that number, in each country and mask, or sees that it is none.
+// A typed or pasted number is stored as the number that the user means, in each country and mask, or stays
+// visible as a wrong one.
 #include <gtest/gtest.h>
 
 #include <functional>
@@ -90,7 +91,7 @@ TEST(TypedNumbers, AreThoseThatPeopleMean) {
                 for (const char16_t* const group : its.groups)
                     for (const char16_t point : {its.point, u'.'}) {
                         std::u16string text = meant.with(group, point);
-                        if (point != its.point && *group) continue;  // nobody writes 1.234.5
+                        if (point != its.point && *group) continue;  // people don't write 1.234.5
                         some_number read = meant;
                         const bool is_group = its.has_points_in_groups && point == u'.' &&
                                               meant.places.size() == 3 && meant.whole.size() < 4 &&
@@ -291,7 +292,7 @@ TEST(TypedNumbers, HaveTheSignsOfTheirCountry) {
     }
 }
 
-TEST(TypedNumbers, AreNoOthersWhenNobodyCanTell) {
+TEST(TypedNumbers, AreNoOthersWhenTheyAreAmbiguous) {
     const struct {
         const char* country;
         const char16_t *mask, *typed, *left;

@@ -288,7 +288,7 @@ void user::then(std::function<void()> step) { steps.push_back(std::move(step)); 
 
 HWND user::find(std::u16string_view text) {
     const HWND found = find_anywhere(text);
-    EXPECT_TRUE(found) << "nobody can see the text " << testing::PrintToString(std::u16string(text));
+    EXPECT_TRUE(found) << "no window shows the text " << testing::PrintToString(std::u16string(text));
     return found;
 }
 

@@ -1,5 +1,5 @@
-// Somebody who uses the program: clicks, drags, types and presses what a person sees, then waits until the
-// program has nothing more to do.
+// A user of the program: clicks, drags, types and presses what a person sees, then waits until the program
+// has nothing more to do.
 //
 //     tests::user user;
 //     user.type(u"Ann");

@@ -408,7 +408,8 @@ TEST_F(ShownWindows, KnowTheKeysOfTheMessageInHand) {
     EXPECT_EQ(GetKeyState(VK_CAPITAL) & 1, 0);
 }
 
-// It lies below the pointer, and the window looks for that later.
+// The first keys show a child below the pointer, which the window notices only later. That must not bring
+// back the keys that were held then.
 TEST_F(ShownWindows, KnowTheKeysWhateverAnEarlierOneHasShown) {
     const HWND window = form(u"f");
     const HWND shown = child(window, u"c", {0, 0, 300, 200});

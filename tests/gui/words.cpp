@@ -25,6 +25,6 @@ TEST(Words, AreThoseOfTheDesktop) {
         EXPECT_EQ(gui::word(english), german);
     EXPECT_EQ(gui::numbered(u"Page", 3, 9), u"Seite 3/9");
     EXPECT_EQ(gui::numbered(u"Letter", 3, 9), u"3/9");
-    EXPECT_EQ(gui::word_or_nothing(u"Ready"), u"") << "nobody misses it";
+    EXPECT_EQ(gui::word_or_nothing(u"Ready"), u"") << "there is no translation";
     EXPECT_EQ(gui::word_or_nothing(u"Cancel"), u"Abbrechen");
 }

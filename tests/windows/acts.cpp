@@ -1,4 +1,5 @@
-// Whatever somebody does with his hands counts as his deed for the scripts that it brings about.
+// Scripts that run because of an act of the user, by whatever key, button or menu, must know that the user
+// has brought them about.
 #include "editor.h"
 #include "folders.h"
 #include "gui/menuitems.h"
@@ -7,7 +8,7 @@
 #include "win/cause.h"
 #include "windows/shortcuts.h"
 
-TEST(Acts, CountByWhateverWaySomebodyActs) {
+TEST(Acts, CountByWhateverWayTheUserActs) {
     tests::home_with_editor();
     const temporary_folder folder;
     write_file(folder.path() / "a.txt", "Eve");
@@ -40,7 +41,7 @@ TEST(Acts, CountByWhateverWaySomebodyActs) {
         log.only({WM_SETTEXT});
         log.watch(at(told), "told");
         std::string ran;
-        log.also = [&](HWND, std::uint32_t) { ran += win::is_by_hand() ? "by hand " : "by nobody "; };
+        log.also = [&](HWND, std::uint32_t) { ran += win::is_by_hand() ? "by hand " : "by itself "; };
         struct {
             const char* way;
             std::u16string told;
@@ -71,7 +72,7 @@ TEST(Acts, CountByWhateverWaySomebodyActs) {
             ran.clear();
             act();
             EXPECT_EQ(tests::text_of(at(told)), text) << way;
-            EXPECT_TRUE(ran.starts_with("by") && ran.find("nobody") == ran.npos) << way << ": " << ran;
+            EXPECT_TRUE(ran.starts_with("by") && ran.find("itself") == ran.npos) << way << ": " << ran;
         }
         DestroyWindow(desk);
     });

@@ -1,6 +1,6 @@
-// Whatever a script assigns to a control that is open must look as if the control had been made so. Each row
-// of the table is a class, what all its controls begin with, one assignment after the other, and what a
-// script does with each control first.
+// When a script assigns something to a control that is open, the control must look as if it had been made so.
+// Each row of the table is a class, what all its controls begin with, one assignment after the other, and
+// what a script does with each control first.
 #include <sstream>
 
 #include "draw/painter.h"

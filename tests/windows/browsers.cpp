@@ -68,14 +68,14 @@ class RealWebPages : public testing::Test {
     static inline std::string folder;
 };
 
-// Somebody who works with the test program.
+// A user who works with the test program.
 class reader {
   public:
     explicit reader(tests::user& user) : reader(user.find(u"Pages"), user) {}
     reader(HWND window, tests::user& user) : user_(user), window_(window) {}
 
     std::string heard() const { return win::to_utf8(tests::text_of(GetDlgItem(window_, 1001))); }
-    // After a failure nothing is waited for.
+    // Ends at once after a failure of the test.
     bool waits_for(const std::function<bool()>& happens,
                    std::chrono::milliseconds longest = std::chrono::minutes(1)) {
         tests::patience patience;
@@ -109,7 +109,7 @@ class reader {
         return std::ranges::any_of(gui::memory_screen::get()->windows(),
                                    [](const auto& each) { return each.kind == gui::surface_kind::popup; });
     }
-    // Once a dialog asks, which the engine may open later.
+    // Does the step when a dialog is open, which the engine may take time to open.
     void then(const std::function<void()>& step) {
         user_.then([this, step] { user_.sees(u"Cancel") ? step() : then(step); });
     }
@@ -133,13 +133,13 @@ class reader {
     HWND window_;
 };
 
-// It is a child of ours, as its screen is.
+// The engine is a child process of this program, like its screen, so the name must fit, too.
 bool kill_engine() {
     const int found = std::atoi(output_of("pgrep -P " + std::to_string(getpid()) + " chromium").c_str());
     return found > 0 && kill(found, SIGKILL) == 0;
 }
 
-// Its sandbox does not work for root.
+// Chromium's sandbox does not work for root.
 const bool is_prepared =
     geteuid() != 0 || setenv("ORVANT_BROWSER_ARGUMENTS", "--no-sandbox --test-type", 1) == 0;
 
@@ -421,7 +421,8 @@ TEST_F(RealWebPages, StayWithinTheirBounds) {
             "wide=true|");
         EXPECT_FALSE(it.has_heard("stolen") || it.has_heard("window ")) << it.heard();
 
-        // Who has refused to print once is asked again when he has used the page.
+        // A page may ask to print again after the user has refused, but only when the user has done something
+        // in it.
         it.then([&] { user.press("Escape"); });
         it.ask("javascript:setInterval(print, 20); setTimeout(() => orvant('later', 1), 1000)", "later=1|");
         bool is_asked_again = false;

@@ -65,7 +65,7 @@ TEST(Copying, KeepsWhatFormatsHide) {
         SetFocus(rows);
         user.press("Ctrl+Home End Left Ctrl+X");
 
-        // Nobody need leave out what the format adds.
+        // Users may also type what the format adds, such as the spaces and the currency.
         SetFocus(rows);
         user.press("Ctrl+Home End");
         user.type(u"1 234,50 €");
@@ -74,7 +74,7 @@ TEST(Copying, KeepsWhatFormatsHide) {
             press(u"Show").starts_with(u"[{\"id\":1,\"born\":null,\"share\":null,\"paid\":null,\"sent\":null,"
                                        u"\"amount\":1234.50}"))
             << testing::PrintToString(tests::text_of(log));
-        // Nor what makes hundredths of it.
+        // Users may also erase the percent sign: the number still counts as hundredths.
         SetFocus(rows);
         user.press("Ctrl+Home Home Right Right");
         user.type(u"12,55");

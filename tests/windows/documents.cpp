@@ -174,7 +174,8 @@ TEST(Documents, AreWorkedOnInTheProgramsOfTheDesktop) {
     std::filesystem::current_path(before);
 }
 
-// Whoever saves and goes on at once, before the watch of the file has noticed.
+// The user saves in the editor and clicks into the program at once, before the watch of the file has noticed
+// the change.
 TEST(Documents, TellWhatWasSavedBeforeTheNextClick) {
     const std::filesystem::path documents = tests::home_with_editor() / "cache/orvant/documents";
     const temporary_folder folder;
@@ -230,8 +231,8 @@ TEST(Documents, MayLoseTheirFormInEachEvent) {
 
 namespace {
 
-// A step of somebody who drags, while the program that it comes from waits for the end.
-// Each begins elsewhere, or two presses would be a double click.
+// Presses the button to drag an object, and does the step `to` while the program waits for the end of the
+// drag. Each drag must begin at another place: else the second press would be a double click.
 void drag_object(tests::user& user, const tests::spot& from, std::function<void()> to) {
     user.then(std::move(to));
     user.hold(from);

@@ -147,7 +147,7 @@ TEST(Endings, AQuestionThatClosesItselfHasNoAnswer) {
 }
 
 // Some errors wait to be read, and the others are told elsewhere.
-TEST(Endings, ProgramsGoOnWhileNobodyReadsTheirErrors) {
+TEST(Endings, ProgramsGoOnWhileTheirErrorsAreNotRead) {
     tests::user user;
     testing::internal::CaptureStderr();
     EXPECT_EQ(tests::run("windows/crowded"), 0);

@@ -181,7 +181,8 @@ TEST(Gridlets, TickBoxesToTheValuesThatTheyName) {
     EXPECT_EQ(tests::run("windows/boxes"), 0);
 }
 
-// He has his eyes on the paper, and sees only then why his text has stayed.
+// The user types from paper without looking at the screen. The keys behind a refused text are dropped until a
+// pause, in which the user can see why the text has stayed.
 TEST(Gridlets, TakeNoKeysForARefusedTextBeforeAPause) {
     tests::user user;
     std::atomic<std::uint32_t>& pause = gui::memory_screen::get()->pause;
@@ -228,7 +229,7 @@ TEST(Gridlets, OfferTheRowsOfAnother) {
         user.press("Left F4 End Escape Escape");
         EXPECT_EQ(told(), u"open 200 closed ");
 
-        // What nobody is called is told, and the user stays there.
+        // A name that the list doesn't have is refused with a message, and the user stays in the item.
         user.press("F4");
         user.type(u"zed");
         user.press("Tab");
@@ -288,7 +289,7 @@ TEST(Gridlets, LeaveTheUserWhereEachStepLeads) {
         EXPECT_EQ(gui::text_on_clipboard(), u"2\tPlant\tdone\t123456789012.50\r\n");
         told();
 
-        // A row that somebody has worked on is asked for what nobody typed.
+        // In a row that the user has worked on, the items that were not typed are checked, too.
         user.click(u"New");
         user.click(item(state, 5));
         user.press("Down Enter");
@@ -330,7 +331,7 @@ TEST(Gridlets, KeepTheInvoicesOfTheExample) {
             user.type(u"9.5");
             user.press("Alt+S");
             user.close(window);
-            EXPECT_FALSE(IsWindow(window)) << "all is saved, so nobody asks";
+            EXPECT_FALSE(IsWindow(window)) << "all is saved, so no question is asked";
         });
         EXPECT_EQ(tests::run(source_folder("/examples/billing")), 0);
     }

@@ -341,7 +341,7 @@ int run_program(const subject& tried) {
         {{"@HARMFUL@", std::to_string(harms.size())}, {"@HARMLESS@", std::to_string(others.size())}});
 }
 
-// Whatever the program waits for, such as a menu, is closed.
+// Runs the program, and closes all that it waits for, such as a menu.
 void run(const subject& tried) {
     const tests::fake_engine pages;
     std::optional<tests::control_registry> controls;

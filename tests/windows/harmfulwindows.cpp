@@ -1,5 +1,5 @@
 // As harmfulevents.cpp, for windows of each type, with what they hold and what stands around them: the window
-// behind, a frame with sheets, menus and toolbars, a user object. Somebody clicks and types anywhere, and in
+// behind, a frame with sheets, menus and toolbars, a user object. The test clicks and types anywhere, and in
 // one of the events that follow the script closes, ends or changes one of these windows, perhaps its own, and
 // another one after it. Nothing is expected but that the program goes on.
 //
@@ -94,8 +94,8 @@ constexpr const char* told = R"~(global function long told (victim it)
 end function
 )~";
 
-// Works the program: F1 ends all windows, and begins anew when nobody waits for one; F2 changes something; F3
-// ends the program.
+// Works the program: F1 ends all windows, and begins anew when no script waits for one; F2 changes something;
+// F3 ends the program.
 constexpr const char* steering = R"~(global type steering from window
     title = "Steering"
     x = 0, y = 0, width = 400, height = 200
@@ -271,7 +271,7 @@ int run_program(const std::string& type) {
                         {"@HARMLESS@", std::to_string(harmless.size())}});
 }
 
-// Somebody who does anything anywhere, each time that the program waits.
+// A user who clicks and types anything anywhere, each time that the program waits.
 class monkey {
   public:
     monkey(std::uint32_t seed, long rounds) : random_(seed), steps_left_(rounds * steps_of_round) { go_on(); }
@@ -324,7 +324,7 @@ class monkey {
 
 void run(const std::string& type) {
     const int rounds = std::stoi(tests::harmful_program::rounds());
-    const monkey anybody(static_cast<std::uint32_t>(std::stoi(tests::harmful_program::seed())), rounds);
+    const monkey user(static_cast<std::uint32_t>(std::stoi(tests::harmful_program::seed())), rounds);
     EXPECT_GT(run_program(type), rounds / 3) << "hardly anything harmful happens";
 }
 

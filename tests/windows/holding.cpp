@@ -1,4 +1,5 @@
-// Whoever drags something in a control goes on, whatever a program does with that for a moment.
+// While the user drags something in a control, a timer may give the focus to another one for a moment, and
+// the drag goes on. It ends when the control is disabled or hidden.
 #include "gui/user.h"
 #include "run.h"
 

@@ -122,7 +122,7 @@ TEST_F(host_toolbars, AColourIsChosenInItsWell) {
     drop(arrow);
     user.click({frame, {300, 200}});
     EXPECT_EQ(done(), "");
-    // Whoever is told may end everything.
+    // The host that is told of the choice may destroy the whole window.
     drop(arrow);
     also = [&](std::uint32_t message) {
         if (message != WM_NOTIFY) return;

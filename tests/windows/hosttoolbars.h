@@ -80,7 +80,8 @@ class host_toolbars : public testing::Test {
         if (const char* folder = std::getenv("OV_SHOW"))
             user.save_picture(std::string(folder) + "/" + name + ".png", frame);
     }
-    // Not as the second press of a double click, which toolbars pass over.
+    // Clicks elsewhere first: else this press could be the second one of a double click, which toolbars
+    // ignore.
     void drop(draw::point arrow) {
         user.click(content);
         user.click({frame, arrow});

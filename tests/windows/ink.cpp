@@ -127,7 +127,7 @@ TEST(Ink, SignsTheNotesOfTheExample) {
             const HWND note = user.find(u"Delivery note");
             user.then([&] { user.click(u"OK"); });
             user.click(u"Received");
-            EXPECT_TRUE(IsWindow(note)) << "nobody has signed yet";
+            EXPECT_TRUE(IsWindow(note)) << "the note is not signed yet";
             user.click(GetDlgItem(note, 1002));
             user.type(u"One lamp is broken");
             user.drag({GetDlgItem(note, 1004), {40, 40}}, {GetDlgItem(note, 1004), {300, 90}});

@@ -1,4 +1,4 @@
-// Where a key leads, by where somebody works: in a window alone, or in a sheet, whose frame has bars, too.
+// Where a key leads, by where the user works: in a window alone, or in a sheet, whose frame has bars, too.
 #include "gui/accessible.h"
 #include "gui/user.h"
 #include "run.h"
@@ -12,7 +12,7 @@ enum control_id { line = 1000, lines, letter, town, goods, add, ok, stop, own_ba
 constexpr const char* names[] = {"line", "lines", "letter", "town", "goods", "add", "ok", "stop"};
 enum in_desk : int { bar_of_desk = 1000, search, sheets = 2000 };
 
-// Where he works, and what he has pressed there.
+// The control that the user works in, and the keys that were pressed there before.
 struct place {
     const char* name;
     int id;  // 0 and 1: the fields of the ribbon

@@ -227,7 +227,7 @@ TEST_F(OleHosts, ShowControlsOfOthers) {
         EXPECT_EQ(OVROI_ControlEnumSyntax(control, &wanted), 0U);
     }
     EXPECT_EQ(lines, "Reset();Changed(long);Clicking(REF long);long Value;");
-    // Whatever is to be done with one that nobody works on in place, its properties are shown.
+    // A control that is not edited in place answers each kind of activation by showing its properties.
     for (const std::uint32_t kind : {0, 2, 5}) {
         user.then([this] { user.press("Escape"); });
         const ole_activation how{.kind = kind};

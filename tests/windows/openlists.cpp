@@ -1,4 +1,4 @@
-// Who has a list or a calendar open goes on in it while the program works with other things.
+// A list or a calendar that the user has open stays open while the program works with other things.
 #include "gui/user.h"
 #include "run.h"
 #include "win/cause.h"
@@ -34,7 +34,7 @@ class typist {
     HWND window() const { return window_; }
     // As a timer would.
     void happens(std::u16string_view what) {
-        const win::brought_about nobody(0);
+        const win::brought_about by_itself(0);
         SetWindowTextW(at(order), std::u16string(what).c_str());
         SetWindowTextW(at(order), u"");
         user_.wait();
@@ -52,7 +52,7 @@ class typist {
         for (int i = 0; i < to.steps; ++i) user_.press("Right");
     }
     std::u16string told_so_far() const { return tests::text_of(at(told)); }
-    // What stands in all fields, what was told, and where he is.
+    // The texts of all fields, what the scripts have told, and the field that has the focus.
     std::u16string stored() {
         const HWND focus = GetFocus();
         const bool is_open = GetCapture();

@@ -94,7 +94,7 @@ TEST_F(OwnControls, ArePrinted) {
     EXPECT_EQ(tests::run("windows/gauges"), 0);
 }
 
-TEST_F(OwnControls, EndNobodyByACrash) {
+TEST_F(OwnControls, EndNoProgramByACrash) {
     tests::user user;
     user.then([&] {
         const HWND window = user.find(u"Gauges"), fragile = GetDlgItem(window, 1002),
@@ -172,7 +172,7 @@ TEST_F(OwnControls, ShowTheirPictureWhereTheyAreUnknown) {
     EXPECT_EQ(tests::run("windows/gauges"), 0);
 }
 
-// Else the next save would write an empty state over it.
+// A control must not be made from a damaged state: the next save would write an empty state over it.
 TEST_F(OwnControls, AreNotMadeOfADamagedState) {
     const auto id = embed::control_named(u"Orvant.Gauge");
     ASSERT_TRUE(id);

@@ -155,7 +155,7 @@ TEST(Printing, IsCancelledInItsDialog) {
     tests::user user;
     user.then([&] {
         const HWND window = user.find(u"Printing");
-        const std::jthread somebody([] {
+        const std::jthread user_at_dialog([] {
             gui::memory_screen& screen = *gui::memory_screen::get();
             while (screen.windows().size() < 2) std::this_thread::sleep_for(std::chrono::milliseconds(5));
             for (const std::uint16_t key : {std::uint16_t{'X'}, VK_ESCAPE}) {

@@ -32,7 +32,7 @@ class clerk {
         user_.press(column);
     }
     void wishes(std::u16string_view what) { SetWindowTextW(at(wish), std::u16string(what).c_str()); }
-    // Types into an item, and finds it refused as he wants to go on.
+    // Types into an item, which is refused when the user wants to go on.
     void is_refused(const char* column, std::u16string_view text, std::u16string_view wanted) {
         go_to(column);
         wishes(wanted);
@@ -41,7 +41,7 @@ class clerk {
         EXPECT_EQ(happens(u"accept"), "-1") << win::to_utf8(text);
     }
 
-    // By the pointer, which marks rows there.
+    // Moves the pointer over the list on its way elsewhere, which marks rows there.
     void passes_list() {
         RECT field{};
         GetWindowRect(GetFocus(), &field);

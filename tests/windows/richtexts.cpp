@@ -33,7 +33,7 @@ void use_items(const std::string& connection) {
         const std::u16string stored = tests::text_of(result);
         EXPECT_EQ(stored.substr(0, 21), u"plain and more|{\\rtf1");
 
-        // Its formats take more room than the column has.
+        // The text with its formats is longer than the column takes.
         user.click(GetDlgItem(window, 1001));
         user.press("Ctrl+Home Home Right Right F2 Ctrl+End Ctrl+B");
         user.type(u"!");

@@ -6,7 +6,7 @@
 
 namespace tests {
 
-// Its exit code; -1 when it does not compile.
+// Runs a program and gives its exit code; -1 when it does not compile.
 inline int run(const std::filesystem::path& source, const script_program::replacements& replaced = {}) {
     const script_program program(source, replaced);
     return program ? FN_RunProgram(program.library().c_str(), 0, nullptr) : -1;

@@ -69,7 +69,7 @@ TEST(Searching, EndsWhenPeopleGoOnToAnotherField) {
     EXPECT_EQ(tests::run("windows/searching"), 0);
 }
 
-TEST(Searching, BeginsAnewWhereHeHasMarkedWhatHeTyped) {
+TEST(Searching, BeginsAnewWhereTheTypedLettersAreMarked) {
     tests::user user;
     user.then([&] {
         searcher at(user);
@@ -89,7 +89,7 @@ TEST(Searching, BeginsAnewWhereHeHasMarkedWhatHeTyped) {
     EXPECT_EQ(tests::run("windows/searching"), 0);
 }
 
-TEST(Searching, GoesBackWithTheLettersThatHeTakesBack) {
+TEST(Searching, GoesBackWithTheLettersThatAreErased) {
     tests::user user;
     user.then([&] {
         searcher at(user);
@@ -115,7 +115,8 @@ TEST(Searching, GoesBackWithTheLettersThatHeTakesBack) {
     EXPECT_EQ(tests::run("windows/searching"), 0);
 }
 
-// Who fills in many forms doesn't look at what stands there.
+// The same typed letters must find the same row, whatever was chosen before: a user who fills in many forms
+// doesn't look at it.
 TEST(Searching, FindsTheSameByTheSameWordInEachField) {
     tests::user user;
     user.then([&] {
@@ -128,7 +129,8 @@ TEST(Searching, FindsTheSameByTheSameWordInEachField) {
                     user.press(each.opens);
                     user.type(word);
                     user.press(each.takes);
-                    user.press(each.id == guests ? "Tab Shift+Tab" : "Tab");  // and a script leads him back
+                    user.press(each.id == guests ? "Tab Shift+Tab"
+                                                 : "Tab");  // since a script leads back to the field
                     if (word == before) continue;
                     EXPECT_EQ(at.chosen(each), "Sweden")
                         << win::to_utf8(each.name) << each.opens << win::to_utf8(before);
@@ -139,7 +141,8 @@ TEST(Searching, FindsTheSameByTheSameWordInEachField) {
     EXPECT_EQ(tests::run("windows/searching"), 0);
 }
 
-// He is told, as of any other name that the list doesn't have.
+// The row of the typed name is deleted before Enter. Then the name is refused, as any other that the list
+// doesn't have.
 TEST(Searching, KeepsANameWhoseRowHasGone) {
     tests::user user;
     user.then([&] {

@@ -274,7 +274,7 @@ TEST(Sheets, EndThemselvesOrTheirFrameInAnyEvent) {
             }
 }
 
-TEST(Sheets, LeaveLettersToTheOneThatSomebodyTypesIn) {
+TEST(Sheets, LeaveLettersToTheOneThatTheUserTypesIn) {
     tests::user user;
     gui::memory_screen& screen = *gui::memory_screen::get();
     user.then([&] {

@@ -43,7 +43,8 @@ TEST_F(Synchronising, BringsAFolderUpToDate) {
     EXPECT_EQ(read_file(to / "inner/49"), std::string(20'000, 'x'));
 }
 
-// It writes faster than anybody can read, which must not keep the window from its user.
+// The program writes lines without an end, faster than the window can show them. The user must still be able
+// to stop it.
 TEST_F(Synchronising, EndsWhenTheUserWantsIt) {
     put_program("#!/bin/sh\nexec yes '  1,000  50%  1MB/s'\n");
     const std::function<void(HWND)> endings[]{[&](HWND window) { user.close(window); },

@@ -29,7 +29,8 @@ class other_program {
         process_ = fork();
         if (!process_) {
             prctl(PR_SET_PDEATHSIG, SIGKILL);
-            // Or another part of the tests would be its.
+            // With these the other program would run only its part of all tests, which may lack the one of
+            // the filter.
             unsetenv("GTEST_TOTAL_SHARDS");
             unsetenv("GTEST_SHARD_INDEX");
             execl("/proc/self/exe", "window_tests", filter, "--gtest_brief=1",

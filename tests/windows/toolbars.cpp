@@ -220,7 +220,8 @@ TEST_F(tools, AButtonDropsAGridAndBarsHaveColoursOfTheirOwn) {
           "    toolbarstyle = 1, toolbarbackcolor = 14544639, toolbarhighlightcolor = 13417386"}});
 }
 
-// Whatever is assigned to an item, while its menu is closed or open, looks as if it had always been so.
+// After an assignment to an item, while its menu is closed or open, the item must look as if it had been made
+// so.
 TEST_F(tools, LookLikeNewOnesAfterAssignments) {
     const struct {
         const char *item, *line;  // what the source says of the same field, or of another one

@@ -1,4 +1,4 @@
-// Trees in programs, by script and by hand.
+// Trees in programs, changed by scripts and by the user.
 #include "gui/user.h"
 #include "run.h"
 

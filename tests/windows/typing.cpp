@@ -219,7 +219,7 @@ TEST(Typing, GoesOnInAnItemThatHasOnlyBeenOpened) {
                     if (by_click) user.press("Escape");
                     if (by_click) user.click(item);
                     const state opened = state_of(GetFocus());
-                    win::set_tick_count(GetTickCount() + 2000);  // he looks at it
+                    win::set_tick_count(GetTickCount() + 2000);  // the user looks at the item
                     if (next) at.happens(what);
                     const std::string told =
                         std::to_string(each.steps) + (by_click ? " click " : " F2 ") + win::to_utf8(what);
@@ -236,8 +236,9 @@ TEST(Typing, GoesOnInAnItemThatHasOnlyBeenOpened) {
     EXPECT_EQ(tests::run("windows/typing"), 0);
 }
 
-// Unless he has typed there, he means that row as well.
-TEST(Typing, LeavesAnOpenedItemWhoseRowHisOwnCommandHides) {
+// The user's own command hides the row of an open item in which nothing was typed. Then the editor closes,
+// since the command was meant for that row, too.
+TEST(Typing, LeavesAnOpenedItemWhoseRowACommandOfTheUserHides) {
     tests::user user;
     user.then([&] {
         typist at(user);
@@ -352,8 +353,9 @@ TEST(Typing, GoesOnWhereAScriptSaysSomethingElse) {
     EXPECT_EQ(tests::run("windows/typing"), 0);
 }
 
-// A script that refuses may open a message box, which would take the keys of whoever mends his text.
-TEST(Typing, IsRefusedAgainOnlyByWhatSomebodyDoes) {
+// A script that refuses may open a message box, which would take the keys by which the user corrects the
+// text. So only acts of the user make it refuse the same text again.
+TEST(Typing, IsRefusedAgainOnlyByActsOfTheUser) {
     tests::user user;
     user.then([&] {
         typist at(user);
@@ -371,7 +373,7 @@ TEST(Typing, IsRefusedAgainOnlyByWhatSomebodyDoes) {
                 EXPECT_EQ(at.refused(), refused) << win::to_utf8(what) << " after " << step;
             }
             user.close(at.window());
-            EXPECT_EQ(at.refused(), refused += u"888 ") << "or nobody knows why it stays open";
+            EXPECT_EQ(at.refused(), refused += u"888 ") << "a refusal is told when the window stays open";
             EXPECT_EQ(tests::text_of(GetFocus()), u"888");
             user.press("Ctrl+A");
             user.type(u"267");
@@ -411,8 +413,9 @@ TEST(Typing, IsTakenWhenAButtonHasItPass) {
     EXPECT_EQ(tests::run("windows/typing"), 0);
 }
 
-// Wherever he is, and whether the window's own script saves or leaves that to the Gridlet.
-TEST(Typing, IsRefusedOnceMoreToWhoeverClosesTheWindow) {
+// This must hold wherever the focus is, and whether the window's own script saves or leaves that to the
+// Gridlet.
+TEST(Typing, IsRefusedOnceMoreWhenTheUserClosesTheWindow) {
     tests::user user;
     user.then([&] {
         typist at(user);
@@ -437,7 +440,8 @@ TEST(Typing, IsRefusedOnceMoreToWhoeverClosesTheWindow) {
     EXPECT_EQ(tests::run("windows/typing"), 0);
 }
 
-// What stood there before somebody began to type, whatever was saved of it since.
+// The script has the old item stand: that is what stood there before the user began to type, whatever was
+// saved of the text since.
 TEST(Typing, LeavesTheOldItemWhereAScriptSaysSo) {
     tests::user user;
     user.then([&] {
@@ -458,7 +462,8 @@ TEST(Typing, LeavesTheOldItemWhereAScriptSaysSo) {
     EXPECT_EQ(tests::run("windows/typing"), 0);
 }
 
-// A timer's filter leaves it. Who goes on blindly changes nothing else.
+// The row of the typed text is deleted or retrieved away meanwhile, but a timer's filter leaves it. A user
+// who types on without looking must change no other row.
 TEST(Typing, GoesToNoOtherRowWhenItsOwnHasGone) {
     tests::user user;
     user.then([&] {
@@ -484,7 +489,7 @@ TEST(Typing, GoesToNoOtherRowWhenItsOwnHasGone) {
         at.happens(u"prices");
         EXPECT_EQ(tests::text_of(at.at(log_text)), u"3.00 90.00 ");
 
-        // Who deletes it himself goes on in the row that takes its place.
+        // When the user deletes the row, the next text goes into the row that takes its place.
         at.begin(columns[0]);
         user.type(u"1");
         user.press("Ctrl+D");
@@ -526,7 +531,7 @@ TEST(Typing, BeginsAnewInANewWindowAndGoesOnInAnOldOne) {
     EXPECT_EQ(tests::run("windows/typing"), 0);
 }
 
-TEST(Typing, TakesWhatWasFoundInAListWhenSomebodyGoesOn) {
+TEST(Typing, TakesWhatWasFoundInAListWhenTheUserGoesOn) {
     tests::user user;
     user.then([&] {
         typist at(user);
@@ -563,7 +568,7 @@ TEST(Typing, TellsTheGridletThatItHasTheFocusAgain) {
     EXPECT_EQ(tests::run("windows/typing"), 0);
 }
 
-TEST(Typing, CountsForWhoeverAsks) {
+TEST(Typing, CountsForEachScriptThatAsks) {
     tests::user user;
     user.then([&] {
         typist at(user);
@@ -604,7 +609,7 @@ TEST(Typing, CountsForWhoeverAsks) {
         user.press("Ctrl+Home Home Right");
         user.type(u"5");
         user.press("Tab");
-        EXPECT_EQ(told(u"other saves"), u"-1amount") << "a timer leads nobody";
+        EXPECT_EQ(told(u"other saves"), u"-1amount") << "a timer doesn't move the user";
         user.press("F7");
         user.type(u"there");
         user.press("Enter");
@@ -800,7 +805,7 @@ TEST(Typing, GoesOnWhileTheScriptsOfItsStepsYield) {
             at.happens(u"prices");
             EXPECT_EQ(tests::text_of(at.at(log_text)), u"50.00 12.00 34.00 ") << step;
         }
-        // He looks at another program meanwhile.
+        // The same while the user looks at another program.
         at.begin(columns[0]);
         at.happens(u"yields");
         screen.type_letter(u'1');
@@ -912,7 +917,8 @@ TEST(Typing, TakesWhatWasFoundInAListBeforeTheWindowHearsAKey) {
     EXPECT_EQ(tests::run("windows/typing"), 0);
 }
 
-// Whoever gives up his text finds what stood there before he began, whatever has been made of it meanwhile.
+// Escape brings back what stood in the item before the user began to type, whatever was accepted or saved of
+// the text meanwhile.
 TEST(Typing, IsTakenBackByEscapeWhateverHappens) {
     tests::user user;
     user.then([&] {
@@ -1101,7 +1107,8 @@ TEST(Typing, GoesBackAndForthStepByStepWhateverHappens) {
                         has_letters ? u"P" + win::from_utf8(std::to_string(count)) : u"7";
                     if (what.keys == std::string_view("Ctrl+V")) gui::put_text_on_clipboard(copied);
                     const state there = act(user, what.keys, field, has_letters);
-                    // It may have taken back a letter that did nothing, which is a step, too.
+                    // Backspace may have erased only a letter that had changed nothing. That is a step for
+                    // Ctrl+Z, too, which the model can't follow.
                     const bool is_back = what.keys == std::string_view("Backspace");
                     if (is_back && !has_letters && state_of(field) == before) break;
                     model.note(what.what, there, state_of(field));
@@ -1109,7 +1116,8 @@ TEST(Typing, GoesBackAndForthStepByStepWhateverHappens) {
                     const std::u16string_view what = random() % 2 ? u"writes" : u"replaces";
                     told += u" [" + std::u16string(what) + u"] ";
                     at.happens(what);
-                    // What a program has written nobody takes back, unless it stood there already.
+                    // Ctrl+Z doesn't take back what a program has written, unless the same text stood there
+                    // already.
                     if (state_of(field).text != before.text || id == text) model = {};
                 } else {
                     const std::u16string_view what = quiet[random() % std::size(quiet)];

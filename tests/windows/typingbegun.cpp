@@ -1,5 +1,5 @@
-// Who has chosen a field, and not yet typed much, finds it as he left it when his program does something
-// with it.
+// The user has chosen a field and not yet typed much when the program disables, hides or changes it for a
+// moment. Typing must then go on as if nothing had happened.
 #include "gui/controls/combobox/combobox.h"
 #include "gui/keys.h"
 #include "gui/user.h"
@@ -22,7 +22,7 @@ class typist {
         SetWindowTextW(at(order), u"");
         user_.wait();
     }
-    // In the second row, so many columns from the left. It tells that row, and restores it.
+    // In the second row, so many columns from the left. Answers what the row holds then, and restores it.
     std::u16string store(int column, std::string_view before, std::u16string_view what,
                          std::string_view after) {
         SetFocus(at(line));

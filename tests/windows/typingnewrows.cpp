@@ -1,5 +1,6 @@
-// A row that somebody has asked for by a command of his own is his until he has typed it, while timers save,
-// sort and filter the rows. What isn't saved goes with a retrieval, and his text into no other row.
+// The user adds a row by a command and types into it while timers save, sort and filter the rows. The text
+// must go into that row. A retrieval removes a row that isn't saved yet, and then the text must go into no
+// other row.
 #include "gui/user.h"
 #include "run.h"
 #include "win/utf8.h"
@@ -23,7 +24,7 @@ class clerk {
     }
 
     HWND clock() const { return clock_; }
-    // All lines, when he has asked for another one and typed it.
+    // Adds a line by the command `door` and types it. Answers what all lines hold then.
     std::u16string store(std::u16string_view way, std::string_view door, const happening& between) {
         user_.click(u"Begin");
         happens(u"way " + std::u16string(way));
@@ -78,7 +79,7 @@ bool takes_row(std::u16string_view way, const happening& what) {
 
 }  // namespace
 
-TEST(TypingNewRows, AreHisWhateverTimersDo) {
+TEST(TypingNewRows, KeepTheUserWhateverTimersDo) {
     tests::user user;
     user.then([&] {
         clerk at(user);
@@ -98,7 +99,7 @@ TEST(TypingNewRows, AreHisWhateverTimersDo) {
         };
         for (const std::u16string_view way : ways) try_all(way, "F7");
         for (const char* door : doors) try_all(u"end", door);
-        try_all(u"instead, begun", "F7 X F7");  // of a row that he types in
+        try_all(u"instead, begun", "F7 X F7");  // `X` is typed into the row that is replaced
         for (const int moment : {0, 1, 6})      // in an empty list
             EXPECT_EQ(at.store(u"alone", "F7", {u"others come", moment}), u"other 9.00, ") << moment;
         user.close(user.find(u"Lines"));

@@ -43,10 +43,10 @@ class form {
     const HWND window_;
 };
 
-// Presses the next key before he lets the last one go, and mends what he has mistyped.
-class hands {
+// A quick typist, who presses the next key before the last one is let go, and corrects wrong letters.
+class typist {
   public:
-    hands(const form& on, std::uint32_t seed) : on_(on), random_(seed) {}
+    typist(const form& on, std::uint32_t seed) : on_(on), random_(seed) {}
 
     std::size_t below(std::size_t limit) { return random_() % limit; }
     // Some lines and some fields; what is to be stored. A click on a record needs one that is seen.
@@ -69,7 +69,7 @@ class hands {
     std::atomic<int> pauses{0};  // of the program, which shows all then
 
   private:
-    // Before the hand goes to the mouse.
+    // Waits until the program has shown all, as a user looks before a click.
     void look() const {
         for (const int before = pauses; sees_ && pauses < before + 2;)
             std::this_thread::sleep_for(std::chrono::milliseconds(1));
@@ -145,24 +145,24 @@ TEST(TypingThreads, StoreEachLetterWhateverRunsMeanwhile) {
     user.then([&] {
         user.takes_first = app::take_shortcut;
         const form on(user);
-        hands his(on, tests::seed());
+        typist clerk(on, tests::seed());
         screen.pause = 500;
         for (int round = 0; round < tests::given("OV_ROUNDS", 40) && !testing::Test::HasFailure(); ++round) {
-            const std::u16string habit = habits[his.below(std::size(habits))];
+            const std::u16string habit = habits[clerk.below(std::size(habits))];
             on.begin(habit);
             std::string meant;
             std::atomic<bool> works{true};
             std::thread typing([&] {
-                meant = his.work(true);
+                meant = clerk.work(true);
                 works = false;
             });
             user.wait_for([&] {
-                ++his.pauses;
+                ++clerk.pauses;
                 return !works;
             });
             typing.join();
             user.wait();
-            EXPECT_EQ(on.stored(), meant) << win::to_utf8(habit) << his.steps;
+            EXPECT_EQ(on.stored(), meant) << win::to_utf8(habit) << clerk.steps;
         }
         screen.pause = 0;
         user.close(on.window());
@@ -185,16 +185,16 @@ TEST(TypingAhead, StandsStillBetweenKeysAndStoresEachLetter) {
             return app::take_shortcut(message);
         };
         const form on(user);
-        hands his(on, tests::seed());
+        typist clerk(on, tests::seed());
         screen.pause = 500;
         for (int round = 0; round < tests::given("OV_ROUNDS", 20) && !testing::Test::HasFailure(); ++round) {
-            const std::u16string habit = habits[his.below(std::size(habits))];
+            const std::u16string habit = habits[clerk.below(std::size(habits))];
             on.begin(habit);
-            const std::string meant = his.work(false);
+            const std::string meant = clerk.work(false);
             is_busy = true;
             user.wait();
             is_busy = false;
-            EXPECT_EQ(on.stored(), meant) << win::to_utf8(habit) << his.steps;
+            EXPECT_EQ(on.stored(), meant) << win::to_utf8(habit) << clerk.steps;
         }
         screen.pause = 0;
         user.close(on.window());

@@ -1,5 +1,5 @@
-// Somebody fills in rows that several Gridlets show, while timers save, load, sort, filter, add and delete
-// them. What is stored in the end is what he has typed, by the code of each record. OV_ROUNDS=1000 does it
+// The user fills in rows that several Gridlets show, while timers save, load, sort, filter, add and delete
+// them. What is stored in the end must be what was typed, by the code of each record. OV_ROUNDS=1000 does it
 // for longer, OV_SEED=7 draws something else.
 #include <cstdlib>
 #include <map>
@@ -18,13 +18,13 @@ namespace {
 enum control_id { list = 1000, card, others, order, log_text };
 enum column { code, name, price, amount, due, state, ready, owner, column_count };
 
-// As a timer does it.
+// Makes the program do something by itself, as a timer would.
 void make_happen(HWND window, const std::u16string& what) {
     SetWindowTextW(GetDlgItem(window, order), what.c_str());
     SetWindowTextW(GetDlgItem(window, order), u"");
 }
 
-// And he sees it before he goes on.
+// The same, and the window shows the change before the user goes on.
 auto seen_to_happen(tests::user& user, HWND window) {
     return [&user, window](const std::u16string& what) {
         make_happen(window, what);
@@ -42,7 +42,7 @@ class clerk {
 
     HWND window() const { return window_; }
 
-    // False when something else is stored than he has typed.
+    // False when something else is stored than what was typed.
     bool work() {
         begin();
         for (int step = 0; step < 12; ++step) {
@@ -90,7 +90,7 @@ class clerk {
         make_happen(window_, what);
         user_.wait();
     }
-    // What a timer does with the rows while he is in one of them.
+    // What a timer does with the rows while the user is in one of them.
     void something_happens() {
         constexpr const char16_t* all[] = {u"save",
                                            u"others save",
@@ -125,7 +125,7 @@ class clerk {
         if (what.starts_with(u"delete ") && tests::text_of(at(log_text)) == u"done") stored_.erase(its_code);
     }
 
-    // What he sees.
+    // An item as the user sees it.
     struct cell {
         std::u16string record;
         column of = code;
@@ -163,7 +163,7 @@ class clerk {
     }
 
     void point() {
-        user_.press("Escape");  // an open list may cover what he clicks on
+        user_.press("Escape");  // an open list may cover the item to click on
         gridlet_ = at(static_cast<int>(list + below(3)));
         std::vector<cell> all = cells_in(gridlet_);
         std::erase_if(all, [](const cell& each) { return each.of == ready; });  // a click would tick it
@@ -187,7 +187,7 @@ class clerk {
         note(u"\n  new");
         user_.press("F3");
         gridlet_ = at(list);
-        if (!current().record.empty()) return;  // a script of his has hidden it
+        if (!current().record.empty()) return;  // a script has hidden the new row
         type(its_code);
         stored_[its_code] = {u"", u"", u"", u"", u"", u"", u"", u""};
     }
@@ -257,8 +257,9 @@ TEST(TypingRounds, StoreWhatWasTypedInEachRecord) {
     EXPECT_EQ(tests::run("windows/rounds"), 0);
 }
 
-// As when a colleague has deleted it. He writes on without a pause, before the window has shown it or later.
-TEST(TypingRounds, ChangeNoOtherRowWhenHisIsDiscarded) {
+// The row in which the user types is discarded, as when a colleague has deleted it. The user types on without
+// a pause, in some cases before the window has shown the change.
+TEST(TypingRounds, ChangeNoOtherRowWhenTheUsersIsDiscarded) {
     constexpr const char16_t* happenings[] = {u"",
                                               u"list sort name",
                                               u"list filter price < 60",
@@ -347,8 +348,9 @@ TEST(TypingRounds, StoreWhatEnterHasFoundForAScriptOfIt) {
     EXPECT_EQ(tests::run("windows/rounds"), 0);
 }
 
-// A timer retrieves the rows anew while a question stands. What that does is for the row that he has seen.
-TEST(TypingRounds, RemoveTheRowThatHeIsAskedAbout) {
+// A timer retrieves the rows anew while a question stands. The command that asks must delete the row that the
+// user saw when the question came.
+TEST(TypingRounds, RemoveTheRowThatTheUserIsAskedAbout) {
     tests::user user;
     user.then([&] {
         const HWND window = user.find(u"Rounds");
@@ -372,7 +374,7 @@ TEST(TypingRounds, RemoveTheRowThatHeIsAskedAbout) {
             EXPECT_EQ(stored.find(u"a3|"), stored.npos) << win::to_utf8(stored);
             EXPECT_NE(stored.find(u"a4|"), stored.npos) << win::to_utf8(stored);
         }
-        // Nor another one when that has gone.
+        // When that row has gone meanwhile, no other one may be deleted.
         happens(u"begin");
         SetFocus(GetDlgItem(window, list));
         user.press("Ctrl+Home");
@@ -393,8 +395,9 @@ TEST(TypingRounds, RemoveTheRowThatHeIsAskedAbout) {
     EXPECT_EQ(tests::run("windows/rounds"), 0);
 }
 
-// He sees the rows as they were before, since nothing was painted yet.
-TEST(TypingRounds, ChangeTheRowThatHeHasClicked) {
+// The rows change, and the user clicks before they are painted anew. The click is for the row that was seen
+// there.
+TEST(TypingRounds, ChangeTheRowThatTheUserHasClicked) {
     tests::user user;
     user.then([&] {
         const HWND window = user.find(u"Rounds"), rows = GetDlgItem(window, list);
@@ -422,7 +425,7 @@ TEST(TypingRounds, ChangeTheRowThatHeHasClicked) {
     EXPECT_EQ(tests::run("windows/rounds"), 0);
 }
 
-// Its key is that of a row which has gone, and which he has seen in another Gridlet.
+// The key of the new row belonged to a row that has gone, and that the user had chosen in another Gridlet.
 TEST(TypingRounds, GoOnInANewRowThatHasTheKeyOfAnOldOne) {
     tests::user user;
     user.then([&] {
@@ -451,8 +454,9 @@ TEST(TypingRounds, GoOnInANewRowThatHasTheKeyOfAnOldOne) {
     EXPECT_EQ(tests::run("windows/rounds"), 0);
 }
 
-// He has deleted the one above a new row that a timer has added. Another timer's filter leaves him there.
-TEST(TypingRounds, RemoveTheRowThatHeSees) {
+// The user deletes the first row, and comes to a new one that a timer has added. Another timer's filter must
+// leave that row there, so that the next command deletes it.
+TEST(TypingRounds, RemoveTheRowThatTheUserSees) {
     tests::user user;
     user.then([&] {
         const HWND window = user.find(u"Rounds");

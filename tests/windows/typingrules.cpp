@@ -1,4 +1,4 @@
-// Where keys and clicks go, for hands of any speed, while scripts work, timers tick and windows open.
+// Where keys and clicks go, for users of any speed, while scripts work, timers tick and windows open.
 #include <charconv>
 #include <deque>
 
@@ -29,9 +29,9 @@ enum control_id {
 // Does what a text says: letters are typed, "{F3}" is a key, "{start}" a click on that control, "{600}" a
 // pause, and "[scan]" what a timer does then. The program's steps of work take as long as they say, and what
 // comes due meanwhile happens between them.
-class hands {
+class typist {
   public:
-    hands(tests::user& user, std::string_view deeds, std::uint32_t speed)
+    typist(tests::user& user, std::string_view deeds, std::uint32_t speed)
         : user_(user), speed_(speed), deeds_(deeds) {
         log_.only({WM_SETTEXT});
         log_.also = [this](HWND, std::uint32_t) { pass(50); };
@@ -43,7 +43,7 @@ class hands {
             go_on();
         });
     }
-    ~hands() { gui::memory_screen::get()->pause = 0; }
+    ~typist() { gui::memory_screen::get()->pause = 0; }
 
     std::string result;
 
@@ -60,7 +60,7 @@ class hands {
         if (deeds_.empty()) return end();
         const std::int32_t left = static_cast<std::int32_t>(due_ - GetTickCount());
         if (left > 0) win::set_tick_count(due_);
-        // Whoever waits for a pause looks for it from time to time.
+        // The program looks for the user's pause only from time to time, so a long one takes real time, too.
         if (left >= 500) std::this_thread::sleep_for(std::chrono::milliseconds(120));
         user_.then([this] {
             user_.then([this] { go_on(); });  // also while what happens now waits for an answer
@@ -68,7 +68,7 @@ class hands {
         });
     }
     void act() {
-        const win::brought_about nobody(0);
+        const win::brought_about by_itself(0);
         gui::memory_screen& screen = *gui::memory_screen::get();
         due_ += speed_;
         const char first = deeds_.front();
@@ -169,8 +169,8 @@ TEST(TypingRules, SayWhereKeysAndClicksGo) {
     for (const std::uint32_t speed : {10, 100, 200})
         for (const auto& [deeds, result] : cases) {
             tests::user user;
-            hands his(user, deeds, speed);
+            typist clerk(user, deeds, speed);
             EXPECT_EQ(tests::run("windows/rules"), 0);
-            EXPECT_EQ(his.result, result) << deeds << " at " << speed;
+            EXPECT_EQ(clerk.result, result) << deeds << " at " << speed;
         }
 }

@@ -1,5 +1,5 @@
-// Somebody walks through the rows of a Gridlet and types, while timers refresh, sort and filter them. What he
-// types is for the item that his latest key or click led to.
+// The user walks through the rows of a Gridlet and types, while timers refresh, sort and filter them. The
+// text is for the item that the latest key or click led to.
 #include <cstring>
 #include <map>
 #include <random>
@@ -30,7 +30,7 @@ class walker {
         SetWindowTextW(at(order), u"");
         user_.wait();
     }
-    // The same, while he clicks on what he still sees.
+    // The same, but the user clicks before the change is painted, on a row that is still seen there.
     void happens_at_click(std::u16string_view what, draw::point place) {
         POINT seen{place.x, place.y};
         ClientToScreen(at(rows), &seen);
@@ -147,7 +147,7 @@ TEST(Walking, ChangesNothingInAClosedGroup) {
     EXPECT_EQ(tests::run("windows/walking"), 0);
 }
 
-TEST(Walking, FollowsHisOwnCommands) {
+TEST(Walking, FollowsCommandsOfTheUser) {
     constexpr struct {
         const char *steps, *command;
         int record;
@@ -194,7 +194,8 @@ TEST(Walking, GoesDownByEnterFromEachKindOfItem) {
     EXPECT_EQ(tests::run("windows/walking"), 0);
 }
 
-// So the same keys write into the same items, wherever he was in the row before.
+// Tab leads from another control to the first item of the row, wherever the user was in the row before: so
+// the same keys write into the same items.
 TEST(Walking, BeginsByTabAtTheFirstItem) {
     tests::user user;
     user.then([&] {
@@ -250,7 +251,7 @@ TEST(Walking, LeadsToWhatCanBeTyped) {
     EXPECT_EQ(tests::run("windows/walking"), 0);
 }
 
-// A timer leads nobody away who goes on without a pause.
+// A timer must not lead a user away who types on without a pause.
 TEST(Walking, GoesNowhereWithATimer) {
     tests::user user;
     user.then([&] {
@@ -272,7 +273,8 @@ TEST(Walking, GoesNowhereWithATimer) {
     EXPECT_EQ(tests::run("windows/walking"), 0);
 }
 
-// It is told of that row once more, and may retrieve them once more.
+// The script of `rowchange` retrieves the rows. It runs again for the row that is current then, and may
+// retrieve them again.
 TEST(Walking, GoesOnWhereEachStepRetrievesTheRows) {
     tests::user user;
     user.then([&] {
@@ -297,7 +299,8 @@ TEST(Walking, GoesOnWhereEachStepRetrievesTheRows) {
     EXPECT_EQ(tests::run("windows/walking"), 0);
 }
 
-// Nor does one that saves, and is told that the new row lacks something else.
+// A timer saves and retrieves the rows while the user types the price of a new row. Saving fails, since the
+// row lacks other values, and the user must stay in the price.
 TEST(Walking, GoesOnInARowThatCannotBeSavedYet) {
     tests::user user;
     user.then([&] {
@@ -316,8 +319,9 @@ TEST(Walking, GoesOnInARowThatCannotBeSavedYet) {
     EXPECT_EQ(tests::run("windows/walking"), 0);
 }
 
-// Whatever a timer has brought there before the click counts.
-TEST(Walking, ClicksOnTheRowThatHeSees) {
+// A timer changes the rows right before the click. The click is for the row that the user saw there, and for
+// none when that has gone.
+TEST(Walking, ClicksOnTheRowThatTheUserSees) {
     constexpr struct {
         const char16_t* what;
         int record;
@@ -463,7 +467,7 @@ TEST(Walking, StoresWhatIsTypedOnTheWay) {
     tests::user user;
     user.then([&] {
         walker at(user);
-        gui::memory_screen::get()->pause = 500;  // no timer leads him away then
+        gui::memory_screen::get()->pause = 500;  // a user without pauses, whom no timer leads away
         for (int turn = 0; turn < 100; ++turn) {
             const result found = take(at, user, any_walk(random));
             EXPECT_EQ(found.stored, found.expected) << win::to_utf8(found.told);
@@ -474,7 +478,7 @@ TEST(Walking, StoresWhatIsTypedOnTheWay) {
     EXPECT_EQ(tests::run("windows/walking"), 0);
 }
 
-// It lacks something until he has typed it, and no timer can save it before.
+// The new row lacks values until the user has typed all of it, so no timer can save it before.
 TEST(Walking, GoesOnInANewRow) {
     constexpr const char16_t* all[] = {u"retrieve", u"refresh", u"others add", u"by price",
                                        u"by note",  u"few",     u"others few", u"all",
@@ -510,7 +514,7 @@ TEST(Walking, GoesOnInANewRow) {
             EXPECT_EQ(at.tell(u"stored"), before + u"7 12.50 a note 2027-03-05 l ") << win::to_utf8(told);
         }
         at.begin();
-        user.press("F7 F5");  // his own command takes it back
+        user.press("F7 F5");  // the user's own command retrieves, which removes the new row
         EXPECT_EQ(at.tell(u"here"), u"6 2");
         user.close(at.window());
     });

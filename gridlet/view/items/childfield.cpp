@@ -59,7 +59,8 @@ class offered_kind final : public list_kind {
         return all;
     }
 
-    // The same row, also where another one has its name.
+    // A copied item brings its stored value, so it finds its own row, also where another row shows the same
+    // text.
     std::optional<offered_text> pasted(const placed_item& item, const pasted_text& given) const override {
         const std::shared_ptr<object> child = find_gridlet(item.in.offered().find(*item.at.of));
         const std::int32_t row = child && given.stored ? row_with(*child, *given.stored) : 0;
@@ -286,7 +287,8 @@ void child_field::end_list(bool take, std::uint16_t told) {
     has_missed_ = false;
     if (!is_known) SetWindowTextW(window(), text.c_str());
     has_missed_ = is_missed;
-    if (has_missed_) gui::search_in(window()) = {.field = window(), .before = text};  // he may go on
+    // The next letter goes on with this search.
+    if (has_missed_) gui::search_in(window()) = {.field = window(), .before = text};
     if (!is_known) tell_parent(CBN_SELCHANGE);
 }
 
@@ -296,7 +298,7 @@ void child_field::leave() {
     end_list(takes, CBN_SELENDCANCEL);
 }
 
-// When he has taken back all letters, what stood there before them is back.
+// When the user has erased all letters of the search, the text that stood there before is shown again.
 void child_field::type(char16_t letter) {
     if (!list()) return;
     const bool goes_on = gui::has_begun_search(window());

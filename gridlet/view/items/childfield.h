@@ -21,7 +21,7 @@ class child_list final : public view_control, public gui::dropped_window {
     HWND opener() const override { return field_; }
     void show_there() override;
     void leave() override;
-    // Without a row none is chosen until somebody looks at one.
+    // Drops the list down below its field. With row 0 no row is chosen until the user points at one.
     void drop_below(HWND field, std::int32_t row);
     std::int32_t chosen();
     void move(std::uintptr_t key);
@@ -34,9 +34,9 @@ class child_list final : public view_control, public gui::dropped_window {
         bool is_missed;  // letters that nothing there begins with
     };
     const std::optional<wanted_item>& without_row() const { return without_row_; }
-    std::optional<wanted_item> wanted();  // by whoever takes what the field shows
-    // For whoever has left without a choice: what was found by key counts, what the pointer has only passed
-    // doesn't. False when there is nothing to take.
+    std::optional<wanted_item> wanted();  // the row or the text that the field shows
+    // The user has left the list without a choice: a row that was found by keys counts as chosen, one that
+    // the pointer has only passed doesn't. False when there is nothing to take.
     bool settle();
 
   protected:
@@ -93,9 +93,9 @@ class child_field final : public gui::control, public gui::letter_taker, public 
     std::function<std::shared_ptr<object>()> find_child_;
     std::shared_ptr<object> child_;
     HWND list_ = nullptr;
-    bool has_missed_ = false;  // its text is what somebody has typed and not found
+    bool has_missed_ = false;  // its text was typed and not found
     bool is_marked_ = false;   // by Ctrl+A
-    std::u16string before_;    // the item before he typed letters
+    std::u16string before_;    // the item before the user typed letters
 };
 
 void register_child_fields();

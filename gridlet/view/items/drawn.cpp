@@ -1,4 +1,4 @@
-// Items with ink: what somebody has written or drawn there with a pen, such as a signature. The text of such
+// Items with ink: what the user has written or drawn there with a pen, such as a signature. The text of such
 // an item is a document of ink, from which people read nothing.
 #include "draw/painter.h"
 #include "gridlet/operations/contents.h"

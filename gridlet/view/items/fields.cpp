@@ -81,7 +81,8 @@ class masked_kind final : public item_kind {
         if (std::u16string value = gui::edit_mask::begun_value(editor); !value.empty()) return value;
         const std::u16string text = item_kind::text_in(editor, form);
         if (text.find_first_of(u"0123456789") == text.npos) return u"";
-        // It is refused, though elsewhere it could be read: 23.8.2 in Hungary, before its year is whole.
+        // A half-typed date must be refused though `read_typed` could read it, such as 23.8.2 in Hungary
+        // before its year is whole. The mark behind it sees to that.
         value item;
         return form.its_type != type::text && read_typed(text, form.its_type, *form.there, item)
                    ? text + u" _"

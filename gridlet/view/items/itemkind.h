@@ -1,9 +1,9 @@
 // How the items of a column are shown and changed: written and typed, ticked, taken from a list.
 //
 // Each kind is one object without state, which all Gridlets share: what differs stands in the definition, in
-// the item, and in the window that lies over it while it is changed. Whoever shows and edits items with
-// another control writes a kind in this folder and a line in definition/itemkinds.def; the view, pages and
-// exports go by that.
+// the item, and in the window that lies over it while it is changed. To show and edit items with another
+// control, write a kind in this folder and a line in definition/itemkinds.def; the view, pages and exports go
+// by that.
 #pragma once
 
 #include "gridlet.h"
@@ -16,7 +16,7 @@ namespace gridlet {
 
 class looks;
 
-// An item where it stands. It is held by whoever paints or changes it.
+// An item and its place. The references are valid while the caller paints or changes the item.
 struct placed_item {
     looks& in;
     const element_place& at;
@@ -24,7 +24,7 @@ struct placed_item {
     type its_type;
 };
 
-// Whose people type what there.
+// How people type a value: its type, the country and the format.
 struct typed_form {
     type its_type = type::text;
     const shr::country* there = &shr::plain_country;
@@ -37,7 +37,7 @@ struct item_look {
     std::optional<gui::theme::state> on_screen = {};  // none on paper
 };
 
-// What somebody pastes: as people read it where it was copied and, from an item of ours, its plain text.
+// A pasted text: as people read it where it was copied and, from an item of ours, its plain text.
 struct pasted_text {
     std::u16string shown;
     std::optional<std::u16string> stored = {};

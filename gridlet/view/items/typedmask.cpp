@@ -24,7 +24,7 @@ std::u16string percent_in(const typed_form& form) {
 }
 bool is_in_hundredths(const typed_form& form) { return percent_in(form) == u"0.01"; }
 
-// None where that is no number.
+// Multiplies a number that is given as a text; nothing when it is none.
 std::optional<std::u16string> times(std::u16string_view plain, const char16_t* factor) {
     value item;
     shr_dec by;
@@ -46,7 +46,7 @@ std::u16string number_behind(const typed_form& form, std::u16string_view written
     return shr::amount_as_plain(written, *form.there, form.format);
 }
 
-// In the order of the format; with a part that this doesn't have, as people of the country write it.
+// Reads a date in the order of the column's format, or else as people of the country write it.
 std::u16string date_behind(const typed_form& form, std::u16string_view written) {
     std::u16string plain =
         gui::moment_behind(written, mask_kind_of(form.its_type), form.format, *form.there, form.this_year);
@@ -56,7 +56,7 @@ std::u16string date_behind(const typed_form& form, std::u16string_view written) 
     return read_typed(text, form.its_type, *form.there, item) ? text_of(item) : std::u16string(written);
 }
 
-// Without the signs that the format puts between them: 123-456.
+// The typed letters without the signs that the format puts between them, such as the hyphen of 123-456.
 std::optional<std::u16string> letters_behind(const typed_form& form, std::u16string_view written) {
     item_format format({kinds::column, {}, {}, {{property::format, form.format}, {property::edit, u"mask"}}},
                        *form.there);

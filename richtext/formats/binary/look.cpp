@@ -9,7 +9,7 @@ namespace {
 // Changes, as the file numbers them: of letters, paragraphs, rows and pages.
 namespace code {
 enum : std::uint32_t {
-    deleted = 0x0800,  // by somebody whose changes are kept
+    deleted = 0x0800,  // a deletion that is kept as a tracked change
     form_data = 0x0806,
     bold = 0x0835,
     italic = 0x0836,

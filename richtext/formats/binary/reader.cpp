@@ -106,7 +106,7 @@ void reader::read(stretch where) {
     }
 }
 
-// It looks like the text, but its symbols are those of its own font.
+// The number or bullet looks like the text behind it, but its symbols are read by its own font.
 void reader::put_list_mark(std::size_t letter) {
     const std::u16string mark = lists_.take_mark(paragraph_.list, paragraph_.level);
     if (mark.empty()) return;

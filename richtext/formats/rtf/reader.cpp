@@ -192,7 +192,7 @@ void reader::put_in_story(std::u16string_view text) {
     const group& from = top();
     const bool begins_note = from.is_note && !note_began, begins_mark = from.is_list_mark && !list_mark_began;
     if (begins_note || begins_mark) {
-        // A heading without number has a tab there that nobody sees.
+        // A heading without a number may have only a tab as its mark, which is not shown.
         text.remove_prefix(std::min(text.find_first_not_of(u" \t"), text.size()));
         if (text.empty()) return;
         (begins_note ? note_began : list_mark_began) = true;

@@ -14,7 +14,7 @@ void tell_border(reader& to, std::int32_t) {
     to.told_border = &(to.row.next.*Side);
 }
 
-// Those of rows and paragraphs are left out.
+// Borders of rows and paragraphs are ignored, with the words that describe them.
 void tell_other_border(reader& to, std::int32_t) { to.told_border = nullptr; }
 
 template <std::int32_t Width>

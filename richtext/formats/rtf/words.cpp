@@ -15,7 +15,8 @@ void set_format(reader& to, std::int32_t number) {
     to.top().format.*Member = number != 0;
 }
 
-// That of the script which the words are about; null for the usual one.
+// The format for the kind of letters, complex or Asian, that the next words are about; null for the usual
+// one.
 script_format* told_script(reader& to) {
     group& top = to.top();
     script_format* told = top.told == script::complex ? &top.complex

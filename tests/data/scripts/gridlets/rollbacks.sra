@@ -1,4 +1,4 @@
-// New rows lose the keys that a rollback has taken from them: somebody else may have these by then.
+// New rows lose the keys that a rollback has taken from them: other rows may have these by then.
 global type rollbacks from application
 end type
 

@@ -1,4 +1,4 @@
-// Somebody types from paper.
+// The user types from paper without looking at the screen.
 global type address from application
 end type
 

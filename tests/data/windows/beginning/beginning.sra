@@ -1,4 +1,4 @@
-// Fields in which somebody is about to type when something happens to them.
+// Fields in which the user is about to type when a script changes them.
 global type beginning from application
 end type
 

@@ -1,4 +1,4 @@
-// Tells each error in a window that waits for somebody, while a timer goes on failing.
+// Tells each error in a window that waits for the user, while a timer goes on failing.
 global type crowded from application
 end type
 

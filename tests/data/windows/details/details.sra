@@ -1,4 +1,4 @@
-// Orders, and the lines of the one that somebody has chosen.
+// Orders, and the lines of the one that the user has chosen.
 global type details from application
 end type
 

@@ -130,7 +130,7 @@ public subroutine test_stored_files ()
     shown.insertfile("note.txt")                       // => 0
     other.open("form.ole")                             // => 0
     other.classshortname                               // => PDF
-    // It lives there now, and nobody else may open it.
+    // The object `other` uses the file now, so no other one may open it.
     shown.open("form.ole")                             // => -9
     shown.classshortname                               // => TXT
     other.setdata("application/pdf", Blob("%PDF-1.4 new", encodingutf8))    // => 0

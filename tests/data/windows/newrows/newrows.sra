@@ -1,4 +1,4 @@
-// Rows that somebody adds by commands of his own while timers save, load and arrange them.
+// The user adds rows by commands while timers save, load and arrange them.
 global type newrows from application
 end type
 

@@ -1,4 +1,4 @@
-// Prices that stand in their fields before anybody comes there.
+// Prices that stand in their fields before the user comes there.
 global type prices from application
 end type
 

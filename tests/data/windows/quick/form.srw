@@ -22,7 +22,7 @@ event keydown
     work()
 end event
 
-// What a script of his keys does.
+// What the scripts of key events do, by the habit that is tested.
 public subroutine work ()
     case habit
         when "saves"
@@ -63,12 +63,12 @@ end subroutine
 // Gives the focus away, and back.
 public subroutine lend ()
     graphicobject focus = GetFocus()
-    dragobject his
+    dragobject before
     if IsValid(focus) then
         if focus.TypeOf() = objectwindow then return
-        his = focus
+        before = focus
         order.SetFocus()
-        his.SetFocus()
+        before.SetFocus()
     end if
 end subroutine
 

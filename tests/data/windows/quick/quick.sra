@@ -1,4 +1,4 @@
-// Somebody types faster than the program works, while a timer saves, sorts and loads his rows.
+// The user types faster than the program works, while a timer saves, sorts and loads the rows.
 global type quick from application
 end type
 

@@ -91,7 +91,7 @@ public function string remove (string code)
     return "done"
 end function
 
-// A colleague has deleted the row of that list in which somebody works.
+// Discards the current row of the list `by`, as when a colleague has deleted it.
 public subroutine discard (gridlet by)
     long row = by.GetRow()
     list.SetFilter("")

@@ -148,7 +148,7 @@ public subroutine test_outside_of_events ()
     OpenChannel("shop", "prices")                         // => -1
 end subroutine
 
-// Nobody answers in time, or ever.
+// Asks the shop for an item, and gets no answer in time, or none at all.
 public function string ask_in_vain (string item, int seconds)
     till it
     string text
@@ -172,7 +172,8 @@ public function string loss ()
     return ask_in_vain("death", 60)
 end function
 
-// The shop is busy, and nobody waits any more when it comes to the first questions. The last ones come in time.
+// The shop is busy, and answers the first questions when the till doesn't wait for them any more. The last
+// ones come in time.
 public function string lateness ()
     till it
     string text

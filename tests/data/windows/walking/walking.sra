@@ -1,4 +1,4 @@
-// Somebody walks through a list that timers refresh, sort and filter.
+// The user walks through a list that timers refresh, sort and filter.
 global type walking from application
 end type
 

@@ -1,4 +1,4 @@
-// A window whose parts come and go while somebody uses it by keys.
+// A window whose parts come and go while the user works in it by keys.
 global type steps from window
     title = "Steps"
     width = 2600, height = 1700

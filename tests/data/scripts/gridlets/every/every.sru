@@ -408,7 +408,7 @@ public subroutine test_others ()
     store.ExpandLevel(2)                                // => long -2
 end subroutine
 
-// What nobody has built answers as if it had failed.
+// Functions that are not supported answer as if they had failed.
 public subroutine test_ink_and_the_like ()
     begin()
     blob picture

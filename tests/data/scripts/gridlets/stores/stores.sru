@@ -95,7 +95,7 @@ public subroutine test_added_columns_are_not_written ()
     joined.GetItemNumber(1, "many")                     // => double 9
 end subroutine
 
-// A definition may come from somebody else.
+// A definition may come from outside of the program, so its texts must not use up the memory.
 public subroutine test_computed_texts_have_a_limit ()
     string mistakes
     datastore made = create datastore
