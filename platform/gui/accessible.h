@@ -113,8 +113,7 @@ struct accessible_cell {
     }
 };
 
-// The record that the first parameter of WM_GETOBJECT leads to. Null for numbers that anybody else has made
-// up.
+// The record that the first parameter of WM_GETOBJECT leads to. Null for a number that a program has made up.
 accessible* asked_by(std::uintptr_t first);
 // What a window of this thread answers for itself, or for one of its parts.
 accessible ask_window(HWND window, std::intptr_t part = OBJID_CLIENT);
@@ -149,7 +148,7 @@ bool offer_to_reader(const display_key&, key_answer);  // false: there is none
 using open_reader_function = reader* (*)(accessible_windows& windows);
 
 // From now on the desktop's readers, and test tools, find the program's windows. Happens by itself when the
-// desktop says that somebody reads.
+// desktop says that a screen reader is in use.
 void start_reader();
 
 }  // namespace gui

@@ -1,4 +1,5 @@
-// Which messages lead to memory. Whoever passes on numbers that somebody else has made up asks first.
+// Which messages have addresses as parameters. Code that passes on a message from a script asks here first,
+// since the script's numbers may lead to no memory.
 #pragma once
 
 #include <cstdint>

@@ -1,7 +1,7 @@
 // What goes to and comes from the clipboard that all programs share.
 //
 // The same thing can be offered in several kinds, which are media types; the first one is the best. Each is
-// made when somebody asks for it:
+// made when a program asks for it:
 //
 //     gui::put_on_clipboard({{"text/rtf", [copy] { return rtf_of(*copy); }},
 //                            gui::text_for_clipboard(plain)});
@@ -16,8 +16,8 @@
 
 namespace gui {
 
-// `make` may run on any thread, also after whoever offered it has gone: it owns what it needs, and uses no
-// window.
+// `make` may run on any thread, also after the window that offered it has gone: it owns what it needs, and
+// uses no window.
 struct clipboard_kind {
     std::string media_type;
     std::function<std::vector<std::byte>()> make;

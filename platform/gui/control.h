@@ -25,7 +25,7 @@ class control {
     // Answers a message. What a control does not take, it hands to the one of its base, in the end to this,
     // which paints and does what all windows do.
     virtual std::intptr_t handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second);
-    // Otherwise the second press comes as one more first one.
+    // Whether the second press of a double click comes as such. Otherwise it comes as a single one.
     virtual bool knows_double_clicks() const { return true; }
 
   protected:

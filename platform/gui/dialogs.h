@@ -28,8 +28,8 @@ inline constexpr std::uint32_t MB_OK = 0, MB_OKCANCEL = 1, MB_ABORTRETRYIGNORE =
 namespace gui {
 
 // A message over its owner, which may be null. Answers the number of the button: 0 when it could not be
-// shown, IDCANCEL when somebody else has ended it. Escape presses the button that changes nothing, if there
-// is one. Ctrl+C copies the text.
+// shown, IDCANCEL when it was ended without a button. Escape presses the button that changes nothing, if
+// there is one. Ctrl+C copies the text.
 int ask(HWND owner, std::u16string_view text, std::u16string_view title, std::uint32_t style);
 
 struct file_filter {

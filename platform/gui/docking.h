@@ -52,7 +52,7 @@ struct saved_sheet {
 };
 // Nothing for what is no layout, or while there are sheets.
 std::optional<std::vector<saved_sheet>> restore(HWND area, std::u16string_view layout);
-// Nobody waits any longer for sheets that have not been opened again.
+// Gives up the places that `restore` keeps for sheets which have not been opened again.
 void forget_missing(HWND area);
 
 }  // namespace gui::docking

@@ -32,9 +32,9 @@ void take_drops(HWND window, std::shared_ptr<drop_target> target);  // null: no 
 std::vector<std::string> dragged_kinds();
 std::optional<std::vector<std::byte>> fetch_dragged(const std::string& media_type);
 
-// Drags from a window until the user releases the left button, and runs messages meanwhile. `none` when he
-// has cancelled it or nobody has taken it; nothing when it could not begin. `show_taken` shows the pointer
-// over what would take it; else that is the arrow.
+// Drags from a window until the user releases the left button, and runs messages meanwhile. `none` when the
+// user has cancelled it or no window has taken it; nothing when it could not begin. `show_taken` shows the
+// pointer over what would take it; else that is the arrow.
 std::optional<drop_effect> drag(HWND from, std::vector<clipboard_kind> kinds,
                                 std::function<void()> show_taken = {});
 

@@ -1,4 +1,4 @@
-// For the program whose scripts run on a thread: the loops in which that waits for somebody.
+// Lets the engine take part in the message loops in which a script's thread waits for the user.
 #pragma once
 
 #include <atomic>

@@ -21,7 +21,7 @@ struct mail_logon {
 std::optional<mail_logon> ask_for_mail_logon(HWND owner, std::span<const shr::mail::profile> profiles,
                                              const std::optional<mail_logon>& refused);
 
-// Who may change the book can also make and change cards there.
+// An address book to choose from. Where it may be changed, the dialogs can also make and change its cards.
 struct shown_address_book {
     const shr::mail::address_book& book;
     bool may_change = true;

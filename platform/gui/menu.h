@@ -53,7 +53,7 @@ struct menu_item {
     std::shared_ptr<const draw::picture> picture;
     bool separator = false, enabled = true, hidden = false, checked = false;
     bool usual = false;    // what most people want here: bold
-    bool heading = false;  // of the items below it; nobody can choose it
+    bool heading = false;  // of the items below it; it can't be chosen
 };
 
 struct menu_look {

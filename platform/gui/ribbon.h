@@ -84,8 +84,8 @@ struct property {
 std::span<const property<item>> properties_of(kind which);
 std::span<const property<menu_item>> properties_of_menu_items();
 
-// What records and items keep as a JSON text: an object with a list. Whoever changes one text again and again
-// keeps this, too: a text that it has just given need not be read.
+// What records and items keep as a JSON text: an object with a list. Code that changes one text again and
+// again keeps this object, since `read` costs little for a text that it has just given.
 class stored_list {
   public:
     [[nodiscard]] bool read(std::u16string_view text);  // false: it isn't one, and the list is empty
@@ -151,7 +151,7 @@ struct element;
 class handles {
   public:
     std::size_t left() const { return free_.size() + static_cast<std::size_t>(last - given_); }
-    items* owner_of(int handle) const;  // null: nobody has it
+    items* owner_of(int handle) const;  // null: no item has it
 
   private:
     friend class items;

@@ -48,8 +48,8 @@ class surface {
     virtual double scale() const = 0;
     virtual void present(const draw::region& changed) = 0;  // in pixels of the surface
 
-    // Sets the size of `pixels` at once. After a `placed` or `rescaled` from the display, whoever takes it
-    // calls this with the same rectangle, which then asks the display for nothing.
+    // Sets the size of `pixels` at once. After a `placed` or `rescaled` from the display, the code that takes
+    // it calls this with the same rectangle, which then asks the display for nothing.
     virtual void place(draw::rectangle on_screen) = 0;
     virtual void show(surface_state state, bool activate) = 0;
     virtual void activate() = 0;
@@ -73,7 +73,7 @@ class surface {
 // What a drop does with what is dragged.
 enum class drop_effect : std::uint8_t { none, copy, move, link };
 
-// What the user wants by the keys that he holds, MK_ numbers.
+// What the user wants by the keys that are held, MK_ numbers.
 constexpr drop_effect effect_of_keys(std::uint32_t keys) {
     constexpr std::uint32_t shift = 4, control = 8;
     if (!(keys & control)) return drop_effect::move;
@@ -99,7 +99,7 @@ enum class input_kind : std::uint8_t {
     exposed,          // the display lost what it had
     session_end,      // the desktop's session wants to end: ask the program, then call answer_session_end
     session_over,     // everybody has agreed: the program ends
-    session_goes_on,  // somebody has refused
+    session_goes_on,  // a program has refused
     display_lost,
     reader,  // the desktop says that a screen reader is in use
     // Some program, or this one, drags something over the window and wants `effect`: each has an answer.
@@ -134,7 +134,7 @@ struct input {
     std::uint16_t key = 0;  // VK_ number
     std::uint16_t scan_code = 0;
     bool repeated = false;
-    bool is_chosen = false;  // `activated` by somebody's hand: the program has not asked for it
+    bool is_chosen = false;  // `activated` by the user: the program has not asked for it
     // What the key gives, with control the control character; or what the input method gives. Empty for dead
     // keys.
     std::u16string text;
@@ -189,7 +189,7 @@ class screen {
     virtual std::uint32_t caret_blink_time() const { return 500; }  // half a turn; 0: it does not blink
     // The clipboard. Kinds are media types, such as "text/plain;charset=utf-8" and "image/png".
     virtual void offer(std::vector<std::string> kinds) = 0;  // empty: no longer
-    virtual std::vector<std::string> offered() = 0;          // by whoever has it
+    virtual std::vector<std::string> offered() = 0;          // by the clipboard's owner
     virtual std::optional<std::vector<std::byte>> fetch(const std::string& kind) = 0;
     // The text that is chosen, here or in another program. The middle button pastes it.
     virtual void choose(std::string text) = 0;

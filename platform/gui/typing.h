@@ -27,8 +27,8 @@ class typed_field {
 // gets it; null: none.
 void lead_letter(HWND from, HWND to);
 
-// The text in the control that has the focus. Whoever acts on what people see calls this first, such as a
-// menu. It may run scripts.
+// The text in the control that has the focus. Code that acts on what people see, such as a menu, calls this
+// first. It may run scripts.
 void take_typed();
 // The same in a window that shall close, also while the user is in another one.
 void take_typed_in(HWND closing);
@@ -45,8 +45,8 @@ void when_left(HWND text, std::function<void()> then);
 // then.
 void wait_for_pause();
 
-// Something that tells the user something while he may be typing, such as a question. It takes no key until
-// he has paused, for he has to see it first, unless a click or a command has asked for it.
+// A message to a user who may be typing, such as a question. It takes no key until the typing has paused,
+// since the user has to see it first, unless a click or a command has asked for it.
 class notice {
   public:
     notice();

@@ -11,7 +11,7 @@
 // single points.
 //
 // Painting goes from back to front, in one pass for a top-level window: WM_NCPAINT, WM_ERASEBKGND and
-// WM_PAINT go to each window in the area, parents before their children. Nobody paints outside of it: a
+// WM_PAINT go to each window in the area, parents before their children. Nothing is painted outside of it: a
 // change calls InvalidateRect.
 #pragma once
 
@@ -157,7 +157,7 @@ struct palette;
 // Whether it gets keys when it has the focus: it and everything around it can be seen and used.
 bool can_have_focus(HWND window);
 
-// How a window draws its text and ground. Nobody is asked for colours while painting.
+// How a window draws its text and ground. Painting asks no window for colours.
 struct look {
     std::shared_ptr<const draw::font> font;  // null: the usual one
     draw::colour text, background;
@@ -237,7 +237,7 @@ draw::rectangle room_on_screen(draw::point place);
 bool has_screen();
 std::u16string why_no_screen();
 bool has_lost_screen();  // the display has gone while the program ran, which ended it
-// Whether somebody is there to answer. In memory it takes a test that plays the user.
+// Whether a user is there to answer. With the screen in memory that is a test that plays the user.
 bool has_user();
 
 }  // namespace gui

@@ -66,7 +66,7 @@ void assistance::close() {
 void assistance::ask() {
     sd_bus_message* question = nullptr;
     if (bus().message_new_method_call(bus_, &question, service, path, properties, "GetAll") < 0) return;
-    bus().message_set_auto_start(question, 0);  // nobody there means that nobody is listening
+    bus().message_set_auto_start(question, 0);  // without that service no screen reader is listening
     bus().message_append(question, "s", status);
     const auto answered = [](sd_bus_message* answer, void* self, sd_bus_error*) {
         static_cast<assistance*>(self)->read(answer);

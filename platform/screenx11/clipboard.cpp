@@ -13,7 +13,7 @@ namespace {
 constexpr std::size_t largest = std::size_t{1} << 30;
 constexpr auto patience = std::chrono::seconds(4);  // without any progress
 constexpr std::size_t least = 4000;                 // bytes in that time, once they come in pieces
-constexpr int longest = 15;                         // times `patience` in all, since somebody waits
+constexpr int longest = 15;                         // times `patience` in all, since the program waits
 
 std::string_view view(const clipboard::bytes& data) {
     return {reinterpret_cast<const char*>(data.data()), data.size()};

@@ -1,6 +1,6 @@
-// The clipboard that all programs share, or what is chosen in one, which the middle button pastes. Whoever
-// offers something keeps it and hands it out when it is asked; texts too long for one request go in pieces,
-// each after the one before has been taken.
+// The clipboard that all programs share, or what is chosen in one, which the middle button pastes. The
+// program that offers something keeps it and hands it out when it is asked; texts too long for one request go
+// in pieces, each after the one before has been taken.
 //
 // The display tells of each new owner, which is asked at once what it offers. What we offer ourselves never
 // goes through the display.
@@ -53,7 +53,7 @@ class clipboard {
         xcb_atom_t atom;
     };
     struct fetching {
-        xcb_window_t window;  // of its own, so that late answers reach nobody
+        xcb_window_t window;  // of its own, so that late answers do no harm
         xcb_atom_t target;
         std::promise<std::optional<bytes>> answer;
         bytes data;

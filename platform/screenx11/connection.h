@@ -56,7 +56,7 @@ class connection {
     void set(xcb_window_t window, xcb_atom_t property, xcb_atom_t type, std::string_view bytes) const;
     std::vector<std::uint32_t> get(xcb_window_t window, xcb_atom_t property) const;
     std::string bytes(xcb_window_t window, xcb_atom_t property) const;
-    xcb_window_t owner_of(xcb_atom_t selection) const;  // XCB_WINDOW_NONE: nobody has it
+    xcb_window_t owner_of(xcb_atom_t selection) const;  // XCB_WINDOW_NONE: no window has it
     void tell(xcb_window_t to, xcb_atom_t type, const std::array<std::uint32_t, 5>& data) const;
     // To the window manager, about a window.
     void tell_manager(xcb_window_t window, xcb_atom_t type, const std::array<std::uint32_t, 5>& data) const;

@@ -231,7 +231,8 @@ void display::note_user(xcb_timestamp_t time) {
         connection_->set(focused_, connection_->atoms().user_time, XCB_ATOM_CARDINAL, std::span(&time, 1));
 }
 
-// From one window of the program to another nobody has the focus for a moment.
+// Whether the user works in another program. While the focus goes from one of our windows to another, none
+// has it for a moment.
 bool display::is_left() const {
     if (!user_time_ || focused_ || works_here_ || is_moving_focus()) return false;
     const owned<xcb_get_input_focus_reply_t> now(
@@ -344,7 +345,8 @@ void display::complete_by_pen(gui::input& made, xcb_timestamp_t time) {
     pens_.complete(made, time, {screen.right, screen.bottom});
 }
 
-// A key may still have gone to a window that has closed by now. Its user types on in the next one.
+// A key may still have gone to a window that has closed by now. It names no window then, since the user types
+// on in the next one.
 gui::input display::key_of(gui::input_kind kind, const xcb_key_press_event_t& event) {
     if (toplevel* const window = find(event.event)) return input_of(kind, *window, event);
     gui::input made{kind};
@@ -455,8 +457,8 @@ void display::leave_focus(const toplevel& window) {
     if (latest_focus() == window.number()) move_focus(XCB_WINDOW_NONE);
 }
 
-// Somebody has gone to a window himself when the program hasn't asked for it. Window managers may pass by
-// others that it has asked for before.
+// The user has gone to a window when the program hasn't asked for it. Window managers may pass by others that
+// it has asked for before.
 bool display::is_chosen(xcb_window_t window) {
     if (!is_moving_focus()) {
         next_focus_.clear();
@@ -524,8 +526,8 @@ void display::move_pointer(draw::point on_screen) {
     pointer_ = packed(on_screen);
 }
 
-// Outside of our windows nobody tells where it is: whoever asks gets what is known, and the display is asked
-// for the next time.
+// The display tells where the pointer is only over our windows. Elsewhere the caller gets the last known
+// place, and the display is asked for the next time.
 draw::point display::pointer_place() {
     if (!asking_pointer_.exchange(true))
         jobs.post([this] {

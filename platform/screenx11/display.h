@@ -65,8 +65,8 @@ class display {
     bool managed() const { return managed_; }  // a window manager is there
     void after_start(loop::job);               // at once, when the first window has been there for a while
     xcb_timestamp_t user_time() const { return user_time_; }
-    bool is_left() const;                     // somebody works in another program
-    void note_work() { works_here_ = true; }  // has pressed or dropped something on one of our windows
+    bool is_left() const;                     // the user works in another program
+    void note_work() { works_here_ = true; }  // a press or a drop on one of our windows
     // Where the focus goes when this one has it and goes: the program has asked for another one, or the
     // owner.
     const toplevel* next_after(const toplevel&, HWND owner) const;

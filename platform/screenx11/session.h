@@ -1,4 +1,4 @@
-// The desktop's session: before it ends, the program is asked, so that nobody loses an unsaved form.
+// The desktop's session: before it ends, the program is asked, so that no unsaved form is lost.
 #pragma once
 
 #include <X11/SM/SMlib.h>

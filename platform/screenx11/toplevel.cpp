@@ -111,7 +111,8 @@ void toplevel::configure() {
 void toplevel::hide() {
     if (!std::exchange(mapped_, false)) return;
     display_.grab_for(*this, false);
-    // The window manager thinks before it gives the focus to another window. Whoever types goes on meanwhile.
+    // The window manager takes its time to give the focus to another window, and the user may be typing, so
+    // the next window gets it at once.
     const toplevel* const next = display_.next_after(*this, request_.owner);
     display_.leave_focus(*this);
     if (next && next->shown_)

@@ -96,8 +96,8 @@ void release_variables(COB_THIS* session, std::uint32_t group_id) {
     }
 }
 
-// At the end of the session objects are destroyed whoever holds them. Those that end with their variables
-// before that still have what they hold, and their databases.
+// At the end of the session objects are destroyed, whatever still holds them. Those that end with their
+// variables before that still have what they hold, and their databases.
 void release_all_variables(COB_THIS* session) {
     const std::uint32_t application = group_of(session->appl_class);
     release_variables(session, application);

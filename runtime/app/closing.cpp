@@ -19,8 +19,8 @@ namespace {
 
 constexpr LRESULT refused = 1;  // of WM_CLOSE
 
-// Whoever is asked answers something else than 0 to refuse. A script that fails may not have saved what it
-// wanted to: that refuses, too, and the error is told behind it.
+// A script refuses by any answer but 0. One that fails may not have saved what it wanted to: that refuses,
+// too, and the error is told behind it.
 bool script_refuses(const kept_control& window) {
     COB_THIS* const session = window->session;
     const objmgr::nesting_scope nesting(session);
@@ -42,7 +42,7 @@ bool gridlet_refuses(const kept_control& holder) {
         if (part->class_id() == system_type::gridlet::id) {
             const bool refuses = part->window && !agree(part->window);
             return refuses && part &&
-                   visible_fields(*part).is_true(attribute::visible);  // else nobody can mend it
+                   visible_fields(*part).is_true(attribute::visible);  // the user can't mend a hidden one
         }
         if (!gridlet_refuses(part)) return false;
         if (part && page_holder_of(*part).shows_one()) page_holder_of(*part).go_to(*part);
@@ -110,7 +110,7 @@ void window_has_gone(const kept_control& window) {
     const HWND handle = window->window;
     for (HWND* each : {&windows.active, &windows.current})
         if (*each == handle) *each = nullptr;
-    // The object and its menu end with the window, whoever else holds them.
+    // The object and its menu end with the window, whatever else holds them.
     const objmgr::object_in_use object(session, window->object), menu(session, menus::object_of(*window));
     const HWND frame = window->as_window->is_sheet() ? window->opener : nullptr;
     menus::destroy_bar(*window);

@@ -145,7 +145,7 @@ LRESULT app::control_procedure(HWND window, std::uint32_t message, WPARAM wparam
         if (!record) return 0;
     }
     if (const auto answer = record->family.take(*record, message, wparam, lparam)) return *answer;
-    // Whoever hands on a key hears that it was taken.
+    // The answer to a key tells the code that has passed it on whether it was taken.
     if (record && app::take_common_step(record, message, wparam, lparam)) return message == WM_KEYDOWN;
     return app::finish(record, behind, window, message, wparam, lparam);
 }

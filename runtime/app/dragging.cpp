@@ -116,7 +116,7 @@ void show_outline(drag_state& state, const FN_CTLDATA* target, POINT now) {
     state.outline->outline(state.outlined.moved(now.x - state.begin.x, now.y - state.begin.y));
 }
 
-// What it shows and holds goes; who is told of it no longer matters.
+// Takes away the outline, and gives the pointer back.
 void end(drag_state& state) {
     state.outline.reset();
     state.outlined_in = nullptr;
@@ -203,7 +203,7 @@ bool move_pressed(const kept_control& control, bool is_held) {
     return !control || begin_drag(control, begin);
 }
 
-// Lists tell when somebody drags one of their items.
+// Lists and trees tell when the user drags one of their items.
 void begin_told_drag(const kept_control& control, std::int32_t code, LPARAM told) {
     const bool in_tree = code == TVN_BEGINDRAGW || code == TVN_BEGINRDRAGW;
     if (!in_tree && code != LVN_BEGINDRAG && code != LVN_BEGINRDRAG) return;
@@ -273,7 +273,7 @@ bool drop_dragged(const FN_CTLDATA& control) {
     GetCursorPos(&now);
     end(state);
     if (!target) return true;
-    // Scripts still ask what is dragged.
+    // The script that hears of the drop may ask what is dragged.
     state.dragged = dragged;
     state.drops = true;
     if (target->window == dragged && target->class_id() == system_type::listview::id)

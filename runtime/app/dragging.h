@@ -16,12 +16,13 @@ bool press_to_move(const kept_control& control);               // true when the 
 bool release_press(const FN_CTLDATA& control);                 // true when it gets it now
 bool move_pressed(const kept_control& control, bool is_held);  // false when the move is the list's
 void begin_told_drag(const kept_control& control, std::int32_t code, LPARAM told);  // WM_NOTIFY
-// What somebody presses in a Gridlet to drag it becomes its current row. False when it refuses to.
+// The row that the user presses in a Gridlet to drag it becomes its current one. False when the Gridlet
+// refuses.
 bool chooses_dragged(const kept_control& control);
 // False while another one is dragged. The pointer may have moved since it pressed there, on the screen.
 bool begin_drag(const kept_control& control, std::optional<POINT> pressed = {});
 bool move_drag(const kept_control& control);  // with the pointer; false when nothing is dragged
-// Both end it; false when nothing is dragged, or while a drop is told.
+// `drop_dragged` and `cancel_drag` end the drag; false when nothing is dragged, or while a drop is told.
 bool drop_dragged(const FN_CTLDATA& control);
 bool cancel_drag(const FN_CTLDATA& control);
 

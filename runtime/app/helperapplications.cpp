@@ -20,7 +20,8 @@ struct helper {
     slots::counted<OB_ILOCAL_SESSION> session;
 };
 
-// Those that run now. Whoever takes one off gives up its count without the lock, since that may end it.
+// The helpers that run now. `take_off` hands out the session, so that it is released without the lock: that
+// may end it.
 std::mutex helpers_lock;
 std::vector<helper>& helpers() {
     static auto& all = *new std::vector<helper>;

@@ -67,7 +67,7 @@ void app::idle_timer_procedure(HWND, std::uint32_t, std::uintptr_t timer, std::u
     if (!session) return;
     FN_RTDATA* data = session->rtdata;
     if (static_cast<std::int32_t>(ticks - data->last_activity) / second < data->idle_seconds) return;
-    // Before the event: it may yield, or start the count anew itself.
+    // The count begins anew before the event, since its script may yield, or start the count itself.
     data->last_activity = ticks;
     if (!session->stop_requested)
         app::fire_by_slot(session, session->appl_object, system_type::application::slot::idle);

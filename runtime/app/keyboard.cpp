@@ -36,8 +36,8 @@ bool has_letter_in_text(const FN_CTLDATA& control) {
     return std::ranges::count(with_letters, control.class_id()) || page_holder_of(control).shows_one();
 }
 
-// A letter of a text that nobody can click on is for the control behind it, as that of a group box is for
-// the button that is chosen in there.
+// The letter of a text that can't be clicked is for the control behind it, as that of a group box is for the
+// button that is chosen in there.
 HWND led_to(const FN_CTLDATA& label) {
     if (label.class_id() == system_type::groupbox::id)
         if (const HWND button = controls::radio_button_in(label)) return button;
@@ -57,7 +57,7 @@ bool leads_on(const FN_CTLDATA& control) {
 
 HWND focus_of(const FN_CTLDATA& marked) { return leads_on(marked) ? led_to(marked) : marked.window; }
 
-// The one behind that which has the focus, from the last on to the first.
+// The control behind the one that has the focus; behind the last one the first.
 FN_CTLDATA* next_of(const std::vector<FN_CTLDATA*>& found) {
     const HWND focus = GetFocus();
     const auto current = std::ranges::find_if(found, [focus](const FN_CTLDATA* each) {

@@ -42,7 +42,7 @@ bool run_waiting_work(COB_THIS* session) {
     return worked;
 }
 
-// Outside of all loops, as in the event "close", nobody would take the thread's messages.
+// Outside of all loops, as in the event "close", there is no handler that takes the thread's messages.
 bool run_with_handler(COB_THIS* session) {
     if (session->dispatch_handler) return run_waiting_work(session);
     RT_StandardDispatchHandler handler(false);

@@ -47,7 +47,7 @@ LRESULT app::route_notification(HWND window, std::uint32_t message, WPARAM wpara
     std::uint16_t event = event_of(*sender, told.code, window, message, wparam, lparam);
     if (!sender) return 0;
     event = sender->family.tells(*sender, told.code, event, lparam);
-    // Texts and pictures that serve as buttons leave the focus where somebody types.
+    // Texts and pictures that serve as buttons don't take the focus from the field in which the user types.
     if (sender && event == ovm_bnclicked) gui::take_typed();
     if (!sender || event == no_event) return 0;
     event_result result;

@@ -8,7 +8,7 @@ namespace app {
 // What the user or the layer has changed goes into the object's field.
 void store_visible(FN_CTLDATA& record, bool visible);
 
-// The event of a message that nobody has taken, else `other`; then the procedure behind ours.
+// The event of a message that was not taken, else `other`; then the procedure behind ours.
 LRESULT finish(const kept_control& record, WNDPROC behind, HWND window, std::uint32_t message, WPARAM wparam,
                LPARAM lparam);
 

@@ -1,4 +1,4 @@
-// The library of a program that somebody names, as on a command line. What goes wrong is told on standard
+// The library of a program that the user names, as on a command line. What goes wrong is told on standard
 // error.
 #pragma once
 

@@ -125,7 +125,7 @@ int serve(const char* program, appserver::serving wanted) {
     return code;
 }
 
-// Passes on what the other process tells. It is read also when nobody takes it any more, or that process
+// Passes on what the other process tells. It is read also when it can't be written any more, or that process
 // would wait.
 void relay(int from, int to, std::atomic<bool>& has_told) {
     char piece[4096];
@@ -173,8 +173,8 @@ class watcher {
     }
 
   private:
-    // The first signal lets calls end; who asks again does not want to wait for them. Some, such as
-    // `timeout`, send two at once.
+    // The first signal lets running calls end, a second one stops the program at once. Some programs, such as
+    // `timeout`, send two together, which count as one.
     void end() {
         wait_for_end();
         const auto now = std::chrono::steady_clock::now();
@@ -201,7 +201,7 @@ int FN_ServeProgram(const char* program, int count, const char* const* options) 
     const sigset_t ends = ending_signals();
     pthread_sigmask(SIG_BLOCK, &ends, nullptr);
     if (!std::getenv(serving_mark)) {
-        std::signal(SIGPIPE, SIG_IGN);                                  // whoever reads the log may leave
+        std::signal(SIGPIPE, SIG_IGN);                                  // the reader of the log may end
         static auto& watching = *new watcher(program, count, options);  // its thread waits until the end
         return watching.run();
     }

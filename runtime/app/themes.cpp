@@ -40,7 +40,7 @@ std::u16string name_for(COB_THIS* session) {
 }
 
 struct taken_theme {
-    std::optional<std::shared_ptr<const gui::theme::theme_file>> theme;  // none: nobody has looked yet
+    std::optional<std::shared_ptr<const gui::theme::theme_file>> theme;  // none: not looked up yet
 };
 
 }  // namespace

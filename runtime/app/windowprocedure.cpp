@@ -147,7 +147,7 @@ LRESULT press_key_in_window(const kept_control& window, WPARAM key, LPARAM detai
                : 0;
 }
 
-// A letter pressed with Alt that is nobody's where the keys go, such as in a sheet. The menu or the ribbon
+// A letter pressed with Alt that no control has where the keys go, such as in a sheet. The menu or the ribbon
 // has it before what lies in this window.
 LRESULT press_menu_letter(const kept_control& window, WPARAM command, LPARAM letter) {
     constexpr LRESULT no_such_letter = 1;

@@ -79,7 +79,8 @@ draw::font_request request_of(const visible_fields& fields, const font_attribute
     return request;
 }
 
-// Of these the ground stays, and of lists all but the rows.
+// Whether transparency fades only the texts of such controls: their ground stays, and of lists all but the
+// rows.
 bool fades_text_alone(std::uint16_t class_id) {
     constexpr std::uint16_t classes[] = {commandbutton::id,   picturebutton::id,  checkbox::id,
                                          radiobutton::id,     groupbox::id,       statictext::id,
@@ -88,7 +89,7 @@ bool fades_text_alone(std::uint16_t class_id) {
     return std::ranges::count(classes, class_id);
 }
 
-// Whoever chose a ground has seen the usual text on it, and the other way round.
+// A program that sets only the ground was made for the usual text on it, and the other way round.
 void fit_to_theme(const FN_CTLDATA& record, const gui::theme::element& theme, gui::look& look) {
     const visible_fields fields(record);
     constexpr std::uint32_t names = ~(colour_below_flags | mixed_colour);

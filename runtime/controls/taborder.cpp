@@ -1,5 +1,5 @@
 // The order in which the Tab key goes through the controls of a window, those of user objects and of the
-// pages that show included. It is worked out when somebody asks, since a script may hide a thousand controls
+// pages that show included. It is worked out when it is needed, since a script may hide a thousand controls
 // in a loop.
 #include "controls/taborder.h"
 #include "app/records/controldata.h"
@@ -114,7 +114,8 @@ void controls::focus_by_key(HWND control) {
     if (!end) select();
 }
 
-// Enter has ended what stands there, whoever had the focus, and a scanner's next code replaces it.
+// After Enter the control's text is selected, whatever had the focus, so that a scanner's next code replaces
+// it.
 void controls::lead_by_script(HWND control) {
     const HWND text = text_in(control);
     const auto [begin, end] = gui::edit::selected(text);
@@ -134,7 +135,7 @@ void controls::lead_to(HWND control) {
         SetFocus(control);
 }
 
-// What he has typed there may open another one to him, which then is the next.
+// What the user has typed in the control may make a script enable a nearer one, which then is the next.
 void controls::go_on_from(const kept_control& control, bool backwards) {
     const HWND next = controls::next_in_tab_order(*control, backwards);
     controls::focus_by_key(next);

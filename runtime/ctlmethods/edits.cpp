@@ -102,7 +102,7 @@ std::int64_t scroll(HWND edit, std::int32_t lines) {
     return send(edit, EM_GETFIRSTVISIBLELINE);
 }
 
-// Those of edits with ink only tell whether they could do it.
+// The commands of edits with ink answer no number, only that they were carried out.
 template <std::uint32_t message>
 bool order(HWND edit) {
     return send(edit, message), true;

@@ -22,7 +22,7 @@ void note_text(const kept_control& list) {
         visible_fields(*list).set(attribute::text, controls::text_of(list->window));
 }
 
-// It may be the one that somebody had chosen before the rows were removed.
+// The new row may be the one that was chosen before the rows were removed: then the control has a text again.
 template <const row_messages& rows>
 std::int64_t put(FN_CTLDATA& list, std::uint32_t message, std::int64_t place, std::u16string_view text) {
     const kept_control kept(&list);

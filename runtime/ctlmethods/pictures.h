@@ -44,7 +44,8 @@ std::int64_t add_picture_to(FN_CTLDATA& view, std::u16string_view name) {
     return place;
 }
 
-// Those that an attribute names. What is not there gets a sign, so that the others keep their places.
+// Adds the pictures that an attribute names. One that is not there gets a sign, so that the others keep their
+// places.
 template <typename Add>
 void add_named_pictures(FN_CTLDATA& control, attribute names, Add add) {
     for (const std::u16string& name : visible_fields(control).texts(names))

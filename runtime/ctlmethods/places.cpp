@@ -125,7 +125,8 @@ std::uint32_t give_measure(COB_THIS* session, const Question& question) {
     return sysfunc::give_int(session, static_cast<std::int16_t>(told));
 }
 
-// A window gives it to one of its controls. Nobody types where he sees nothing.
+// A window gives the focus to one of its controls. The page with the control is shown, so that the user sees
+// what is typed.
 bool set_focus(FN_CTLDATA& record) {
     const HWND window = record.window;
     pages::show_with(window);

@@ -199,7 +199,7 @@ bool fill(FN_CTLDATA& page) {
     return true;
 }
 
-// When the one that was shown has gone.
+// Shows another page when the one that was shown has gone.
 void show_any(FN_CTLDATA& tab) {
     const kept_control kept(&tab);
     const HWND window = tab.window;
@@ -208,7 +208,7 @@ void show_any(FN_CTLDATA& tab) {
         std::int32_t next = std::min(tab.attached.get<tab_state>().lost, last);
         while (next < last && !can_choose(window, next)) ++next;
         while (next > 0 && !can_choose(window, next)) --next;
-        // There is none to stay at.
+        // The page has to be chosen even when a script refuses, since the old one has gone.
         if (!ctlmethods::select_page(tab, next + 1) && kept) {
             send(window, TCM_SETCURSEL, next);
             if (kept) ctlmethods::page_chosen(tab);
@@ -246,7 +246,7 @@ const struct : page_holder {
         remove_picture_of(window, place);
         send(window, TCM_DELETEITEM, place);
     }
-    // What is told of the next page finds the lost one no more.
+    // The array is made anew first, so that events of the next page don't find the lost one in it.
     void has_lost_page(FN_CTLDATA& tab) const override {
         const kept_control kept(&tab);
         controls::rebuild_array(tab);
@@ -257,7 +257,7 @@ const struct : page_holder {
         return page.attached.get<page_state>().is_filled =
                    !visible_fields(*page.holder).is_true(attribute::createondemand);
     }
-    // Its constructor once, and first.
+    // A page gets its event `constructor` once, and no other event before that.
     bool takes_event(FN_CTLDATA& page, std::uint16_t event) const override {
         page_state& state = page.attached.get<page_state>();
         if (event != ovm_constructor) return state.is_constructed;

@@ -114,7 +114,7 @@ namespace {
 
 constexpr std::int16_t done = 1, not_done = -1;
 
-// An item that opens others can't be checked, nor one that nobody sees.
+// An item that opens others can't be checked, nor one that is hidden.
 std::uint32_t check(COB_THIS* session, bool checked) {
     OB_OBJECT* const object = session->current_object;
     if (!object) return sysfunc::give_null(session, type_int);

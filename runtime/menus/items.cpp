@@ -38,7 +38,7 @@ draw::font_request font_of(const visible_fields& fields) {
     return request;
 }
 
-// With colours of its own. Those that nobody has chosen are the theme's, which also fit each other.
+// Whether the menu has colours of its own. Otherwise they are the theme's, which also fit each other.
 bool has_look(const visible_fields& fields) { return fields.number(attribute::menustyle) == 1; }
 
 }  // namespace

@@ -110,7 +110,7 @@ int lay_out_side(std::vector<ToolBarGroup*>& groups, tool_side side, const tool_
     for (std::size_t i = 0; i < groups.size(); ++i) {
         ToolBarGroup& group = *groups[i];
         if (line < 0 || group.bar->row > row) ++line, row = group.bar->row, end = 0;
-        const bool is_empty = shows_nothing(group);  // in nobody's way
+        const bool is_empty = shows_nothing(group);  // takes no room
         if (!is_empty && (group.bar->offset < end || (follows[i] && group.bar->offset != end))) {
             group.bar->offset = end;
             moved.push_back(group.id);

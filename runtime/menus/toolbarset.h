@@ -5,7 +5,7 @@
 // shows, so that another sheet's takes its place.
 //
 // Buttons are values, read anew from the objects of their items. Any message may run a script that changes
-// them all: whoever has sent one finds them again by their command.
+// them all: code that has sent one finds them again by their command.
 //
 // A host (`toolbars.h`) has a set of its own, without a session, and says itself what stands in it.
 #pragma once
@@ -58,7 +58,7 @@ struct fn_toolitem {
     bool stands_in_bar() const { return visible && !parent; }
 };
 
-// Where a toolbar stands, whoever's it is.
+// Where a toolbar stands, of a session or of a host.
 struct ToolBarBar {
     std::uint32_t users = 0;  // toolbars that share it
     bool visible = false;
@@ -103,7 +103,7 @@ struct tool_labels {
     static constexpr const char16_t* face = u"Tahoma";
     static constexpr std::int32_t size = -8;  // points
 
-    std::shared_ptr<const draw::font> font;  // null until somebody wants to see labels
+    std::shared_ptr<const draw::font> font;  // null until labels are shown
     std::u16string text = u"123456789";
     draw::size picture{16, 16};
 };

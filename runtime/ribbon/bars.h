@@ -5,10 +5,10 @@
 
 namespace ribbon {
 
-// That of a ribbon bar's object, with or without a window; null when it has none. Whoever goes on after an
-// event holds it.
+// The bar behind a ribbon bar's object, with or without a window; null when it has none. Code that goes on
+// after an event holds it.
 std::shared_ptr<gui::ribbon::bar> bar_of(COB_THIS* session, OB_OBJECT* object);
-// Of which bar of the session an item is; null for a handle that nobody has.
+// The items of the session's bar to which the handle belongs; null when no item has it.
 gui::ribbon::items* items_with(COB_THIS* session, int handle);
 
 }  // namespace ribbon

@@ -123,7 +123,7 @@ class scripts final : public gr::program {
     std::set<std::u16string> missing_;
 };
 
-// What stands behind the object, with or without a window.
+// What belongs to a ribbon bar's object, with or without a window.
 struct bar_part {
     std::shared_ptr<scripts> program;
     std::shared_ptr<gr::bar> bar;
@@ -194,7 +194,7 @@ const struct : control_family {
                 bar->minimize(fields.is_true(changed));
                 if (control) tell_minimized(record.session, record.object, *bar);
                 return;
-            // A refused one shows what there is.
+            // A value that is refused is replaced by the one that holds.
             case attribute::setting31:
                 if (fields.number(changed) < 0) fields.set(changed, bar->items.settings[1]);
                 return take_settings(record, *bar);
@@ -277,7 +277,7 @@ const object_backing& ribbon_objects() { return bar_objects; }
 OV_EXPORT std::uint32_t fnRibbonBarCreateObject(COB_THIS* session, std::uint32_t) {
     OB_OBJECT* const object = session->current_object;
     if (object) make_part(session, object);
-    // An open one shows the new bar.
+    // A ribbon bar that has a window shows the new bar at once.
     if (FN_CTLDATA* const record = object ? app::record_of(session, object) : nullptr;
         record && record->window)
         family.made(*record);

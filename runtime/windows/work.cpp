@@ -46,7 +46,7 @@ draw::rectangle cut(draw::rectangle& area, tool_side side, int thickness) {
     return strip;
 }
 
-// All calls may end it, and whoever is in one holds it.
+// Any call may end it, so a call holds the object until it returns.
 class work final : public ole::work_window, public std::enable_shared_from_this<work> {
   public:
     work(HWND control, HWND document, std::weak_ptr<ole::control> held)

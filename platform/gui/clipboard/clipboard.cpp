@@ -1,4 +1,4 @@
-// What this program has put on the clipboard stays here, and is handed out when somebody asks for it.
+// What this program has put on the clipboard stays here, and is handed out when a program asks for it.
 #include "gui/clipboard.h"
 
 #include "gui/clipboard/offeredkinds.h"

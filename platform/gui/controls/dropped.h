@@ -11,8 +11,8 @@ namespace gui {
 // Below the field, at its left or its right end, or above it when there is no room. It stays on the screen.
 draw::rectangle dropped_place(const draw::rectangle& field_on_screen, draw::size wanted, bool at_right);
 
-// It is one of these, too. The press that closes it is also one where it happens; one on the button that has
-// opened it does no more.
+// The control that a field drops down is one of these, too. A press elsewhere closes it and then does what it
+// does there, except on the button that has opened it.
 class dropped_window {
   public:
     virtual HWND opener() const = 0;

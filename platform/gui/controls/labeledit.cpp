@@ -18,7 +18,7 @@ struct running {
     std::u16string before;
     std::optional<std::u16string> taken;  // the latest
 };
-// Those of this thread, by the edit.
+// The label edits of this thread, by their windows.
 std::map<HWND, running>& running_edits() {
     static thread_local std::map<HWND, running> all;
     return all;

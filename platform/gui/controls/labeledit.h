@@ -21,7 +21,7 @@ HWND edit_label(HWND parent, const draw::rectangle& place, std::u16string_view t
                 std::function<void(std::optional<std::u16string>)> tell);
 void end_label_edit(HWND edit, bool take);
 
-HWND label_edit_in(HWND parent);  // null: nobody edits one there
+HWND label_edit_in(HWND parent);  // null: no label is being edited there
 std::u16string label_text(HWND edit);
 
 void take_label(HWND edit);  // see gui/typing.h; any other window has none

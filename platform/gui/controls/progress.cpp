@@ -32,7 +32,7 @@ class progress_control final : public control {
         move_to(position_);
         invalidate();
     }
-    // Beyond an end it goes on from the other one.
+    // A step beyond one end of the range goes on from the other end.
     std::intptr_t step() {
         const std::int64_t length = std::int64_t{most_} - least_;
         std::int64_t position = std::int64_t{position_} + step_;

@@ -98,7 +98,7 @@ void track_control::paint_ticks(draw::painter& on, state how) const {
     if (is(TBS_NOTICKS)) return;
     const std::int64_t range = std::int64_t{most_} - least_;
     std::int64_t step = is(TBS_AUTOTICKS) ? std::max(1, ticks_) : std::max<std::int64_t>(range, 1);
-    // More than can be told apart are fewer.
+    // Ticks that would stand too close to be told apart become fewer.
     while (range / step > std::min(most_ticks, length() / 3)) step *= 2;
     const int away = thumb_size() / 2 + 2;
     const auto tick = [&](std::int64_t position) {

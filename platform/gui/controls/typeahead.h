@@ -43,25 +43,25 @@ std::int64_t find_row(std::size_t count, std::int64_t after, std::u16string_view
     return alike;
 }
 
-// What somebody types to find a row in his field. It ends when he works on in another one.
+// What the user types to find a row in a field. The search ends when the user goes on to another field.
 struct letter_search {
     HWND field = nullptr;
     std::u16string letters;
-    std::u16string before;   // a pause, after which he mostly begins anew
-    std::u16string left;     // by a key that leads on in the field, or marks them
+    std::u16string before;   // typed before a pause, after which letters mostly begin anew
+    std::u16string left;     // typed before a key that moved on in the field, or marked them
     std::u16string earlier;  // the text that stood there, which comes back when these letters are taken back
     struct place {
         std::int64_t row = -1;  // -1: none
         std::u16string text = {};
-    } from = {};             // where he was before them
+    } from = {};             // the row that was chosen before the letters
     std::uint32_t last = 0;  // when the latest was pressed
 };
 
-// That of the calling thread, begun anew where none goes on in this field.
+// The search of the calling thread. A new one begins when the last was in another field.
 letter_search& search_in(HWND field);
 inline bool is_searching(HWND field) { return !search_in(field).letters.empty(); }
 inline bool has_begun_search(HWND field) { return is_searching(field) || !search_in(field).before.empty(); }
-// Whether a letter is for that. BackSpace takes the last one back.
+// Whether a letter belongs to a search. BackSpace takes the last one back.
 inline bool searches(HWND field, char16_t letter) {
     return letter == u'\b' ? has_begun_search(field) : letter >= u' ';
 }
@@ -71,7 +71,8 @@ void rest_search();      // a key leads on in the field by itself, or marks the 
 // Where the letters stand as a text, Home and End are for that: behind End they go on.
 bool moves_in_letters(HWND field, std::uintptr_t key);
 
-// Whether a blank is for that, too: some row goes on so, and he is still where his letters have led him.
+// Whether a blank belongs to the search, too: some row goes on with it, and the chosen row still begins with
+// the letters.
 template <class Text>
 bool searches_blank(HWND field, std::u16string_view chosen, std::size_t count, Text text_of) {
     const std::u16string letters = search_in(field).letters;
@@ -83,7 +84,7 @@ bool searches_blank(HWND field, std::u16string_view chosen, std::size_t count, T
 letter_search take_letter(HWND field, char16_t letter, bool joins = false);
 void join_letters(HWND field);  // what was typed before a pause goes on
 
-// The first row after that one. Whoever types all of a name means no longer one.
+// The first row after `after` that begins with the letters. One that has no others goes before longer ones.
 template <class Text>
 std::int64_t find_letters(std::size_t count, std::int64_t after, std::u16string_view letters, Text text_of) {
     const std::int64_t found = find_row(count, after, letters, text_of);
@@ -101,8 +102,8 @@ std::int64_t find_again(std::size_t count, std::int64_t current, std::u16string_
 }
 
 // The row that the next letter leads to, or -1. After a pause the letters begin anew, or go on where no row
-// begins so. Without a letter he is back where he was. They lead on from the chosen row; but in a field that
-// shows one value the same word finds the same row, whatever stood there.
+// begins so. When all letters are taken back it is the row from before them. The search leads on from the
+// chosen row; but in a field that shows one value the same word finds the same row, whatever stood there.
 template <class Text>
 std::int64_t row_of_letter(HWND field, char16_t letter, std::size_t count, std::int64_t current, Text text_of,
                            bool is_value = false) {

@@ -1,4 +1,4 @@
-// Where somebody writes in a text that changes without him.
+// Where the caret belongs when the program changes a text in which the user writes.
 #pragma once
 
 #include <cstddef>

@@ -24,14 +24,14 @@ namespace swatches {
 inline constexpr int side = 22, columns = 8;
 void show(HWND window, std::span<const draw::colour> colours);
 int chosen(HWND window);              // -1: none
-void choose(HWND window, int which);  // tells nobody
+void choose(HWND window, int which);  // without a notification
 
 }  // namespace swatches
 
 namespace spectrum {
 
 tone chosen(HWND window);
-void choose(HWND window, const tone& which);  // tells nobody
+void choose(HWND window, const tone& which);  // without a notification
 
 }  // namespace spectrum
 

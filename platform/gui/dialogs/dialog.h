@@ -90,7 +90,7 @@ class dialog {
         if ((id == IDOK || id == IDCANCEL) && !code) end(id);
     }
     virtual std::intptr_t notified(const NMHDR&) { return 0; }
-    // Before the control gets it. True when it is done.
+    // Gets each key before the control does. True when the dialog has handled it.
     virtual bool press_key(HWND, std::uintptr_t) { return false; }
     virtual bool press_alt_key(std::uintptr_t) { return false; }
     virtual void paint(draw::painter&) {}

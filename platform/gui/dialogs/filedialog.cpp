@@ -158,7 +158,7 @@ void file_dialog::show_chosen_names() {
     if (is(file_question::kind::folder))
         return show_name(rows.empty() ? folder_ : joined(folder_, rows[0]->name));
     std::erase_if(rows, [](const folder_entry* each) { return each->is_folder; });
-    // A name that somebody wants to save under stays until another one is chosen.
+    // A typed name, or one to save under, stays until a file is chosen.
     if (rows.empty() && (typed_ || is(file_question::kind::save))) return;
     if (rows.size() < 2) return show_name(rows.empty() ? std::u16string() : rows[0]->name);
     std::u16string all;
@@ -221,7 +221,7 @@ void file_dialog::accept_typed(const std::u16string& typed) {
 std::u16string file_dialog::with_extension(std::u16string path) const {
     if (!ending_of(name_of(path)).empty()) return path;
     std::u16string_view ending = question_.extension;
-    // That of the filter, when it has but one.
+    // The filter's ending, when it has but one.
     if (const file_filter* const chosen_filter = filter(); ending.empty() && chosen_filter) {
         const std::vector<std::u16string>& all = chosen_filter->patterns;
         if (all.size() == 1 && all[0].starts_with(u"*.")) ending = std::u16string_view(all[0]).substr(2);

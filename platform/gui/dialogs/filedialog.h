@@ -1,8 +1,8 @@
 // The dialog for files and folders: places at the left, the path above, the folder's content in the middle,
 // the name below. What the user does stands in filedialog.cpp, places and look in filedialogview.cpp.
 //
-// The name that is typed counts; as long as nobody has typed one, the rows that are chosen count, so that
-// names work that can't be typed.
+// The name that is typed counts; as long as none was typed, the rows that are chosen count, so that names
+// work that can't be typed.
 #pragma once
 
 #include <vector>

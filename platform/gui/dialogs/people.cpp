@@ -1,4 +1,4 @@
-// The dialogs that show the address book: to look around in it, to choose somebody, and for the recipients of
+// The dialogs that show the address book: to look around in it, to choose a person, and for the recipients of
 // a message, which stand on the right.
 #include <algorithm>
 
@@ -189,7 +189,7 @@ void people_dialog::allow() {
 void people_dialog::add_as(recipient_class kind) {
     std::optional<recipient> who = meant();
     if (!who) return;
-    std::erase_if(chosen, [&](const recipient& each) {  // nobody gets a letter twice
+    std::erase_if(chosen, [&](const recipient& each) {  // each address gets one letter
         return each.kind != recipient_class::originator && shr::same_name(each.address, who->address);
     });
     who->kind = kind;

@@ -53,7 +53,7 @@ struct dock_area::drag {
     draw::size size;
     bool moves = false, are_documents = false;
     const node* branch = nullptr;
-    unsigned arranged = 0;  // a splitter that somebody has moved meanwhile is let go
+    unsigned arranged = 0;  // the area's count at the last move; when it differs, the splitter is let go
     std::unique_ptr<overlay> outline;
     HWND shown_on = nullptr;
 };
@@ -224,7 +224,7 @@ dock_area::target dock_area::target_in(draw::point on_screen, const drag& held) 
             part_at(group->area, *to, held.are_documents ? half : held.size).moved(corner)};
 }
 
-// The first page shows the others the way.
+// The first page goes to the target, and the others join its group.
 void dock_area::drop(const drag& held, const target& where) {
     HWND first = nullptr;
     for (const HWND page : held.pages) {

@@ -72,7 +72,7 @@ node* find_group(node& in, const Test& test) {
 void arrange(node& at, const draw::rectangle& area);
 // What is there now makes room on one side.
 void split(node& at, side where, node added, int length);
-// Removes places and groups that nobody needs any more.
+// Removes places and groups that are no longer needed.
 void tidy(node& root);
 // Chooses another tab when the shown one can't be seen any more.
 void show_any(node& group);

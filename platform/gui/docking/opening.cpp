@@ -93,7 +93,7 @@ void dock_area::dock(node& at, docking::side where, const place& what, draw::siz
                    std::min(across ? size.width : size.height, std::max(1, whole / 2)));
 }
 
-// Which stand in the frame: it may come from a floating window, which ends without it.
+// Documents stand in the frame's own area, so a page from a floating window moves there.
 void dock_area::put_among_documents(const place& what) {
     append(documents(), what);
     move_page(what.page, *this);
@@ -106,7 +106,7 @@ void dock_area::float_at(const place& what, const draw::rectangle& on_screen) {
     move_page(what.page, *area);
 }
 
-// Where it was, or where a saved layout has it. Answers whether its tab is the shown one.
+// Puts a page back where it was, or where a saved layout has it. Answers whether its tab is the shown one.
 std::optional<bool> dock_area::put_back(const place& what) {
     const auto is_its = [&](const place& each) {
         return each.floating ? each.floating == what.page

@@ -159,7 +159,7 @@ void sheet_area::fit_filling(const draw::rectangle& before) {
             place(each, now);
 }
 
-// Those that still have no size.
+// Places the sheets that were opened before the area had a size, and still have none.
 void sheet_area::place_early() {
     for (const early_sheet& each : std::exchange(early_, {}))
         if (IsWindow(each.window) && facts_of(each.window).outer.empty())

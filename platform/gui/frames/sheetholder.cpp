@@ -73,7 +73,8 @@ void sheet_holder::activate(HWND sheet) {
         if (gone() || active_ != sheet) return;
         about(sheet, true);
         if (gone() || active_ != sheet) return;
-        // Who comes back to the frame comes by the area to its active sheet, also when that floats.
+        // When the user comes back to the frame, the focus goes to this area, which passes it to its active
+        // sheet, also when that floats.
         if (top_part* const frame = top_part_of(top_of(window()))) frame->last_focus = window();
         focus_active();
     }

@@ -18,7 +18,7 @@ class sheet_holder : public control {
 
     // The area in the frame: itself, unless its sheets have left the frame.
     virtual sheet_holder* home() { return this; }
-    // Those that can be seen or would be with their tab; without these styles.
+    // The sheets that can be seen or would be with their tab, except those with one of these styles.
     virtual std::vector<HWND> sheets(std::uint32_t without = 0) const = 0;
     virtual void forget(HWND sheet);  // it ends
     virtual void go_on(HWND from, bool back) = 0;

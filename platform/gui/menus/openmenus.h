@@ -21,7 +21,7 @@ class open_menus final : public input_taker, public std::enable_shared_from_this
     static std::shared_ptr<open_menus> begin(HWND owner, const std::shared_ptr<menu>& shown,
                                              const menu_anchor& anchor, bool by_key = false);
     void press(HWND menu_window, int item);  // as a click on an item of an open menu
-    void lost(HWND menu_window);             // somebody has destroyed it
+    void lost(HWND menu_window);             // it was destroyed from outside
 
     HWND owner() const override { return owner_; }
     std::shared_ptr<input_taker> below() const override { return below_; }

@@ -133,7 +133,7 @@ void bar_window::open_menu(item_window& from, const cell& below) {
                       from.by_key());
 }
 
-// Of those without room.
+// The menu of the tabs that have no room in the row.
 shown_menu bar_window::menu_of_tabs() const {
     shown_menu made{0, std::make_shared<gui::menu>(), {}};
     for (const int each : beyond_) {

@@ -215,7 +215,7 @@ void fields::arrange(const std::vector<cell>& cells) {
             constexpr int frame = 6;
             SendMessageW(fields_.back().window, CB_SETITEMHEIGHT, static_cast<WPARAM>(-1),
                          each.box.height() - frame);
-            // With its list open.
+            // A combo box counts its height with the open list.
             place.bottom = std::max(place.bottom, place.top + bar_->owner().pixels({0, now.height}).height);
         }
         steps.push_back({fields_.back().window, place,
@@ -233,7 +233,7 @@ void fields::arrange(const std::vector<cell>& cells) {
 
 // The keys go back to where they went before.
 void fields::leave(HWND window) const {
-    const win::brought_about nobody(0);  // has chosen where they go
+    const win::brought_about by_itself(0);  // the user has not chosen where the keys go
     auto* const shown = control_of<bar_window>(bar_->window());
     if (shown && lies_in(window, GetFocus())) shown->give_back_focus();
 }
@@ -283,7 +283,7 @@ fields::told fields::told_of(const item& next) {
                                    : told{next.modified, {next.handle}};
 }
 
-// By its row if it has one.
+// Makes `fill` write the item's text again, or choose its row, though both look the same as before.
 void fields::write_anew(field& which, const item& next) {
     which.shown.text += u' ';
     which.shown.selected_position = 0;

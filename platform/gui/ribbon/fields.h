@@ -2,7 +2,7 @@
 // they tell it what the user has done, and call its events.
 //
 // What is typed counts when the user has done: with Enter or Tab, or when the focus or the field goes; and
-// before a command runs (gui/typing.h). Esc brings back what stood there when he began, and a script that
+// before a command runs (gui/typing.h). Esc brings back what stood there when typing began, and a script that
 // gives the item another text ends it.
 #pragma once
 
@@ -30,7 +30,7 @@ class fields {
     struct field {
         HWND window = nullptr;
         item shown;                       // as the window has it
-        std::optional<item> before = {};  // when the user began to type, until he has done
+        std::optional<item> before = {};  // when the user began to type, until that is done
         bool is_typed = false;
     };
 

@@ -31,7 +31,7 @@ void tidy(item& given) {
         given.selected_position = 0;
 }
 
-// Whoever changes the text alone means another row, or none.
+// When a script changes the text alone, the row with that text is selected, or none.
 void follow_text(item& given, const item& before) {
     list_text list;
     if (given.text == before.text || !given.selected_position ||

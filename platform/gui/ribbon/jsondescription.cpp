@@ -11,7 +11,7 @@ namespace json = shr::json;
 
 namespace {
 
-// Those that may hold several types have no type here.
+// The lists of a description. One that may hold several types has no type here.
 struct list {
     std::u16string_view key, type;
 };

@@ -134,7 +134,7 @@ void working_bar::press_key(const input& what) {
     }
 }
 
-// Those of shortcuts, and letters with Alt that no tip has.
+// Keys of shortcuts, and letters with Alt that no tip has, are for the window.
 bool working_bar::is_for_window(const input& what) const {
     const bool alt = what.modifiers & modifier_alt, control = what.modifiers & MK_CONTROL;
     if (alt == control || what.key == VK_MENU || what.key == VK_CONTROL) return false;
@@ -275,7 +275,7 @@ bool give_key_to_ribbon(HWND window, std::uintptr_t key, char16_t letter) {
     }
     if (letter && !key_tips::has_letter(tips_of(*bar, *found), letter)) return false;
     ReleaseCapture();  // of an open list
-    // Without its field nobody works with the bar, so this ends what had begun there.
+    // When the user was in a field of a bar, leaving it ends the work with that bar.
     if (const auto before = working_bar::current()) before->leave_field();
     const auto working = working_bar::begin(bar);
     working->begin_keys(bar->window(), true, letter ? 0 : bar->items.active());

@@ -33,7 +33,7 @@ HWND working_bar::window() const {
     return page_with_focus() ? GetFocus() : pages_.empty() ? bar_->window() : pages_.back().window;
 }
 
-// Its field has it.
+// The page with the field that has the focus; null when no field of this bar has it.
 page_window* working_bar::page_with_focus() const {
     for (HWND around = GetFocus(); around; around = GetParent(around))
         if (auto* const page = control_of<page_window>(around))
@@ -67,7 +67,7 @@ void working_bar::open_page(item_window& from, const cell& opener, page_content 
     if (what.category) bar_->tell_page(true);
 }
 
-// That of a category's page is the whole row of tabs.
+// Where the item lies that has opened the page. For the page of a category that is the whole row of tabs.
 draw::rectangle working_bar::opener_place(const opened& page) const {
     auto* const from = control_of<item_window>(page.from);
     const cell* const its_cell = from ? from->cell_of(page.opener) : nullptr;
@@ -148,7 +148,8 @@ int working_bar::level_at(draw::point on_screen) const {
 bool working_bar::lets_pass(const input& what) {
     end_when_idle();
     const bool is_tab = what.kind == input_kind::key_down && what.key == VK_TAB;
-    // Such as the open list of a field, where Tab takes the row and goes on.
+    // Something else may hold the pointer, such as the open list of a field, where Tab takes the row and goes
+    // on.
     if ((GetCapture() && !is_tab) || mine().taker.get() != this) return true;
     switch (what.kind) {
         case input_kind::button_down: {

@@ -25,7 +25,7 @@ class page_window;
 
 class working_bar final : public input_taker, public std::enable_shared_from_this<working_bar> {
   public:
-    // Null when nobody works with a bar.
+    // Null when the user works with no bar.
     static std::shared_ptr<working_bar> current();
     static std::shared_ptr<working_bar> begin(const std::shared_ptr<bar>& with);
     static void close_pages();

@@ -64,10 +64,10 @@ class memory_screen final : public screen {
     void put_on_clipboard(std::string kind, std::vector<std::byte> data);  // by another program
     // Another program drags this; `move` and `release` go on with it.
     void drag_in(std::string kind, std::vector<std::byte> data, drop_effect wanted);
-    // What windows have answered last, whoever drags.
+    // What windows have answered last, to this program's drag or another's.
     drop_effect drag_answer();
 
-    std::atomic<std::uint32_t> pause{0};  // a test's user looks before he types, unless it says otherwise
+    std::atomic<std::uint32_t> pause{0};  // a test's user looks before typing, unless it says otherwise
 
     // Called when a thread has taken all messages and would wait for more: there a test's user goes on. True
     // when it did something.

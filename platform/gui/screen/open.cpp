@@ -53,8 +53,8 @@ void open(opened_screen& result) {
         result.found = &memory_screen::make(result.sink);
         return;
     }
-    // Without a display the library could only say so, after loading a dozen others: a program that nobody
-    // watches asks for a screen with its first message box.
+    // Without a display the library could only say so, after loading a dozen others: a program without a user
+    // asks for a screen with its first message box.
     const char* const display = std::getenv("DISPLAY");
     if (!display || !*display) {
         result.why_not = u"There is no display: DISPLAY is not set.";

@@ -69,7 +69,7 @@ struct palette {
 
     friend bool operator==(const palette&, const palette&) = default;
 };
-// Those in force: of the window that is being painted (look::colours), else the program's.
+// The colours in force: those of the window that is being painted (look::colours), else the program's.
 const palette& colours();
 const palette& built_in_colours();
 const palette& program_colours();
@@ -77,7 +77,7 @@ void set_program_colours(const palette& kept);
 // Palettes never change, and stay until the process ends. Equal ones are the same.
 const palette& keep(const palette& given);
 
-// Until its end these are in force on the thread. Null changes nothing.
+// Until its end these colours are in force on the thread. Null changes nothing.
 class with_colours {
   public:
     explicit with_colours(const palette* chosen);

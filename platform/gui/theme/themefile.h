@@ -40,7 +40,7 @@ class theme_file {
     std::map<std::u16string, element, std::less<>> elements_;  // by names in small letters
 };
 
-// That of the program, on all threads; null for the built-in look. All windows are told by WM_THEMECHANGED.
+// The program's theme, on all threads; null for the built-in look. All windows are told by WM_THEMECHANGED.
 std::shared_ptr<const theme_file> current();
 void apply(std::shared_ptr<const theme_file> chosen);
 

@@ -30,7 +30,7 @@ LPARAM as_second(HWND window) { return reinterpret_cast<LPARAM>(window); }
 
 bool is_enabled(HWND window) { return window && !facts_of(window).has(WS_DISABLED); }
 
-// Whoever has had it hears of that.
+// Tells only the window that loses the focus.
 void pass_focus(HWND window) {
     thread_state& state = mine();
     const HWND old = std::exchange(state.focus, window);
@@ -124,7 +124,7 @@ bool activate(HWND window, reason why) {
     SendMessageW(window, WM_NCACTIVATE, 1, as_second(old));
     if (state.active == window)
         SendMessageW(window, WM_ACTIVATE, why == reason::click ? 2 : 1, as_second(old));
-    // The display may tell first that an icon is active, and then that it is none any more.
+    // The display may tell that a window is active before it tells that the window is no icon any more.
     const bool can_work = !(facts_of(window).style & (WS_DISABLED | WS_MINIMIZE));
     if (state.active == window && !lies_in(window, state.focus)) set_focus(can_work ? window : nullptr);
     return state.active == window;
@@ -163,7 +163,7 @@ bool forget_foreground(HWND window) { return foreground.compare_exchange_strong(
 bool is_in_other_program() { return !foreground && IsWindow(left); }
 
 void leave_active(HWND window) {
-    const win::brought_about nobody(0);  // has chosen what comes next
+    const win::brought_about by_itself(0);  // the user has not chosen the next window
     thread_state& state = mine();
     if (lies_in(window, state.capture)) ReleaseCapture();
     if (state.active == window) {

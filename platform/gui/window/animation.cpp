@@ -14,7 +14,7 @@ namespace {
 
 constexpr int longest = 3000;
 
-// Towards which side it grows: 1 forwards, -1 backwards, 0 not at all.
+// Towards which side a window grows as it is shown: 1 forwards, -1 backwards, 0 not at all.
 struct way {
     int across = 0, down = 0;
 };

@@ -42,7 +42,7 @@ void set_caret(HWND window, draw::rectangle area) {
     state.caret_on = true;
     const screen* const shown_on = the_screen();
     const std::uint32_t time = shown_on ? shown_on->caret_blink_time() : 0;
-    // It stays on for a while after each move.
+    // After each move the caret stays on for a while, since its timer begins anew.
     if (time) state.caret_timer = SetTimer(nullptr, state.caret_timer, time, blink);
     invalidate_caret();
     tell_screen(window, area);

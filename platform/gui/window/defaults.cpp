@@ -56,7 +56,8 @@ std::intptr_t open_menu(HWND window, char16_t letter) {
     return SendMessageW(top_of(window), WM_SYSCOMMAND, SC_KEYMENU, letter);
 }
 
-// Nobody has the letter that the keyboard gives: the one in its place on a Latin layout may lead somewhere.
+// When no menu or control has the letter that the keyboard gives, the one in its place on a Latin layout is
+// tried.
 void press_letter(HWND window, char16_t letter, std::intptr_t details) {
     if (letter <= u' ' || SendMessageW(window, WM_SYSCOMMAND, SC_KEYMENU, letter) != no_such_letter) return;
     const std::uint16_t key = mine().key;

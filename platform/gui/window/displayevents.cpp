@@ -102,7 +102,7 @@ void go_to_window(const waiting_input& event) {
     if (!what.is_chosen && event.number <= mine().asked_for_active) return;
     const std::uint32_t act = what.is_chosen ? win::count_act() : 0;
     const bool is_barred_now = facts_of(what.window).has(WS_DISABLED);
-    const win::brought_about hand(is_barred_now ? 0 : act);  // he hasn't gone to what bars it
+    const win::brought_about scope(is_barred_now ? 0 : act);  // the user has not chosen what bars it
     if (is_barred_now)
         raise_modal_over(what.window);
     else if (top_part_of(what.window))
@@ -118,7 +118,7 @@ std::vector<HWND> own_top_windows() {
 }
 
 void ask_for_end(session_poll& poll) {
-    const win::brought_about hand(win::count_act());
+    const win::brought_about by_user(win::count_act());
     for (HWND window : own_top_windows())
         if (IsWindow(window) && !SendMessageW(window, WM_QUERYENDSESSION, 0, 0)) {
             poll.agreed = false;
@@ -135,7 +135,7 @@ void tell_end(bool ends) {
 
 void take_event(const waiting_input& event) {
     const input& what = event.what;
-    const win::brought_about hand(what.kind == input_kind::dropped ? win::count_act() : 0);
+    const win::brought_about by_user(what.kind == input_kind::dropped ? win::count_act() : 0);
     thread_state& state = mine();
     top_part* const top = top_part_of(what.window);
     switch (what.kind) {

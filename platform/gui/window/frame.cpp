@@ -214,7 +214,7 @@ void release_held() {
 bool drag_frame(const input& what) {
     thread_state& state = mine();
     if (!state.held.window) return false;
-    const win::brought_about hand(win::latest_act());
+    const win::brought_about by_user(win::latest_act());
     if (state.capture != state.held.window || !IsWindow(state.held.window)) {
         release_held();
         return false;

@@ -116,7 +116,7 @@ void tell_parents(const MSG& press, const draw::point& on_screen) {
     }
 }
 
-// A press makes its window active, unless that window thinks otherwise. False when nobody gets the press.
+// A press makes its window active, unless that window thinks otherwise. False when no window gets the press.
 bool activate_by_press(const MSG& press, const target& to) {
     const HWND top = top_of(to.window);
     if (top == mine().active) return true;
@@ -155,7 +155,7 @@ bool take_pointer(const input& what, target& to, MSG& message) {
     }
     if (what.kind == input_kind::button_down) {
         state.menu_key = 0;
-        const win::brought_about hand(win::count_act());
+        const win::brought_about by_user(win::count_act());
         typed_at = 0;
         acted_at = what.time;
         if (!captured) {
@@ -193,7 +193,7 @@ void give_to(input_taker& taker, const waiting_input& waiting) {
     const bool is_act = what.kind == input_kind::key_down || what.kind == input_kind::button_down;
     if (!taker.wants(what)) return taker.close();
     win::this_thread().queue.drop_input(waiting);
-    const win::brought_about hand(is_act ? win::count_act() : 0);
+    const win::brought_about by_user(is_act ? win::count_act() : 0);
     thread_state& state = mine();
     state.told_reader = false;
     if (is_pointer(what.kind)) {
@@ -209,7 +209,7 @@ void give_to(input_taker& taker, const waiting_input& waiting) {
 }
 
 // What is for no window, or only asked where the pointer is and tells nothing new.
-bool is_for_nobody(const input& what, const target& to, const MSG& message) {
+bool is_for_no_window(const input& what, const target& to, const MSG& message) {
     if (!message.hwnd) {
         is_pointer(what.kind) ? follow_pointer({}) : take_key(what);
         if (what.kind == input_kind::button_down && facts_of(what.window).has(WS_DISABLED))
@@ -221,7 +221,7 @@ bool is_for_nobody(const input& what, const target& to, const MSG& message) {
     return is_known_already;
 }
 
-// The pointer may have moved on since somebody wanted to know what lies below it.
+// The pointer may have moved on since this input was made to find out what lies below it.
 void look_where_it_is(input& what) {
     what.window = mine().pointer_top;
     what.on_screen = mine().pointer;
@@ -381,7 +381,7 @@ win::window_layer::input_result next_input(const win::message_filter& filter, bo
         } else {
             message = key_message(what);
         }
-        if (is_for_nobody(what, to, message)) {
+        if (is_for_no_window(what, to, message)) {
             queue.drop_input(*waiting);
             return result::handled;
         }

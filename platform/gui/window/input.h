@@ -36,7 +36,7 @@ struct waiting_input final : win::raw_input {
 // From the screen's thread.
 void add_input(input&& what);
 void add_input_for_all(input&& what);  // to every thread that has windows
-// Where the clipboard's owner gives its data; set by whoever keeps it.
+// Where the clipboard's owner gives its data; set by clipboard.cpp.
 using clipboard_giver = std::vector<std::byte> (*)(std::string_view kind);
 extern std::atomic<clipboard_giver> clipboard_source;
 
@@ -54,8 +54,8 @@ HWND window_for_keys();
 bool is_modifier(std::uint16_t key);
 MSG key_message(const input& what);
 void take_modifiers(std::uint8_t modifiers);
-// Those that were held when another program got the keyboard may have been let go there. Of held ones the
-// display tells again.
+// Keys that were held when another program got the keyboard may have been let go there. The display tells
+// again of those that still are.
 void forget_keys();
 void take_key(const input& what);
 bool translate(const MSG& message);

@@ -105,7 +105,8 @@ bool is_written(const MSG& pressed) {
 
 std::uint32_t time_of_letter() { return win::cause() ? mine().key_time : GetTickCount(); }
 
-// It was there when its key was, or whoever takes only what has come before would take the next key first.
+// A letter is as old as its key. If it were newer, a loop that takes only earlier messages would take the
+// next key first.
 void post_letter(const MSG& letter) { win::this_thread().queue.post(letter, nullptr, 0); }
 
 bool translate(const MSG& message) {

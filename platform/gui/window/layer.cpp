@@ -139,7 +139,7 @@ class shown_windows final : public win::window_layer {
         return shown_on != nullptr;
     }
     bool idle() override {
-        const win::brought_about nobody(0);  // what a test does next
+        const win::brought_about by_itself(0);  // a test's next step comes of no earlier one
         memory_screen* const shown_on = memory_screen::get();
         return shown_on && shown_on->idle();
     }

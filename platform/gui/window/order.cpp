@@ -38,7 +38,7 @@ bool reorder(HWND window, HWND behind) {
     return true;
 }
 
-// Those that stay above all others first, so that the rest finds its place below them.
+// Moves the windows that stay above all others first, so that the rest finds its place below them.
 void move_to_front(win::desk& desk, std::span<const HWND> family) {
     for (const bool topmost : {true, false}) {
         win::window* const behind = topmost ? nullptr : last_topmost(desk);

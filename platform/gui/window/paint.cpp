@@ -2,8 +2,8 @@
 //
 // What must be painted is one area for each window that is no child. A pass sends WM_NCPAINT, WM_ERASEBKGND
 // and WM_PAINT to every window that touches it, each before its children, lower siblings before higher ones,
-// all onto the same pixels. So whatever is see-through shows what lies below it, and nobody needs to know who
-// does.
+// all onto the same pixels. What is see-through therefore shows what lies below it, and no other window needs
+// to know of it.
 #include "draw/painter.h"
 #include "gui/window/parts.h"
 #include "gui/window/unveiled.h"

@@ -139,14 +139,14 @@ class input_taker {
     virtual ~input_taker() = default;
     virtual HWND owner() const = 0;
     virtual HWND window() const = 0;  // where the user works
-    // True for what goes on to the windows as if nobody took anything.
+    // True for what goes on to the windows as if there were no taker.
     virtual bool lets_pass(const input&) { return false; }
     // True when it goes on after menus that are opened meanwhile.
     virtual bool stays_below_menus() const { return false; }
     virtual std::shared_ptr<input_taker> below() const { return nullptr; }  // that goes on then
     // True for a window that must know of all presses as long as it is open.
     virtual bool holds_pointer(HWND) const { return false; }
-    // What it does not want closes it and then goes where it would have gone without it.
+    // Input that the taker does not want closes it, and then goes where it would have gone without the taker.
     virtual bool wants(const input& what) const = 0;
     virtual void take(const input& what) = 0;
     virtual void close() = 0;
@@ -199,7 +199,7 @@ struct thread_state final : win::thread_part {
 };
 thread_state& mine();
 
-// Whatever takes the input, one after the other, as long as it is meant. One may stay.
+// Tells the takers to leave, from the innermost on, as long as `is_meant` answers true. One may stay.
 template <class Meant>
 void leave_takers(Meant is_meant) {
     for (auto taker = mine().taker; taker && is_meant(*taker);) {
@@ -304,11 +304,12 @@ bool activate(HWND window, reason why);
 void take_default_focus(HWND window);  // as WM_ACTIVATE does by default
 bool forget_foreground(HWND window);   // false when it was another one
 bool is_in_other_program();            // the user
-// Nobody has the focus until that window gets it. False when a script has led it elsewhere meanwhile.
+// Takes the focus from the window that has it, so that none has it until `window` gets it. False when a
+// script has led it elsewhere meanwhile.
 bool leave_focus_for(HWND window);
-// It is hidden or destroyed: another one is next.
+// The window is hidden or destroyed, so another one becomes active.
 void leave_active(HWND window);
-// It is disabled or hidden. It keeps the focus, and gets nothing until it can be used again.
+// The window is disabled or hidden. It keeps the focus, and gets nothing until it can be used again.
 void let_go(HWND window);
 bool is_barred(HWND top);  // disabled, or behind a question, though its program may have enabled it since
 bool lies_in(HWND outer, HWND window);  // or is it
@@ -357,8 +358,8 @@ void paint_floating(draw::painter& on, HWND top);
 // caret.cpp
 void paint_caret(draw::painter& on, HWND window);
 
-// ribbon/keys.cpp: keys that lead to a ribbon bar when nobody else has taken them, in whatever window. The
-// menu key comes with the letter that was pressed with it, or 0. True when there is such a bar.
+// ribbon/keys.cpp: keys that no window has taken, which may lead to a ribbon bar. The menu key comes with the
+// letter that was pressed with it, or 0. True when there is such a bar.
 bool give_key_to_ribbon(HWND window, std::uintptr_t key, char16_t letter = 0);
 
 // frames/sheetarea.cpp: a child ends, which may be a sheet

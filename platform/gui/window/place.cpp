@@ -124,7 +124,7 @@ class placing {
   private:
     bool has(std::uint32_t any) const { return (wish_.flags & any) != 0; }
 
-    // What is not wished for stays as it is.
+    // Fills in the place and the size that the call leaves as they are.
     void complete() {
         if (has(SWP_NOMOVE)) wish_.x = old_.outer.left, wish_.y = old_.outer.top;
         if (has(SWP_NOSIZE)) wish_.cx = old_.outer.width(), wish_.cy = old_.outer.height();

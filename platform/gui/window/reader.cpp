@@ -121,7 +121,7 @@ void describe_scroll_bar(const facts& window, accessible& what) {
         what.value = accessible::range{double(info.nMin), double(info.nMax), double(info.nPos)};
 }
 
-// Posted, so that a thread which is busy keeps nobody waiting; what it finds too late goes nowhere.
+// Posted, so that the reader need not wait long for a busy thread; an answer that comes too late is dropped.
 template <class Call>
 auto asked(HWND window, Call call) -> decltype(call()) {
     const auto answer = std::make_shared<std::promise<decltype(call())>>();
@@ -135,7 +135,7 @@ auto asked(HWND window, Call call) -> decltype(call()) {
     }
 }
 
-// What somebody does by way of the reader, not with his own hands.
+// What the user does by way of the screen reader is an act, as a key or a click is.
 template <class Call>
 auto as_act(Call call) {
     return [call = std::move(call)] {
@@ -169,7 +169,7 @@ class all_windows final : public accessible_windows {
         });
     }
     bool act(HWND window, int part) override {
-        // It may open a window and wait for its end, so nobody waits for it.
+        // It may open a window and wait for its end, so the reader doesn't wait for it.
         const bool posted =
             post_call(window, as_act([=] { SendMessageW(window, BM_CLICK, static_cast<WPARAM>(part), 0); }));
         look_soon(window);

@@ -59,7 +59,7 @@ void repeat(HWND, std::uint32_t, std::uintptr_t timer, std::uint32_t) {
     held_frame& held = mine().held;
     if (held.timer != timer) return;
     SetTimer(nullptr, timer, next_repeat, repeat);
-    // The thumb may have come under the pointer, which ends it.
+    // Scrolling pauses when the thumb has come under the pointer.
     const draw::point place = mine().pointer - outer_on_screen(held.window).corner();
     held.inside = bar_layout(held.window, held.bar).at(place) == held.part;
     if (can_have_focus(held.window)) step();

@@ -14,8 +14,8 @@ HWND FN_RtActiveWnd(COB_THIS* session) {
                                                                        : nullptr;
 }
 
-// The last one first, since it may have been opened by one before. While the session is suspended, nobody is
-// asked.
+// Closes the last window first, since it may have been opened by one before. While the session is suspended,
+// no script is asked.
 void FN_RtTerminate(COB_THIS* session, std::uint32_t state) {
     if (!windows_of(session) || !windows_of(session)->controls.seen()) return;
     session->stop_requested = 1;

@@ -126,7 +126,7 @@ const struct : control_family {
 
 constexpr int most_frames = 65535;
 
-// To -1 it plays until its end.
+// Plays the frames from one to another; -1 stands for the last one.
 bool play_clip(FN_CTLDATA& record, std::int32_t from, std::int32_t to, std::int32_t rounds) {
     const auto clip = record.attached.get<player>().clip;
     if (from < 0 || to < -1 || to > most_frames || rounds < -1 || rounds > most_frames) return false;

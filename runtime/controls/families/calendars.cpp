@@ -16,7 +16,7 @@ struct own_colour {
     int place;
 };
 
-// Those of the layer where the object says that there is none.
+// Sets the object's colours, and those of the layer where the object says that there is none.
 void set_colours(const kept_control& control, std::uint32_t message, std::span<const own_colour> colours) {
     const visible_fields fields(*control);
     std::vector<std::uint32_t> numbers;

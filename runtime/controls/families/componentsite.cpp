@@ -16,7 +16,7 @@ void tell_property(HWND window, const char16_t* event, std::u16string_view prope
     const com::variant name(property);
     const VARIANT arguments[] = {name, more...};
     const FN_CTLDATA* const record = app::record_of(window);
-    // Most programs have no such script.
+    // The answer doesn't matter, since most programs have no such script.
     if (record && record->object) (void)run_event(*record, event, arguments);
 }
 

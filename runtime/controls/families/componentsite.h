@@ -1,4 +1,4 @@
-// The window around a control that somebody has written: its events, and what it asks of the form. Whatever
+// The window around a control that comes from a component: its events, and what it asks of the form. Whatever
 // it does is guarded.
 #pragma once
 

@@ -10,7 +10,7 @@
 
 namespace {
 
-// Attached once its text stands in its mask. What it tells before that is nobody's change.
+// Attached once its text stands in its mask. What it tells before that is no change by the user.
 struct has_mask {};
 
 void set_buttons(FN_CTLDATA& mask) {
@@ -48,14 +48,14 @@ const struct : edit_family {
         const visible_fields fields(mask);
         if (changed == attribute::maskdatatype || changed == attribute::mask) return made(mask);
         if (changed == attribute::text) SendMessageW(mask.window, EM_SETMODIFY, 1, 0);
-        // The one that is switched on puts out the other.
+        // A mask steps or drops down a calendar: each attribute that is set takes the other one back.
         if (changed == attribute::spin && fields.is_true(changed)) fields.set(attribute::dropdowncalendar, 0);
         if (changed == attribute::dropdowncalendar && fields.is_true(changed)) fields.set(attribute::spin, 0);
         if (kept) set_buttons(mask);
         if (kept) edit_family::assigned(mask, changed);
     }
 
-    // It has one line that scrolls by itself.
+    // An edit with a mask has one line, which scrolls by itself.
     bool can_assign(const FN_CTLDATA&, attribute changed) const override {
         return changed != attribute::hscrollbar && changed != attribute::vscrollbar &&
                changed != attribute::automatichorizontalscrolling &&

@@ -15,7 +15,7 @@ namespace {
 
 namespace bars = gui::status_bar;
 
-// Nobody sees the usual colour of lines, a shadow, on a dark ground.
+// The usual colour of lines, a shadow, can't be seen on a dark ground.
 draw::colour line_colour(std::int32_t number) {
     constexpr std::int32_t usual = 0x08000010;
     constexpr int least_contrast = 24;

@@ -21,7 +21,7 @@ bool is_external(const FN_CTLDATA& area) { return area.attached.find<external>()
 
 bool scrolls(const FN_CTLDATA& area) { return gui::style_of(area.window).style & (WS_HSCROLL | WS_VSCROLL); }
 
-// Stands behind the procedure of all controls.
+// Gets the messages of a user object that the procedure of all controls leaves.
 LRESULT area_procedure(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
     FN_CTLDATA* area = message == WM_PAINT ? app::record_of(window) : nullptr;
     if (!area || !area->object) return DefWindowProcW(window, message, wparam, lparam);

@@ -77,7 +77,7 @@ const struct : control_family {
         if (changed == attribute::visible)
             return window.as_window->is_sheet() ? void() : windows::show(window);
         toolbars::field_assigned(window, changed);
-        // A hidden one takes it when it is shown.
+        // A hidden window takes its state when it is shown.
         if (changed != attribute::windowstate || !IsWindowVisible(window.window)) return;
         constexpr int commands[] = {SW_RESTORE, SW_MINIMIZE, SW_MAXIMIZE};
         const std::int32_t state = visible_fields(window).number(changed);

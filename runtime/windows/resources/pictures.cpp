@@ -1,5 +1,5 @@
-// Pictures, pointers and icons by name. A session reads each picture once and shares it among all who ask for
-// it while somebody holds it.
+// Pictures, pointers and icons by name. A session reads each picture once and shares it as long as it is in
+// use.
 #include <cctype>
 #include <charconv>
 #include <map>

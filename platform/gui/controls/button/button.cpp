@@ -117,7 +117,7 @@ void button_control::draw_by_parent(draw::painter& on, const draw::rectangle& wh
     SendMessageW(GetParent(window()), WM_DRAWITEM, id, reinterpret_cast<LPARAM>(&item));
 }
 
-// A label may have a line in a colour of its own, where the window has drawn the usual one.
+// A label may have a border in a colour of its own, which is painted over the window's usual one.
 void button_control::paint_border() {
     const label* const own = std::get_if<label>(&face_);
     if (!own || !own->border || !(style() & WS_BORDER)) return;
@@ -171,7 +171,7 @@ void button_control::release(bool inside) {
     if (inside && !gone() && enabled()) click();
 }
 
-// What is checked by itself is so when the parent hears of it.
+// A button that checks itself does so before the parent is told of the click.
 void button_control::click() {
     switch (kind()) {
         case BS_AUTOCHECKBOX: SendMessageW(window(), BM_SETCHECK, check_ ? 0 : BST_CHECKED, 0); break;
@@ -297,7 +297,7 @@ std::intptr_t button_control::handle(std::uint32_t number, std::uintptr_t first,
             return result;
         }
         case WM_KILLFOCUS:
-            if (held_ == held::by_key) release(win::is_by_hand());  // also when he goes on before he lets go
+            if (held_ == held::by_key) release(win::is_by_hand());  // the key may still be down
             if (gone()) return 0;
             break;
         default:

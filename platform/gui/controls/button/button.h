@@ -26,7 +26,7 @@ namespace gui::button {
 inline constexpr std::uint32_t BS_LEFT = 0x0100, BS_RIGHT = 0x0200, BS_CENTER = 0x0300, BS_MULTILINE = 0x2000;
 inline constexpr std::uint32_t BST_CHECKED = 1, BST_INDETERMINATE = 2, BST_PUSHED = 4, BST_FOCUS = 8;
 
-// Whether that is one of them, and one to be pressed.
+// Whether a window is a button of any kind, and whether it is a push button.
 bool is_button(HWND window);
 bool is_push_button(HWND window);
 
@@ -50,7 +50,7 @@ struct image {
 };
 void draw_as(HWND window, const image&);
 
-// Whatever somebody paints into the area. It is asked for as long as the window looks like this.
+// What `paint` draws into the area. It is called for as long as the window has this face.
 struct drawing {
     std::function<void(draw::painter&, const draw::rectangle&)> paint;
     bool focus_frame = false;

@@ -34,7 +34,7 @@ bool is_radio_button(std::uint32_t kind);
 bool is_push_button(std::uint32_t kind);
 
 void paint(draw::painter&, const view&, const face&);
-// Null for a face without one.
+// The picture that a face shows; null for a face without one.
 const draw::picture* shown_picture(const face&, bool enabled);
 
 }  // namespace gui::button

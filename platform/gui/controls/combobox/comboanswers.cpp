@@ -17,7 +17,7 @@ std::intptr_t combo_control::set_height(std::int32_t which, std::intptr_t height
     return 0;
 }
 
-// What is chosen, and what was found by key, are rows that others push on.
+// The rows that are chosen and found move on when another one is added before them.
 void combo_control::row_added(std::intptr_t row) {
     for (int* const each : {&before_, &found_})
         if (row >= 0 && *each >= row) ++*each;
@@ -125,7 +125,8 @@ std::intptr_t combo_control::choose_text(const char16_t* text) {
     return 1;
 }
 
-// Nobody has typed it: who has found a row in the open list goes on there.
+// A text that the program sets counts as not typed: the row that the user has found in the open list stays
+// marked.
 std::intptr_t combo_control::assign_text(std::intptr_t text) {
     const int found = found_;
     const int old = chosen();

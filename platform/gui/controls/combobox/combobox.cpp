@@ -149,7 +149,7 @@ draw::rectangle combo_control::place_of_open_list() const {
     const int edges = 2, each = its_list.row_height(),
               count = std::max<int>(1, static_cast<int>(its_list.count()));
     const int given = given_height_ - closed_height() - edges;
-    // It was given for rows without room between them.
+    // Programs give the height for rows without room between them.
     const int designed = its_list.content_height();
     const int most = (given >= designed ? given / designed : default_rows) * each;
     const int height = static_cast<int>(std::min<std::int64_t>(most, std::int64_t{count} * each)) + edges;
@@ -194,8 +194,9 @@ void combo_control::end_list(bool take, std::uint16_t told) {
     if (!gone()) tell_parent(CBN_SELCHANGE);
 }
 
-// A row that was found by key counts, one that the pointer has only passed doesn't. Who is still here, or
-// comes back from another window, may go on with the search.
+// Closes the open list. A row that was found by key becomes the chosen one, a row that the pointer has only
+// passed doesn't. The search by letters stays, so that it can go on when the user comes back from another
+// window.
 void combo_control::leave() {
     if (open_ && found_ != none && rows()) rows()->look_at(found_);
     const bool is_here = lies_in(window(), GetFocus());
@@ -286,7 +287,7 @@ void combo_control::type(char16_t letter) {
     if (!rows() || !searches(window(), letter) || GetKeyState(VK_CONTROL) < 0) return;
     const int row = rows()->found_by(letter);
     if (!open_ || is_searching(window())) return move_to(row);
-    rows()->look_at(row);  // as before the letters that he has taken back
+    rows()->look_at(row);  // all letters are taken back: the row from before them
     found_ = row == before_ ? none : row;
 }
 

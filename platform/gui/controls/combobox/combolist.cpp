@@ -17,7 +17,7 @@ void combo_list::look_at(int row) {
 void combo_list::tell(std::uint16_t code) {
     auto* const box = control_of<combo_control>(owner_);
     if (!box || is_open_list()) return;
-    // One of the two has the focus for both.
+    // The edit of the box has the focus for the list, too.
     if (code == LBN_SETFOCUS && box->edit()) SetFocus(box->edit());
     if (code == LBN_SELCHANGE) keep_control(owner_, [box] { box->row_taken(); });
     if (code == LBN_DBLCLK)
@@ -82,7 +82,7 @@ void combo_list::leave() {
 
 std::intptr_t combo_list::handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) {
     if (is_open_list()) {
-        // What the box tells may end both.
+        // What the box tells its parent may destroy the box and its list.
         std::optional<std::intptr_t> answer;
         keep_control(owner_, [&] { answer = answer_open(number, second); });
         if (answer) return *answer;

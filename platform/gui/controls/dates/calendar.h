@@ -5,9 +5,9 @@
 // whenever other months come into view, also for the month before and the one behind, of which some days
 // show.
 //
-// MCM_SETSELRANGE tells nobody and refuses what is longer than MCM_SETMAXSELCOUNT allows, or beyond the
-// limits. The parent is told by MCN_SELCHANGE when the user has changed the selection, and by MCN_SELECT when
-// a click or the return key has settled it.
+// MCM_SETSELRANGE sends no notification, and refuses what is longer than MCM_SETMAXSELCOUNT allows, or beyond
+// the limits. The parent is told by MCN_SELCHANGE when the user has changed the selection, and by MCN_SELECT
+// when a click or the return key has settled it.
 #pragma once
 
 #include <cstdint>

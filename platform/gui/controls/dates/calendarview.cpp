@@ -37,7 +37,7 @@ std::u16string month_text(day which) {
 
 std::u16string day_number(day which) { return shr::digits(static_cast<unsigned>(fields_of(which).day())); }
 
-// From Sunday.
+// Days of the week count from Sunday on.
 std::size_t weekday_number(day which) { return static_cast<std::size_t>(weekday_of(which) + 1) % 7; }
 
 std::u16string spoken(day which) {
@@ -232,7 +232,7 @@ void calendar_control::paint(draw::painter& on) {
     if (focused()) theme::paint(on, theme::part::focus, state::focused, area());
 }
 
-// Readers hear of each day that somebody comes to: it is a part, one of 42 for each month.
+// Each day is a part, one of 42 for each month, so that screen readers hear which one the user comes to.
 void calendar_control::describe(accessible& what, std::intptr_t part) const {
     const day last = anchor_ == chosen_.start ? chosen_.end : chosen_.start;
     const int number = std::clamp(months_between(month_, last), 0, shown() - 1);

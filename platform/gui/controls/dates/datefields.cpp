@@ -168,7 +168,7 @@ std::optional<shr_datetime> day_of_digits(std::u16string_view digits, const std:
     const auto own = read(parts[0], parts[1], parts[2]);
     const auto from_year = read(digits.substr(0, 4), digits.substr(4, 2), digits.substr(6, 2));
     const bool is_usual = from_year && is_usual_year(from_year->year + 1900);
-    // 20101203 could be a day of the year 1203, too, which nobody means.
+    // 20101203 could be a day of the year 1203, too, which is not meant.
     return is_usual && (!own || !is_usual_year(own->year + 1900)) ? from_year : own;
 }
 
@@ -229,7 +229,7 @@ class shown_text {
     explicit shown_text(std::u16string_view text) : rest_(shr::trimmed(text)), length_(rest_.size()) {}
 
     bool is_done() const { return rest_.empty(); }
-    // Nobody sees blanks at the ends.
+    // Blanks at the ends can't be seen, so a text may lack them.
     bool take(std::u16string_view words) {
         for (const char16_t each : words) {
             const bool is_blank = shr::is_any_blank(each);

@@ -31,15 +31,14 @@ std::vector<date_field> fields_of_mask(std::u16string_view mask, const shr::coun
 std::u16string mask_in_numbers(std::u16string_view mask, const shr::country& by);
 std::u16string text_of(const date_field& field, const shr_datetime& value, bool halves,
                        const shr::country& by);
-// The moment of which somebody has written all that the fields show, with their names and words. What they
-// don't show is the beginning of this century. Nothing for any other text, which may mean much.
+// The moment in a text that has all that the fields show, with their names and words. What they don't show is
+// the beginning of this century. Nothing for any other text, which may mean much.
 std::optional<shr_datetime> moment_shown(std::u16string_view text, const std::vector<date_field>& fields,
                                          const shr::country& by);
 // Signs between the fields of a date, of which people may type any for another.
 inline bool parts_dates(char16_t sign) { return sign == u'.' || sign == u'/' || sign == u'-'; }
-// What a date that somebody writes begins with: 2026-12-31 with the year, 5.3.2026 with the day, all else as
-// its fields do, or as in the country where these begin with a year that stands at the end. `fixed` without a
-// sign.
+// What a written date begins with: 2026-12-31 with the year, 5.3.2026 with the day, all else as its fields
+// do, or as in the country where these begin with a year that stands at the end. `fixed` without a sign.
 date_field::kind first_written(std::u16string_view typed, const std::vector<date_field>& fields,
                                const shr::country& by);
 // The day that eight digits without signs tell: in the order of the fields, or from the year on, as in
@@ -48,9 +47,9 @@ std::optional<shr_datetime> day_of_digits(std::u16string_view digits, const std:
 // Seven digits lack the 0 of the day or of the month: 5032026 can only be the fifth of March, 2022031 can be
 // much.
 bool tell_one_day(std::u16string_view seven_digits, const std::vector<date_field>& fields);
-// That people mean who write none.
+// The year that is meant where a date is written without one.
 int this_year();
-// Other years in digits without signs show that somebody had another order in mind.
+// Other years in digits without signs show that another order of the fields was meant.
 inline bool is_usual_year(int year) { return year > 1582 && year < 3000; }
 // Any other one may be the beginning of something else: 1703 of 17032026.
 inline bool is_near_year(int year) { return year >= 1900 && year < 2100; }

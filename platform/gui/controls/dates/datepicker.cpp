@@ -26,7 +26,7 @@ mask_kind kind_of(const std::vector<date_field>& fields) {
 
 }  // namespace
 
-// Who types goes on in the fields that he began with.
+// While the user types, the fields stay as they are.
 void picker_control::read_mask() {
     if (!row_.letters.empty()) return;
     const std::uint32_t kind = style() & 0xF;
@@ -61,7 +61,8 @@ bool picker_control::set(const shr_datetime& value) {
         drop_row();
         refused_.clear();
     } else if (!row_.letters.empty() && kind != mask_kind::datetime) {
-        // What he doesn't see has changed: he goes on.
+        // Only the part that the fields don't show has changed: the user types on, and that part is kept for
+        // the typed value.
         const bool is_date = kind == mask_kind::date;
         shr_datetime date = is_date ? row_.before : value, time = is_date ? value : row_.before;
         put(day_of(date), time);
@@ -416,7 +417,7 @@ std::optional<std::intptr_t> picker_control::answer_input(std::uint32_t number, 
             if (const HWND open = label_edit_in(window())) return SetFocus(open), 0;
             return std::nullopt;
         case EM_SETSEL:
-            // Who comes by key writes a date from its beginning.
+            // The Tab key selects all when it leads here, so a new date is typed from the first field on.
             if (!row_.letters.empty()) end_typed();
             is_all_marked_ = false;
             current_ = next(-1, 1);

@@ -19,7 +19,8 @@ int picker_control::open_field() const {
     return !row_.letters.empty() && caret > place.begin && caret < place.end ? current_ : none;
 }
 
-// Over the value that stood there. Where all of it was marked a new date is written.
+// The value that the typed letters make of the one that stood there. Where all of that was marked they make a
+// new date, which needs a day.
 std::optional<shr_datetime> picker_control::value_typed(int open) const {
     const std::u16string& typed = row_.read.made.text;
     if (!row_.read.fits || (row_.is_over_all && typing_->lacks_day(typed))) return std::nullopt;
@@ -61,7 +62,7 @@ void picker_control::follow_row() {
     invalidate();
     const auto value = value_typed(open_field());
     const shr_datetime old = value_;
-    // Others are no date yet that somebody means.
+    // With a year far from today the date is still being typed.
     if (value && allowed(*value) && is_near_year(value->year + 1900)) value_ = *value;
     if (calendar_) calendar::follow_typed(calendar_, value_);
     tell(old);
@@ -70,7 +71,7 @@ void picker_control::follow_row() {
 void picker_control::take_typed() {
     if (!row_.letters.empty()) take_row();
     if (!edit_ || !SendMessageW(edit_, EM_GETMODIFY, 0, 0)) return;
-    // Another one has been set meanwhile.
+    // The program has set another value since the user began to type.
     if (shr_datetime_compare(&value_, &edited_.made)) edited_.before = value_;
     take_text(label_text(edit_));
     if (!gone()) edited_.made = value_;
@@ -102,7 +103,8 @@ void picker_control::end_typed() {
     invalidate();
 }
 
-// A script that has led him away may lead him back.
+// Ends what is typed when the user has gone on to another control. This is posted, since a script that has
+// moved the focus may bring it back.
 void picker_control::end_left() {
     if (!has_gone_on(window())) return;
     post_call(window(), [this] {

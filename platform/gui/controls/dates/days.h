@@ -23,7 +23,7 @@ inline day day_of(const shr_datetime& record) {
     return date.ok() ? std::clamp(day{date}, first_day, last_day) : first_day;
 }
 
-// With the time of the record.
+// Puts another day into the record, whose time stays.
 inline void put(day which, shr_datetime& record) {
     const year_month_day date = fields_of(which);
     record.year = static_cast<std::int16_t>(static_cast<int>(date.year()) - 1900);

@@ -26,7 +26,8 @@ std::size_t whole_letters(std::u16string_view text, std::size_t units) {
     return draw::next_letter(text, last) == units ? units : last;
 }
 
-// Who writes at the end goes on there.
+// The place of the caret in a new text. At the end of the old text it goes to the end of the new one, where
+// the user writes on.
 std::size_t place_for_writing(std::u16string_view old, std::u16string_view now, std::size_t place) {
     const bool has_other_size = old.size() != now.size();
     return has_other_size && place >= old.size() ? now.size() : place_in_new_text(old, now, place);
@@ -54,8 +55,9 @@ void edit_control::set_case(std::u16string& text) const {
     if (is(ES_LOWERCASE)) shr::make_lower(text, shr::user_country());
 }
 
-// Where the user writes the caret stays among the same letters, and what he types is still told. What comes
-// into an empty line before he has typed anything there is to be written anew, as after the Tab key.
+// While the edit has the focus, the caret stays among the same letters, and what the user has typed is still
+// told. A text that comes into an empty line in which nothing was typed is selected, as after the Tab key, so
+// that typing replaces it.
 void edit_control::set_text(std::u16string text) {
     const bool is_new = written(text_).empty() && !modified_ && !several_lines();
     modified_ = modified_ && focused();
@@ -101,7 +103,8 @@ std::intptr_t edit_control::get_line(std::size_t line, char16_t* to) const {
         text_.copy(to, std::min<std::size_t>(found.length, to[0]), found.begin));
 }
 
-// Below 0: of the lines with the selection, without what is selected.
+// The length of the line at a position. Below 0: that of the lines with the selection, without what is
+// selected.
 std::size_t edit_control::length_of_line(std::int64_t position) const {
     if (position >= 0) {
         const auto at = static_cast<std::size_t>(position);
@@ -157,7 +160,7 @@ void edit_control::replace_selection(std::u16string_view text, by how, bool can_
     replace(text, how, can_undo, marked());
 }
 
-// `before`: what was selected when he did it.
+// `before` is what was selected when the user made the change.
 void edit_control::replace(std::u16string_view source, by how, bool can_undo, const marked_text& before) {
     std::u16string text = allowed(source, how);
     const std::size_t from = begin(), to = end(), others = text_.size() - (to - from);
@@ -204,7 +207,8 @@ void edit_control::change(const std::u16string& text, std::size_t caret, text_st
     anchor_ = caret_ = std::min(caret, text.size());
     show_caret();
     update_caret();
-    // Letters that stood there already were typed, too, and Backspace may take back one that nobody sees.
+    // A letter that stood there already was typed, too, and Backspace may take back one that doesn't show:
+    // both are steps of the history, though the text stays the same.
     if (before == text && marked() == was_marked && kind != text_step::erased) return;
     note({{0, before, text}, was_marked, marked(), kind}, can_undo);
     if (before == text) return;

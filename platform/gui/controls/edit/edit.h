@@ -1,7 +1,8 @@
 // Edits: one line or, with ES_MULTILINE, several. Positions count UTF-16 units from 0, a line's end as two.
 //
-// Everything is asked and told by messages, with the names that programs know. A value set by a message tells
-// nobody, except that an edit of one line tells of a new text, and all of what EM_REPLACESEL puts in.
+// Everything is asked and told by messages, with the names that programs know. A value set by a message sends
+// no notification, except that an edit of one line tells of a new text, and every edit of what EM_REPLACESEL
+// puts in.
 //
 // Undo: EM_UNDO takes back the last change, and the next EM_UNDO brings it again. The keys go further: Ctrl+Z
 // takes back one change after the other, Ctrl+Y brings them again.
@@ -27,7 +28,7 @@ selection selected(HWND window);
 void select(HWND window, selection);  // and shows the caret, which stands at the end
 
 // While the parent is told by EN_UPDATE: the one part that has changed; nothing when the whole text may have.
-// So whoever keeps the text, too, need not copy it for each letter.
+// A parent that keeps the text, too, changes this part instead of copying the whole for each letter.
 struct replacement {
     std::size_t place, removed;
     std::u16string_view text;  // in place of so many letters

@@ -42,7 +42,7 @@ class edit_control : public text_control<std::size_t> {
     const std::u16string& own_text() const { return text_; }
     bool is(std::uint32_t bits) const { return (style() & bits) == bits; }
     std::size_t limit() const { return limit_; }
-    // Without what a mask shows behind it.
+    // The text without what a mask shows behind it.
     virtual std::u16string_view written(const std::u16string& text) const { return text; }
     // Tells when the text has changed.
     void change(const std::u16string& text, std::size_t caret, text_step kind = text_step::alone,
@@ -81,7 +81,7 @@ class edit_control : public text_control<std::size_t> {
     }
     marked_text marked() const { return {anchor_, caret_}; }
     void replace(std::u16string_view text, by how, bool can_undo, const marked_text& before);
-    void note(edit_history::step made, bool can_undo);  // else nobody goes back behind it
+    void note(edit_history::step made, bool can_undo);  // a change that can't be undone clears the history
     bool go_back(bool forth) override {
         went_back_ = false;
         return change_back(forth);

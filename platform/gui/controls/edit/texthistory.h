@@ -43,7 +43,7 @@ class text_history {
             units_ += made.change.units();
             steps_.push_back(std::move(made));
         }
-        // The last one is kept, however large it is.
+        // The last step is kept, however large it is.
         while (steps_.size() > 1 && (depth_ ? steps_.size() > depth_ : units_ > most_units_)) {
             units_ -= steps_.front().change.units();
             steps_.pop_front();

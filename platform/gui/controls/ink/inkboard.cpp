@@ -87,7 +87,8 @@ void ink_board::lift(draw::point place) {
     end();
 }
 
-// Whoever has only pressed, and got another window for it, has drawn nothing.
+// Another window may get the pointer right after the press: nothing was drawn then, and the single point
+// goes.
 void ink_board::lose_pointer() { hand_&& hand_.stroke()->points().size() == 1 ? stop() : end(); }
 
 // What a script does in the events comes after the press has ended.

@@ -22,7 +22,7 @@ class ink_board_window {
     virtual void redraw(const draw::rectangle& area) = 0;
     // While the pen is down.
     virtual void keep_pointer(bool on) = 0;
-    // True when it is refused.
+    // Tells the program of a gesture. True when the program refuses it.
     virtual bool tell_gesture(ink::tap kind) = 0;
     virtual bool tell_stroke() = 0;
     virtual void tell_selection() = 0;
@@ -48,7 +48,7 @@ class ink_board {
     void set(const ink_picture::settings&);
     const ink::sheet& sheet() const { return sheet_; }
     void show(std::vector<ink::stroke>);
-    // What was there before, with what was selected.
+    // Puts back the ink that was there before, with what was selected.
     void put_back(ink::sheet);
     void show_picture(std::shared_ptr<const draw::picture>);
     bool is_drawing() const { return hand_ && does_ == doing::drawing; }
@@ -60,7 +60,7 @@ class ink_board {
     void lift(draw::point place);
     // Another window has the pointer now.
     void lose_pointer();
-    // Whether it means something here.
+    // Whether the key does something on the board.
     bool press_key(std::uintptr_t key);
 
     void paint(draw::painter&, draw::size room, draw::colour ground) const;

@@ -215,7 +215,7 @@ std::intptr_t ink_edit_control::handle(std::uint32_t number, std::uintptr_t firs
             read_later();
             return 0;
         case WM_KILLFOCUS:
-            // Whoever looks at the text next finds all that was written.
+            // A script that reads the text next finds all that was written.
             if (settings_.reads_by_itself && has_more_than(unreadable_)) read_now();
             break;
         case WM_SETTEXT:

@@ -45,7 +45,7 @@ draw::rectangle on_window(const draw::rectangle& of_sheet, draw::point scrolled)
     return ink::to_units(of_sheet).moved(-scrolled.x, -scrolled.y);
 }
 
-// What was on its way before the press is no part of it.
+// The stroke begins with the last of the points: the others lead to the press.
 draw::rectangle pen_hold::begin(const std::vector<ink::point>& points, const ink::pen& with) {
     began_ = GetTickCount();
     stroke_.emplace(std::vector{points.back()}, with, milliseconds_since_1970());

@@ -27,7 +27,7 @@ void list_box_control::choose_only(int row) {
 void list_box_control::rows_changed(std::size_t from, bool moves) {
     if (moves && !updates_) {
         updates_ = true;
-        // Once for many changes.
+        // The message is posted once for many changes.
         PostMessageW(window(), WM_TIMER, bars_timer, 0);
     }
     const draw::rectangle place = place_of(static_cast<std::int64_t>(from)), room = area();
@@ -65,7 +65,7 @@ void list_box_control::clear() {
     rows_changed(0, true);
 }
 
-// It has got the style when there were rows already.
+// Called when the list has got the style LBS_SORT, perhaps after its rows.
 void list_box_control::sort() {
     if (std::exchange(sorted_, true)) return;
     const bool one = !several();

@@ -44,7 +44,7 @@ class list_box_control : public control {
     void paint(draw::painter&) override;
     void changed() override;
     virtual void tell(std::uint16_t code);
-    // Whom owner-drawn rows are asked of, and as whose.
+    // What the parent is told when it is asked to draw a row: the kind and the window of the control.
     virtual DRAWITEMSTRUCT drawn_for() const;
 
     bool is(std::uint32_t bits) const { return (style() & bits) == bits; }

@@ -55,7 +55,7 @@ bool list_view_control::tell_change(std::int32_t code, int at, std::uint32_t old
 void list_view_control::rows_changed(std::int64_t from, bool moves) {
     if (moves) widest_ = none;
     if (moves && !std::exchange(updates_, true))
-        // Once for many changes.
+        // The message is posted once for many changes.
         PostMessageW(window(), WM_TIMER, bars_timer, 0);
     const draw::rectangle room = area(), first = place_of(from);
     if (moved_rows_ || view() != report)

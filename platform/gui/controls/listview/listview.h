@@ -101,7 +101,7 @@ int insert_column(HWND window, int place, const column&);
 bool set_column(HWND window, int place, const column&);
 std::optional<column> column_at(HWND window, int place);
 int count_columns(HWND window);
-// Gives it what the others leave, and the scroll bar, which may come a moment later.
+// Gives the column the width that the others and the scroll bar leave. The bar may come a moment later.
 void stretch_column(HWND window, int place, int least);
 
 // Tabs in the text part it into columns. A picture counts from 0.

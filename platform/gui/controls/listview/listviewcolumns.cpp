@@ -130,7 +130,7 @@ int list_view_control::place_for(std::u16string_view texts, bool down) const {
     }));
 }
 
-// One that was put where it belongs leaves the others in order.
+// Looks whether the rows are still in order after one was added.
 void list_view_control::look_at_order(int added) {
     if (order_ == order::none) return;
     const auto goes = [this](std::size_t a, std::size_t b) {
@@ -165,7 +165,7 @@ bool list_view_control::sort(const list_view::order& how) {
         return how.down ? found < 0 : found > 0;
     });
     if (gone()) return false;
-    // Whatever names a row goes with it.
+    // Every place that names a row follows that row.
     std::vector<int> places(sorted.size());
     for (std::size_t place = 0; place < sorted.size(); ++place)
         places[sorted[place].place] = static_cast<int>(place);

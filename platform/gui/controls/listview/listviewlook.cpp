@@ -225,7 +225,7 @@ void list_view_control::show_row(int at) {
     scroll_to(across, down);
 }
 
-// One that is out of view doesn't lie over the header.
+// Where the edit of a label stands. When its row is scrolled out above, it doesn't lie over the header.
 draw::rectangle list_view_control::edited_label() {
     const draw::rectangle label = parts_of(edited_).label;
     return label.top < body().top ? label.moved(0, -body().top) : label;

@@ -6,7 +6,8 @@
 // What is typed is read from its first letter on, each time: `read` gets all letters that came without
 // anything else in between, and keeps nothing. So a date may begin in any field, and later letters tell what
 // the first ones meant. Date pickers read by the same function. What is no date or time stands there as it
-// was typed, without a value: in its places, or as a text of another length when nobody can tell its parts.
+// was typed, without a value: in its places, or as a text of another length when its parts can't be told
+// apart.
 #pragma once
 
 #include <algorithm>
@@ -22,11 +23,12 @@ class date_mask final : public place_mask {
     date_mask(int kind, std::vector<date_field> fields, const shr::country& by);
 
     static bool can_be_typed(const std::vector<date_field>& fields);
-    // With the same fields, where names are typed as numbers, and days of the week not at all. Behind the
-    // last one a digit begins that anew.
+    // The mask of a date picker with these fields. Names are typed as numbers, and days of the week not at
+    // all. A digit behind the last field begins that field anew.
     static std::unique_ptr<date_mask> of_picker(std::vector<date_field> fields, const shr::country& by);
 
-    // What says nothing there makes it none: without one letter the others could become another date.
+    // Letters that mean nothing in a date are taken, too, and make it none: without them the others could
+    // become another date.
     bool takes(char16_t letter) const override { return letter >= u' '; }
     masked_text replaced(const std::u16string& text, std::size_t from, std::size_t to,
                          std::u16string_view with) const override;
@@ -70,8 +72,8 @@ class date_mask final : public place_mask {
         const auto has = [&](date_field::kind what) { return !typed_in(text, number_of(what)).empty(); };
         return has_day() && has(date_field::year) && has(date_field::month) && !has(date_field::day);
     }
-    // With what the text says in place of its own fields, but for one that is still being typed. Nothing when
-    // there is no such day, unless the nearest one of the month will do.
+    // `value` with the fields that the text has in place of its own, but for the field `open`, which is still
+    // being typed. Nothing when there is no such day, unless the nearest one of the month will do.
     enum class day_of_month { exact, nearest };
     std::optional<shr_datetime> over(const shr_datetime& value, const std::u16string& text, int open,
                                      day_of_month which = day_of_month::exact) const;

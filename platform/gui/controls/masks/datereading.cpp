@@ -12,7 +12,7 @@ namespace {
 
 bool is_letter(char16_t each) { return each >= u'A' && each != 0xA0; }
 
-// Or a sign that stands in no date or time.
+// Whether it is a letter, or a sign that stands in no date or time.
 bool is_strange(char16_t each) {
     return is_letter(each) ||
            (!shr::is_digit(each) &&
@@ -49,8 +49,8 @@ std::u16string without_time_sign(std::u16string_view letters) {
 
 }  // namespace
 
-// With the right signs where somebody has taken the key beside them, or no Shift: 1;12;26 in France, 10;30 in
-// Britain. In a time "," and ":" have a meaning of their own.
+// The text with the right signs where the key beside them was pressed, or Shift was not: 1;12;26 in France,
+// 10;30 in Britain. In a time "," and ":" have a meaning of their own.
 std::u16string date_mask::with_usual_signs(std::u16string_view letters, int first) const {
     std::u16string text(letters);
     const bool has_time = length_of(date_field::hour);
@@ -71,7 +71,7 @@ std::u16string date_mask::with_usual_signs(std::u16string_view letters, int firs
     return text;
 }
 
-// That of the text, or else of the mask.
+// The sign between day and month: that of the text, else of the mask, else of the country.
 char16_t date_mask::sign_of_days(std::u16string_view text) const {
     const auto typed = std::ranges::find_if(text, parts_dates);
     const auto own = std::ranges::find_if(places_, [](const mask_place& each) {
@@ -138,7 +138,7 @@ bool date_mask::is_clear_day(std::u16string_view text) const {
 // 9.5 may become 9.50, or mean half an hour. Before a day is whole a word may belong to that.
 bool date_mask::is_clear_time(const written& its) const {
     if (has_day()) {
-        // Nobody can tell what 1:12:26 9:30 begins with.
+        // 1:12:26 9:30 may begin with a day or with a time.
         const bool has_day_first = places_of(date_field::day).begin < places_of(date_field::hour).begin;
         const bool begins_with_time = its.numbers.size() > 3 && its.numbers[0].sign == u':';
         return (its.is_readable || its.numbers.size() < 3) && !(has_day_first && begins_with_time);
@@ -212,7 +212,7 @@ date_mask::typed_row date_mask::put_in(const std::u16string& before, const std::
     }
     for (written_number& each : numbers) {
         const bool is_alone = each.sign || &each != &numbers.front();
-        // 14:30 is no year, whatever is missing before it. Where there are no hours nobody sees it.
+        // 14:30 is no year, whatever is missing before it. A mask without hours has no place for it.
         const auto is_before_time = [&] {
             return each.sign == u':' && next < order.size() &&
                    is_part_of_day(fields_[static_cast<std::size_t>(order[next])]);
@@ -329,8 +329,8 @@ bool date_mask::has_room_for(const std::vector<written_number>& numbers) const {
     return years < 2;
 }
 
-// Six digits without signs or more, which may be a day in another order. Eight are one wherever somebody
-// began them.
+// Reads six digits or more without signs, which may be a day in another order. Eight digits are a day in
+// whichever field they were begun.
 date_mask::typed_row date_mask::read_digits(const std::u16string& before, int first, bool is_from_first,
                                             const std::vector<written_number>& numbers,
                                             typed_row by_fields) const {
@@ -354,7 +354,7 @@ date_mask::typed_row date_mask::read_digits(const std::u16string& before, int fi
             !value(day.made.text).empty())
             return day;
     if (const auto day = digits.size() < 8 ? std::nullopt : day_of_digits(digits.substr(0, 8), fields_)) {
-        // A year and a time as well: nobody can tell.
+        // The digits may be a year and a time as well, so they are taken for neither.
         if (is_later && !by_fields.repeats && by_fields.fits && is_near_year(year))
             return {put_in(empty(), order_from(first), numbers).made, false};
         std::array<char16_t, shr_datetime_text_size> usual;
@@ -435,7 +435,7 @@ date_mask::typed_row date_mask::read(const std::u16string& before, std::size_t f
     const bool is_from_first = has_day() && skip_fixed(from) == places_of(own->what).begin;
     const int month = number_of(date_field::month), year = number_of(date_field::year);
     if (!its.month.empty() && its.numbers.empty()) return put_in(before, {month}, {{its.month, u' '}});
-    // 12/2026 has no day, unless somebody has begun in the field of the day, which the year follows.
+    // 12/2026 has no day, unless typing has begun in the field of the day, which the year follows.
     const bool has_year = its.is_readable && its.numbers.size() == 2 && parts_dates(its.numbers[0].sign) &&
                           its.numbers[0].digits.size() < 3 && is_whole_year(its.numbers[1].digits);
     const std::vector<int> from_here = order_from(first);

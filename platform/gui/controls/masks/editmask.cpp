@@ -30,7 +30,8 @@ class masked_edit final : public edit_control,
     using edit_control::edit_control;
 
     std::intptr_t handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) override;
-    // Its text is what people see, so that becomes whole. Who types on goes on with the same letters.
+    // The text that shows becomes whole, since it is what people see. The typed letters are kept, so that the
+    // user can go on with them.
     void take_typed() override;
 
     bool set_mask(mask_kind kind, std::u16string_view mask, const shr::country& by);
@@ -87,7 +88,7 @@ class masked_edit final : public edit_control,
         return begin() == end() && own_text() == row.made.text && begin() == row.made.caret;
     }
     bool is_in_a_row() const { return !in_a_row_.letters.empty() && stands_as(in_a_row_); }
-    // Also where that is the same place: what is typed next begins anew.
+    // The user has moved the caret, perhaps to the same place: what is typed next begins anew.
     void go_elsewhere() {
         in_a_row_ = {};
         erased_ = {};
@@ -137,7 +138,7 @@ bool masked_edit::set_mask(mask_kind kind, std::u16string_view mask, const shr::
     std::unique_ptr<text_mask> made = make_text_mask(kind, mask, by);
     if (!made) return false;
     const std::u16string kept = mask_->value(own_text());
-    // What is no value yet is typed anew, over what was there before.
+    // Letters that make no value yet are typed anew through the new mask, over the value from before them.
     const typed_letters row =
         kept.empty() && is_in_a_row() ? in_a_row_ : typed_letters{{}, own_text(), end(), end(), {}};
     const std::u16string under = row.letters.empty() ? kept : mask_->value(row.before);
@@ -157,7 +158,8 @@ bool masked_edit::set_mask(mask_kind kind, std::u16string_view mask, const shr::
 }
 
 void masked_edit::erase_from_caret(std::size_t to, by how) {
-    // What has been made whole meanwhile is erased as people see it.
+    // Backspace takes back the last typed letter, unless the text was made whole since: then it erases what
+    // people see.
     const auto are_seen = [this] {
         const typed_letters& row = in_a_row_;
         return mask_->typed(row.before, row.from, row.to, row.letters).text == own_text();
@@ -249,7 +251,8 @@ void masked_edit::take_typed() {
     if (!gone() && goes_on) in_a_row_.made = {made, caret};
 }
 
-// Who comes back at once goes on, too, as when a script has led him away.
+// What is typed next begins anew when the user has gone on to another control. This is posted, since a script
+// that has moved the focus may bring it back.
 void masked_edit::end_typed() {
     take_typed();
     if (gone()) return;
@@ -268,7 +271,7 @@ void masked_edit::open() {
     if (calendar_ || is(ES_READONLY)) return;
     shr_datetime shown{};
     if (const auto typed = day())
-        shown = *typed, go_elsewhere();  // he may type another one
+        shown = *typed, go_elsewhere();  // what is typed next is another day
     else
         shr_datetime_now(&shown);
     const auto prepare = [this](HWND made) {
@@ -372,7 +375,7 @@ std::optional<std::intptr_t> masked_edit::answer_text(std::uint32_t number, std:
         cut_ = {};
         const std::intptr_t result =
             edit_control::handle(number, first, reinterpret_cast<std::intptr_t>(shown.c_str()));
-        // Nothing could be typed at its end.
+        // At the end of a full text nothing could be typed.
         if (!gone() && has_gone_on(window()) && mask_->is_full(own_text(), begin()))
             edit_control::handle(EM_SETSEL, 0, 0);
         return result;
@@ -439,7 +442,7 @@ std::intptr_t masked_edit::handle(std::uint32_t number, std::uintptr_t first, st
     return result;
 }
 
-// Behind the first of them nothing could be typed.
+// Moves the caret back to the first empty place, since nothing could be typed behind that.
 void masked_edit::leave_empty_places() {
     const std::size_t first = mask_->seen(own_text()).size();
     if (begin() == end() && begin() > first)

@@ -18,8 +18,8 @@ inline constexpr std::uint16_t EN_MASKFULL = 0x0903;
 
 namespace edit_mask {
 
-// Its value stays as far as it fits. False, and nothing changes, for a mask that nothing can be typed
-// through.
+// Gives the edit another mask. Its value stays as far as it fits. False, and nothing changes, for a mask that
+// nothing can be typed through.
 bool set_mask(HWND window, mask_kind kind, std::u16string_view mask,
               const shr::country& by = shr::user_country());
 mask_kind kind_of(HWND window);

@@ -113,7 +113,7 @@ std::unique_ptr<text_mask> make_text_mask(mask_kind kind, std::u16string_view ma
 
 namespace {
 
-// Than the halves of the day and the mask's own ones, which are folded.
+// Whether the text has other words than AM, PM and those of the mask. `own` has those without regard to case.
 bool has_other_words(std::u16string_view text, std::u16string_view own) {
     return !shr::each_word(text, [own](auto word, auto end) {
         const std::u16string_view its(word, end);
@@ -140,7 +140,7 @@ std::u16string moment_as_shown(std::u16string_view written, mask_kind kind, std:
 
 std::u16string mask_to_type(mask_kind kind, std::u16string_view mask, const shr::country& by) {
     const bool has_date = kind == mask_kind::date || kind == mask_kind::datetime;
-    // Two digits would make 2049 of 1949 when somebody changes the day.
+    // Two digits would make 2049 of 1949 when the user changes the day.
     const bool hides_century =
         has_date && std::ranges::any_of(fields_of_mask(mask, by), [](const date_field& each) {
             return each.what == date_field::year && each.letters < 3;

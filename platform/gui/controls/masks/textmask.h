@@ -80,17 +80,17 @@ class text_mask {
     virtual bool is_full(const std::u16string&, std::size_t) const { return false; }
 
   protected:
-    // Else the mask has put it there.
+    // Whether the letter at this place was typed; else the mask has put it there.
     virtual bool was_typed(const std::u16string& /*text*/, std::size_t /*at*/) const { return true; }
 };
 
 // Null for a mask that nothing can be typed through. People of the country type there.
 std::unique_ptr<text_mask> make_text_mask(mask_kind kind, std::u16string_view mask, const shr::country& by);
-// In which people type what a display mask shows, or the nearest one: dates keep its order, with numbers for
-// names and whole years. Empty where a part of the date is missing.
+// The mask in which people type what a display mask shows, or the nearest one: dates keep its order, with
+// numbers for names and whole years. Empty where a part of the date is missing.
 std::u16string mask_to_type(mask_kind kind, std::u16string_view mask, const shr::country& by);
-// The plain text of a date or time that somebody has written in one piece: as a display mask shows it, or as
-// people write it. Empty for any other text. A date without a year gets this one, if it is given.
+// The plain text of a date or time that was written in one piece: as a display mask shows it, or as people
+// write it. Empty for any other text. A date without a year gets this one, if it is given.
 std::u16string moment_behind(std::u16string_view written, mask_kind kind, std::u16string_view mask,
                              const shr::country& by, int this_year);
 std::unique_ptr<text_mask> make_number_mask(std::u16string_view mask, const shr::country& by);

@@ -1,9 +1,9 @@
 // Tabs along one side of an area, in which the program shows the page of the chosen one. Places count from 0;
 // the first tab that is added is chosen, and none when the chosen one is removed.
 //
-// The messages are those that programs know, with an `item` as their record. TCM_SETCURSEL tells nobody. The
-// user, and `choose`, ask the parent by TCN_SELCHANGING, which refuses with any answer but 0, and then tell
-// it by TCN_SELCHANGE.
+// The messages are those that programs know, with an `item` as their record. TCM_SETCURSEL sends no
+// notification. The user, and `choose`, ask the parent by TCN_SELCHANGING, which refuses with any answer but
+// 0, and then tell it by TCN_SELCHANGE.
 #pragma once
 
 #include <cstdint>

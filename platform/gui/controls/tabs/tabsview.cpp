@@ -28,7 +28,7 @@ draw::text_options title_options() {
 
 }  // namespace
 
-// The chosen one stays in sight, unless somebody has scrolled it away.
+// The chosen tab stays in sight, unless the user has scrolled it away.
 void tabs_control::changed() {
     const auto chosen = static_cast<std::size_t>(chosen_);
     const bool was_in_sight = arranged_ && chosen < places_.size() && !places_[chosen].empty();

@@ -27,7 +27,7 @@ void tree_view_control::items_changed() {
     hot_ = 0;
     invalidate();
     if (!std::exchange(updates_, true))
-        // Once for many changes.
+        // The call is posted once for many changes.
         post_call(window(), [this] {
             updates_ = false;
             update_bars();
@@ -42,7 +42,7 @@ bool tree_view_control::belongs_behind(int a, int b, const tree_view::order& how
     return how.down ? order < 0 : order > 0;
 }
 
-// By halving, behind its equals.
+// Moves an item to where it belongs among its neighbours, behind its equals. The place is found by halving.
 void tree_view_control::put_in_order(int item, const tree_view::order& how) {
     const std::vector<int>& others = items_[items_[item].parent].children;
     std::size_t low = 0, high = others.size() - 1;  // it is the last one
@@ -107,7 +107,7 @@ int tree_view_control::heir_of(int item) const {
     return 0;
 }
 
-// Those that lie in others go first. The parent is told of each.
+// Removes an item and all that lie in it, the innermost first. The parent is told of each.
 bool tree_view_control::remove(std::int64_t top) {
     if (held_ || (top && !items_.has(top))) return false;
     const int last = static_cast<int>(top);
@@ -161,7 +161,8 @@ bool tree_view_control::sort(std::int64_t parent, const tree_view::order& how) {
     return true;
 }
 
-// Without telling. What was chosen inside of a closed item is so no longer.
+// Opens or closes an item without telling the parent of that. When the chosen item lies inside of one that
+// closes, the closed one is chosen instead.
 bool tree_view_control::set_open(int item, std::uint32_t action) {
     if (!items_.has(item)) return false;
     tree_items::node& own = items_[item];
@@ -183,7 +184,7 @@ bool tree_view_control::expand(int item, bool open) {
     if (!items_.has(item)) return false;
     if (((items_[item].state & TVIS_EXPANDED) != 0) == open) return true;
     const std::uint32_t action = open ? TVE_EXPAND : TVE_COLLAPSE;
-    // Whoever is asked may fill it now.
+    // The parent may add the item's children when it is asked.
     if (tell(TVN_ITEMEXPANDINGW, action, 0, item) || gone() || !items_.has(item)) return false;
     if (!SendMessageW(window(), TVM_EXPAND, action, item) || gone() || !items_.has(item)) return false;
     tell(TVN_ITEMEXPANDEDW, action, 0, item);
@@ -324,7 +325,7 @@ std::optional<std::intptr_t> tree_view_control::answer_records(std::uint32_t num
 
 std::intptr_t tree_view_control::handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) {
     if (number == WM_DESTROY) {
-        chosen_ = 0;  // nobody hears of another choice
+        chosen_ = 0;  // else the parent would be told of other selections
         remove(0);
     }
     if (number == WM_GETOBJECT && first) describe(*reinterpret_cast<accessible*>(first), second);

@@ -5,7 +5,8 @@
 // parent is told of every selection, and of every item that goes, also while the tree is destroyed. While it
 // is told of one that goes, and while a comparison runs, nothing can be added, removed or sorted.
 //
-// TVM_EXPAND tells nobody. The user, and `expand`, ask by TVN_ITEMEXPANDINGW and tell by TVN_ITEMEXPANDEDW.
+// TVM_EXPAND sends no notification. The user, and `expand`, ask by TVN_ITEMEXPANDINGW and tell by
+// TVN_ITEMEXPANDEDW.
 #pragma once
 
 #include <cstdint>

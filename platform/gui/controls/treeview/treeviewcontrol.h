@@ -1,7 +1,7 @@
 // The object behind a tree view. Messages and changes of items stand in treeview.cpp, places and look in
 // treeviewlook.cpp, keys and pointer in treeviewinput.cpp.
 //
-// The items that show are listed in `shown_`, which is made anew after a change, when somebody needs it.
+// The items that show are listed in `shown_`, which is made anew when it is next needed after a change.
 #pragma once
 
 #include "gui/controls/labelcontrol.h"
