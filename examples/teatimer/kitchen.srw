@@ -1,7 +1,7 @@
 // Press a button to start; it counts down and tells when the tea is ready.
 global type kitchen from window
     title = "Tea"
-    width = 1100, height = 500
+    width = 1260, height = 500
     resizable = false, maximizebox = false
     long seconds_left
     string tea
@@ -39,7 +39,7 @@ event closequery
 end event
 
 type green from commandbutton within kitchen
-    x = 60, y = 60, width = 460, height = 120
+    x = 60, y = 60, width = 540, height = 120
     text = "&Green, 2 minutes"
 end type
 
@@ -48,7 +48,7 @@ event clicked
 end event
 
 type black from commandbutton within kitchen
-    x = 560, y = 60, width = 460, height = 120
+    x = 640, y = 60, width = 540, height = 120
     text = "&Black, 4 minutes"
 end type
 
@@ -57,7 +57,7 @@ event clicked
 end event
 
 type stop from commandbutton within kitchen
-    x = 60, y = 240, width = 960, height = 120
+    x = 60, y = 240, width = 1120, height = 120
     text = "&Stop"
     enabled = false
     cancel = true

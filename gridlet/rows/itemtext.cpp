@@ -68,6 +68,15 @@ void append_text_of(std::u16string& to, const value& item) {
     to.append(text, length);
 }
 
+// Databases and services write a day as 2026-05-05 00:00:00 or 2026-05-05T00:00:00Z, too.
+static std::u16string_view without_midnight(std::u16string_view text) {
+    constexpr std::size_t day = 10;
+    const std::u16string_view behind = text.substr(std::min(text.size(), day));
+    const bool is_midnight = (behind.starts_with(u" 00:00") || behind.starts_with(u"T00:00")) &&
+                             behind.find_first_not_of(u"0:.Z", 1) == behind.npos;
+    return is_midnight ? text.substr(0, day) : text;
+}
+
 bool read_item(std::u16string_view text, type to, value& item) {
     item = {to};
     if (to == type::text) {
@@ -77,6 +86,7 @@ bool read_item(std::u16string_view text, type to, value& item) {
     if (is_whole(to) && read_digits(text, item)) return convert_exactly(item, to);
     item.is_null = shr::trimmed(text).empty();
     if (item.is_null) return true;
+    if (to == type::date) text = without_midnight(text);
     const std::u16string copy(text);
     if (to >= type::date)
         return shr_datetime_parse(&item.moment, copy.c_str(), kind_of(to)) == 0 ||

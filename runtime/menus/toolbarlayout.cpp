@@ -3,6 +3,7 @@
 #include <tuple>
 
 #include "draw/text.h"
+#include "gui/theme/theme.h"
 #include "toolbarset.h"
 
 namespace toolbars {
@@ -126,7 +127,7 @@ int lay_out_side(std::vector<ToolBarGroup*>& groups, tool_side side, const tool_
 }
 
 draw::size lay_out_floating(ToolBarGroup& group, const tool_metrics& metrics, int width, bool mirrored) {
-    constexpr int buttons_in_a_line = 6, around = 3, between = 4;
+    constexpr int buttons_in_a_line = 6, around = 3, between = 4, beside_title = 28;
     const int left = metrics.margin + around;
     if (width <= 0) width = 2 * left + buttons_in_a_line * metrics.face.width;
     draw::point at{left, around};
@@ -143,7 +144,9 @@ draw::size lay_out_floating(ToolBarGroup& group, const tool_metrics& metrics, in
         at.x = item.place.right;
         widest = std::max(widest, at.x);
     }
-    const draw::size whole{widest + left, at.y + metrics.face.height + around};
+    // Its title stands there whole, beside the button that closes it.
+    const int title = gui::theme::caption_font()->width(group.bar->title) + beside_title;
+    const draw::size whole{std::max(widest + left, title), at.y + metrics.face.height + around};
     group.place = draw::rectangle::at({}, whole);
     if (mirrored) mirror(group, whole.width);
     return whole;

@@ -70,7 +70,9 @@ void set_title(ToolBarSet& set, std::uint16_t id, std::u16string_view title) {
     ToolBarGroup* const group = set.find(id);
     if (!group) return;
     group->bar->title = title;
-    if (group->float_window) SetWindowTextW(group->float_window, group->bar->title.c_str());
+    if (!group->float_window) return;
+    SetWindowTextW(group->float_window, group->bar->title.c_str());
+    arrange(set);
 }
 
 void float_bar(ToolBarSet& set, std::uint16_t id, const draw::rectangle& place) {

@@ -79,6 +79,9 @@ TEST(Themes, ChangeOpenWindowsAndLeaveNothingBehind) {
         GetWindowRect(window, &outer);
         EXPECT_EQ(old_colours(dark[1], place_in({outer.left, outer.top}, user.find(u"As before"))), 0);
         EXPECT_EQ(old_colours(dark[0], {}), 0);
+        const draw::picture marked = user.picture(user.find(u"Marked"));
+        EXPECT_EQ(std::ranges::count(marked.pixels(), gui::theme::colours().text.pixel()), 0)
+            << "white text on yellow";
         user.click(u"Usual");
         user.wait_for([&] { return gui::look_of(window).background == gui::theme::built_in_colours().face; });
         const std::vector<draw::picture> again = look("again");

@@ -1,6 +1,7 @@
 // Toolbars of programs, used as a person uses them.
 #include "gui/controls/button/button.h"
 #include "gui/menuitems.h"
+#include "gui/theme/theme.h"
 #include "gui/user.h"
 #include "run.h"
 #include "windows/shortcuts.h"
@@ -143,6 +144,9 @@ TEST_F(tools, FloatingOnesWrapToTheWidthThatTheyAreGiven) {
         EXPECT_LT(place().height(), before.height());
         drag_edge(-200);
         EXPECT_GT(place().height(), before.height());
+        char16_t title[30]{};
+        GetWindowTextW(bar, title, std::size(title));
+        EXPECT_GT(place().width(), gui::theme::caption_font()->width(title)) << "the title is cut";
     });
 }
 

@@ -241,7 +241,7 @@ void apply_element(look& to, std::string_view element, std::int32_t usual_size) 
         paragraph.space_before = paragraph.space_after = format.size * 2 / 3;
         paragraph.stays_with_next = true;
     }
-    if (element == "p") paragraph.space_after = format.size;
+    if (is_one_of(element, {"p", "ul", "ol"})) paragraph.space_after = format.size;
     if (element == "blockquote" || element == "dd") to.box.left_margin = 40 * pixel;
     if (element == "center") paragraph.alignment = alignment::centre;
     if (is_one_of(element, {"b", "strong", "th"})) format.bold = true;

@@ -136,7 +136,7 @@ void reader::read_content(const xmlNode* node, std::string_view name, const look
         {"first header", band::first_header},
         {"first footer", band::first_footer},
     };
-    if (name == "ul" || name == "ol") return read_list(node, with);
+    if (name == "ul" || name == "ol") return read_list(node, with, listed);
     if (name == "img") return read_picture(node, with);
     if (name == "table" && !with.in_table) return read_table(node, with);
     if (name == "sdfield") {
@@ -164,7 +164,7 @@ void reader::read_band(const xmlNode* node, band which, const look& with) {
     in_ = band::body;
 }
 
-void reader::read_list(const xmlNode* node, const look& with) {
+void reader::read_list(const xmlNode* node, const look& with, bool is_inner) {
     list made;
     made.is_numbered = name_of(node) == "ol";
     const std::string type = attribute(node, "type"), start = attribute(node, "start");
@@ -175,6 +175,7 @@ void reader::read_list(const xmlNode* node, const look& with) {
     look items = with;
     items.paragraph.left_indent += list_indent;
     read_children(node, items, &made);
+    if (!is_inner) space_ = with.paragraph.space_after;
 }
 
 void reader::begin_item(const xmlNode* node, list* listed) {
@@ -272,6 +273,8 @@ void reader::end_block(const look& of) {
     blank_.reset();
     if (!text().has_text() && !line) return;
     paragraph_format format = of.paragraph;
+    const std::int32_t space = std::exchange(space_, 0);
+    if (!of.in_table) format.space_before = std::max(format.space_before, space);
     if (std::exchange(begins_item_, false)) format.first_indent = -list_indent / 2;
     format.begins_page = in_ == band::body && std::exchange(begins_page_, false);
     text().end_paragraph(format, line ? *line : of.format, of.in_table);

@@ -40,7 +40,7 @@ class reader {
     void read_children(const xmlNode* of, const look& with, list* listed = nullptr);
     void read_element(const xmlNode* node, const look& around, list* listed);
     void read_content(const xmlNode* node, std::string_view name, const look& with, list* listed);
-    void read_list(const xmlNode* node, const look& with);
+    void read_list(const xmlNode* node, const look& with, bool is_inner);
     void read_band(const xmlNode* node, band which, const look& with);
     std::shared_ptr<const inset> picture_of(const std::string& source, bool has_size);
     void read_picture(const xmlNode* node, const look& with);
@@ -70,6 +70,7 @@ class reader {
     std::optional<text_format> blank_, line_;  // that stand in the text only if something follows
     std::u16string mark_;                      // of the next item of a list
     bool begins_item_ = false, begins_page_ = false;
+    std::int32_t space_ = 0;    // behind the list that has just ended
     std::size_t most_covered_;  // cells that are one with those above
 };
 

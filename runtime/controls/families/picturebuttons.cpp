@@ -45,6 +45,8 @@ void show_picture_button(FN_CTLDATA& button) {
     }
     how.text = own_colour(fields.number(attribute::textcolor), window_text_colour);
     how.ground = own_colour(fields.number(attribute::backcolor), button_face_colour);
+    // The theme has fitted the look's text to the ground.
+    if (how.text || how.ground) how.text = gui::look_of(button.window).text;
     gui::button::draw_as(button.window, how);
     fit_to_picture(button);
 }

@@ -209,12 +209,20 @@ places share(const view& v, const picture_button& how, const draw::text_options&
     return parts;
 }
 
+// A colour of its own fills the button up to its line.
+void paint_ground(draw::painter& on, const view& v, const picture_button& how) {
+    theme::palette colours = theme::colours();
+    if (how.ground)
+        colours.button = colours.button_hot = colours.button_pressed = colours.button_disabled = *how.ground;
+    const theme::with_colours its_own(&colours);
+    paint_face(on, v, how.flat && !how.ground, how.standard);
+}
+
 void paint_picture_button(draw::painter& on, const view& v, const picture_button& how) {
-    paint_face(on, v, how.flat, how.standard);
+    paint_ground(on, v, how);
     const int sunk = v.how & state::pressed ? 1 : 0;
     const rectangle content = v.area.shrunk(picture_margin).moved(sunk, sunk);
     const auto inside = on.clip(content);
-    if (how.ground) on.fill(content, *how.ground);
     using lines = picture_button::lines;
     draw::text_options options;
     options.across = how.across;

@@ -155,6 +155,12 @@ type save from picturebutton within form
     picturename = "save!"
 end type
 
+type marked from picturebutton within form
+    x = 1580, y = 1440, width = 280, height = 120
+    text = "Marked"
+    backcolor = 65535
+end type
+
 type sheet from gridlet within form
     x = 1700, y = 40, width = 900, height = 130
     gridletname = "articles"
