@@ -69,18 +69,22 @@ TEST(BuiltInControls, ShowPagesOfXpsDocuments) {
 
 // Each of these canvases would take the memory of a whole page.
 TEST(BuiltInControls, LeaveOutPagesThatTakeAllMemory) {
-    shr::archive_reader good(win::from_utf8(test_data("/documents/twopages.xps")));
     std::vector<std::u16string> names;
     std::vector<std::string> bytes;
-    std::string room(10'000, '\0');
-    while (const auto entry = good.next()) {
-        names.push_back(entry->name);
-        bytes.push_back(room.substr(0, static_cast<std::size_t>(good.read(room))));
-        if (!entry->name.ends_with(u"1.fpage")) continue;
+    {
+        shr::archive_reader good(win::from_utf8(test_data("/documents/twopages.xps")));
+        std::string room(10'000, '\0');
+        while (const auto entry = good.next()) {
+            names.push_back(entry->name);
+            bytes.push_back(room.substr(0, static_cast<std::size_t>(good.read(room))));
+        }
+    }
+    for (std::size_t i = 0; i < names.size(); ++i) {
+        if (!names[i].ends_with(u"1.fpage")) continue;
         std::string begin, end;
         for (int depth = 0; depth < 1000; ++depth) begin += "<Canvas Opacity='0.5'>", end += "</Canvas>";
-        bytes.back().insert(bytes.back().find("<Canvas"), begin);
-        bytes.back().insert(bytes.back().find("</FixedPage>"), end);
+        bytes[i].insert(bytes[i].find("<Canvas"), begin);
+        bytes[i].insert(bytes[i].find("</FixedPage>"), end);
     }
     std::vector<shr::packed_part> parts;
     for (std::size_t i = 0; i < names.size(); ++i) parts.push_back({names[i], std::span(&bytes[i], 1)});

@@ -16,7 +16,7 @@
 namespace {
 
 enum control_id { list = 1000, card, others, order, log_text };
-enum column { code, name, price, amount, due, state, ready, owner, column_count };
+enum column : int { code, name, price, amount, due, state, ready, owner, column_count };
 
 // Makes the program do something by itself, as a timer would.
 void make_happen(HWND window, const std::u16string& what) {

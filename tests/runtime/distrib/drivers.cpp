@@ -220,7 +220,8 @@ TEST_F(DriverThreads, WhoAsksIsHeardBeforeTheAnswer) {
         server->answers = true;
         const auto stream = win::connect_pipe(request.application);
         ASSERT_TRUE(stream);
-        const std::string_view bytes = numbered(1)->from(0);
+        const auto sent = numbered(1);
+        const std::string_view bytes = sent->from(0);
         std::uint32_t record[7] = {static_cast<std::uint32_t>(bytes.size()), 1, 0, 0, 0, asks_questions};
         EXPECT_TRUE(stream->write({reinterpret_cast<const char*>(record), sizeof record}, bytes));
         EXPECT_TRUE(stream->read_all({reinterpret_cast<char*>(record), sizeof record}));
