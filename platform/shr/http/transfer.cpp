@@ -124,7 +124,9 @@ outcome transfer::run() {
     answer_.status = static_cast<std::int32_t>(status);
     const bool is_cut = packed_ && (packed_->is_damaged() || (code == CURLE_OK && !packed_->is_whole()));
     if (code == CURLE_OK && !is_cut) {
-        answer_.is_packed = !packed_ && answer_.body.size() && !packing_in(answer_.headers).empty();
+        // Some servers name there how a text is written, such as UTF-8.
+        answer_.is_packed = !packed_ && answer_.body.size() && !packing_in(answer_.headers).empty() &&
+                            find_header(leg_.headers, u"Accept-Encoding");
         return outcome::answered;
     }
     answer_ = {};

@@ -29,6 +29,9 @@ public subroutine test_http ()
     web.getresponsebody(text)                                       // => 1
     text                                                            // => ""
     web.sendrequest("GET", site + "/packed")                        // => 1
+    web.getresponsebody(text)                                       // => 1
+    web.setrequestheader("Accept-Encoding", "br")                   // => 1
+    web.sendrequest("GET", site + "/packed")                        // => 1
     web.getresponsebody(bytes)                                      // => 1
     Len(bytes)                                                      // => 3
     web.getresponsebody(text)                                       // => -1
@@ -86,6 +89,7 @@ public subroutine test_rest ()
     answer                                                          // => ""
     web.getresponsebody(answer)                                     // => 1
     answer                                                          // => not here
+    web.setrequestheader("Accept-Encoding", "br")                   // => 1
     web.sendgetrequest(site + "/packed", answer)                    // => -1
     web.sendgetrequest(site + "/order", answer)                     // => 1
     order.loadstring(answer)                                        // => ""
