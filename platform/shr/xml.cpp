@@ -312,14 +312,14 @@ class checker {
 
     // A schema is read once more before the library makes anything of it, with all that its entities hold.
     // Other files are none of its mistakes.
-    bool may_use(std::string_view file) {
+    bool may_use(std::string_view file, const char* address) {
         if (has_too_many_attributes(file)) return note(too_many_attributes), false;
         if (has_too_long_choice(file)) return note(too_long_grammar), false;
         if (std::exchange(is_silent_, true)) return true;
         const owner<xmlParserCtxt> parser(XML(xmlNewParserCtxt)(), XML(xmlFreeParserCtxt));
         limit(*parser);
         const owner<xmlDoc> read(
-            XML(xmlCtxtReadMemory)(parser.get(), file.data(), static_cast<int>(file.size()), nullptr, nullptr,
+            XML(xmlCtxtReadMemory)(parser.get(), file.data(), static_cast<int>(file.size()), address, nullptr,
                                    XML_PARSE_NONET | XML_PARSE_NOENT),
             XML(xmlFreeDoc));
         is_silent_ = false;
@@ -340,7 +340,7 @@ class checker {
         const std::optional<std::u16string> path = how_.may_read_files ? path_of(address) : std::nullopt;
         std::optional<std::string> bytes = path ? read_file(*path) : std::nullopt;
         if (bytes) win::add_to_allowance(bytes->size());
-        if (bytes && !may_use(*bytes)) bytes.reset();
+        if (bytes && !may_use(*bytes, address)) bytes.reset();
         (bytes ? has_read_file_ : has_missed_file_) = true;
         if (!bytes) note(u"\"" + path.value_or(win::from_utf8(address)) + u"\" can't be read.");
         return bytes;

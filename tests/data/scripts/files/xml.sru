@@ -55,6 +55,10 @@ public subroutine test_schemas ()
     XMLParseString(with_schema("a.xsd", "five"), errors, valauto, true, false)  // => 0
     XMLParseString(with_schema("a.xsd", "five"), errors, valnever, true, true)  // => 0
     XMLParseString(with_schema("none.xsd", "5"), errors, valauto, true, true)   // => -1
+    CreateDirectory("parts")
+    make("parts/a.ent", "<element xmlns='http://www.w3.org/2001/XMLSchema' name='a' type='int'/>")
+    make("parts/a.xsd", "<!DOCTYPE schema [<!ENTITY a SYSTEM 'a.ent'>]><schema xmlns='http://www.w3.org/2001/XMLSchema'>&a;</schema>")
+    XMLParseString(with_schema("parts/a.xsd", "5"), errors, valauto, true, true) // => 0
     make("broken.xsd", "<schema xmlns='http://www.w3.org/2001/XMLSchema'><element name='a' type='nit'/></schema>")
     XMLParseString(with_schema("broken.xsd", "5"), errors, valauto, true, true) // => -1
     Pos(errors, "nit") > 0                                                      // => true
