@@ -1,4 +1,6 @@
 // Menus of toolbars: the one that says where a toolbar stands, and those that buttons drop.
+#include <set>
+
 #include "gui/gui.h"
 #include "objmgr/backing.h"
 #include "shownmenu.h"
@@ -128,17 +130,34 @@ std::u16string name_of(const ToolBarSet& set, const fn_toolitem& button) {
     return name;
 }
 
-void drop_hidden(ToolBarSet& set, HWND bar, ToolBarGroup& group) {
-    const auto menu = std::make_shared<gui::menu>();
+static std::vector<fn_toolitem> without_room(ToolBarGroup& group) {
+    std::vector<fn_toolitem> found;
     for (const fn_toolitem& each : group.items) {
         const fn_toolitem& standing = each.parent ? *group.find(each.parent) : each;
-        if (each.visible && !each.drops && standing.visible && standing.place.empty())
-            menu->insert(-1, {.text = name_of(set, each),
-                              .command = each.command,
-                              .picture = each.picture,
-                              .enabled = each.enabled,
-                              .checked = each.checked});
+        if (each.visible && !each.drops && standing.visible && standing.place.empty()) found.push_back(each);
     }
+    return found;
+}
+
+void drop_hidden(HWND bar, std::uint16_t id) {
+    ToolBarSet* set = set_of_bar(bar);
+    std::set<std::uint16_t> told;  // menus, each by the item that opens it
+    for (const fn_toolitem& each : without_room(*set->find(id))) {
+        const rtmen* const item = set->menu_item(each.command);
+        if (!item || !item->parent || !told.insert(item->parent->command).second) continue;
+        menus::bring_up_to_date(set->notified, each.command);
+        set = set_of_bar(bar);
+        if (!set || !set->find(id)) return;
+    }
+    ToolBarGroup& group = *set->find(id);
+    const auto menu = std::make_shared<gui::menu>();
+    for (const fn_toolitem& each : without_room(group))
+        menu->insert(-1, {.text = name_of(*set, each),
+                          .command = each.command,
+                          .picture = each.picture,
+                          .enabled = each.enabled,
+                          .checked = each.checked});
+    if (menu->items().empty()) return;
     POINT place{group.more.left, group.more.bottom};
     ClientToScreen(bar, &place);
     gui::pop_up(menu, bar, {place.x, place.y});

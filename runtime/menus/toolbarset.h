@@ -228,7 +228,7 @@ void open_context_menu(ToolBarSet& set, HWND bar, draw::point on_screen);
 bar_help help_for(std::uint16_t command);
 void run_context_command(ToolBarSet& set, HWND bar, std::uint16_t command);
 void drop_down(ToolBarSet& set, HWND bar, std::uint16_t command);  // the arrow of a button is pressed
-void drop_hidden(ToolBarSet& set, HWND bar, ToolBarGroup& group);  // the buttons without room, as a menu
+void drop_hidden(HWND bar, std::uint16_t id);                      // the buttons without room, as a menu
 std::u16string name_of(const ToolBarSet& set, const fn_toolitem& button);
 
 // While a toolbar is dragged, its window hands over what the pointer does.

@@ -70,7 +70,7 @@ void press(HWND bar, draw::point place) {
     ToolBarSet* set = set_of_bar(bar);
     spot found = set ? at(*set, bar, place) : spot{};
     if (!found.group) return;
-    if (found.group->more.contains(place)) return drop_hidden(*set, bar, *found.group);
+    if (found.group->more.contains(place)) return drop_hidden(bar, found.group->id);
     if (!found.item) return begin_drag(*set, found.group->id, bar, place);
     const std::uint16_t command = found.item->command;
     menus::bring_up_to_date(set->notified, meant_by(*found.item));
