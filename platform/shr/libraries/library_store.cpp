@@ -247,7 +247,9 @@ std::optional<shr_lib_refusal> store::examine() {
     if (!version) return refusal_of(database_);
     if (owner != application_id) return shr_lib_refusal::no_library;
     if (*version > format_version) return shr_lib_refusal::newer;
-    if (ask(database_, texts_are_ours) == 0) return shr_lib_refusal::no_library;
+    const std::optional<std::int64_t> is_ours = ask(database_, texts_are_ours);
+    if (!is_ours) return refusal_of(database_);
+    if (!*is_ours) return shr_lib_refusal::no_library;
     has_checksums_ = *version > 0;
     if (!prepare(find)) return refusal_of(database_);
     return std::nullopt;
