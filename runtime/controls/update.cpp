@@ -156,8 +156,7 @@ const struct : object_backing {
         if (found.control) found.control->family.assigned(*found.control, found.changed);
     }
     // The control is told of new items, not of a new array.
-    void item_assigned(COB_THIS* session, OB_OBJECT* object, std::uint32_t field,
-                       std::uint32_t) const override {
+    void item_assigned(COB_THIS* session, OB_OBJECT* object, std::uint32_t field) const override {
         const shown_field found = find_field(session, object, field);
         if (found.control) found.control->family.assigned(*found.control, found.changed);
     }

@@ -19,7 +19,7 @@ class object_backing {
     virtual bool can_assign(COB_THIS*, OB_OBJECT*, std::uint32_t) const { return true; }
     // The field has its new value; or one item of it has, if it is an array.
     virtual void assigned(COB_THIS*, OB_OBJECT*, std::uint32_t) const {}
-    virtual void item_assigned(COB_THIS*, OB_OBJECT*, std::uint32_t, std::uint32_t) const {}
+    virtual void item_assigned(COB_THIS*, OB_OBJECT*, std::uint32_t) const {}
     // What String() gives for the object, as a new cell; null for nothing.
     virtual char16_t* text(COB_THIS*, OB_OBJECT*) const { return nullptr; }
     // Of an open class (openclasses.h): does the same as its function `invokemethod`, without an array. The

@@ -26,10 +26,9 @@ std::uint32_t FN_FieldUpdate(COB_THIS* session, OB_OBJECT* object, std::uint32_t
     return 1;
 }
 
-std::uint32_t FN_FieldItemUpdate(COB_THIS* session, OB_OBJECT* object, std::uint32_t field,
-                                 std::uint32_t item) {
+std::uint32_t FN_FieldItemUpdate(COB_THIS* session, OB_OBJECT* object, std::uint32_t field, std::uint32_t) {
     for_each_backing(session, object,
-                     [&](const object_backing& each) { each.item_assigned(session, object, field, item); });
+                     [&](const object_backing& each) { each.item_assigned(session, object, field); });
     return 1;
 }
 
