@@ -7,7 +7,6 @@
 #include "elements.h"
 #include "gui/controls/button/button.h"
 #include "gui/tips.h"
-#include "gui/typing.h"
 #include "objmgr/arrays.h"
 #include "objmgr/callscopes.h"
 #include "objmgr/linker.h"

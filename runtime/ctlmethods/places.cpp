@@ -2,7 +2,6 @@
 #include "controls/controls.h"
 #include "controls/pageholder.h"
 #include "controls/taborder.h"
-#include "gui/typing.h"
 #include "menus/menus.h"
 #include "method.h"
 #include "objmgr/backing.h"

@@ -3,8 +3,6 @@
 // Pages are what a tab holds, in the order of their titles. All of them have a window that fills the tab;
 // that of the chosen one shows.
 #include "gui/controls/tabs/tabs.h"
-#include "gui/controls/typeahead.h"
-#include "gui/typing.h"
 
 #include "controls/taborder.h"
 #include "ctlmethods/ctlmethods.h"
@@ -13,7 +11,6 @@
 #include "pictures.h"
 #include "shr/text.h"
 #include "systemtypes/events.h"
-#include "win/cause.h"
 #include "windows/resources/resources.h"
 #include "windows/windows.h"
 
