@@ -119,8 +119,9 @@ bool ends_transaction(std::span<const token> statement) {
 }  // namespace
 
 bool token::is(std::string_view word) const {
+    // The bit that makes a letter small would change an underscore.
     return what == kind::word &&
-           std::ranges::equal(text, word, [](char16_t a, char b) { return (a | 32) == b; });
+           std::ranges::equal(text, word, [](char16_t a, char b) { return a == b || (a | 32) == b; });
 }
 
 sql_text::sql_text(std::u16string_view text, dialect spoken) : text_(text), spoken_(spoken) {
