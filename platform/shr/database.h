@@ -228,7 +228,7 @@ class whole_work {
     connection& over_;      // when it begins
     link* link_ = nullptr;  // while it is open
     kind kind_ = kind::own_transaction;
-    bool others_run_ = false, others_have_written_ = false;
+    bool others_run_ = false, others_have_written_ = false, is_first_change_ = false;
     std::u16string savepoint_;
     std::size_t followed_ = 0;  // before it
 };

@@ -72,6 +72,9 @@ class link {
     std::uint32_t& begun_by() { return transaction_->begun_by; }
     // By a change: what only reads leaves nothing to be kept or undone.
     bool has_begun() const { return has_lost_work_ || !transaction_->writers.empty(); }
+    // Also by what only reads or sets something, as far as the layer knows.
+    bool is_open() const { return has_begun_ || has_begun(); }
+    void forget_writers() { transaction_->writers.clear(); }
     void drop_results();
     // See connection.
     std::u16string database_name() const;

@@ -20,8 +20,9 @@ outcome whole_work::begin() {
     link& over = *over_.link_;
     outcome done = over.state();
     if (!done) return done;
-    // That of another connection over the handle may be open, also with autocommit.
-    if (over.has_begun() || (over.autocommit && over.is_in_transaction())) {
+    // A transaction may be open that has changed nothing yet, but holds settings, locks and savepoints. It
+    // may be that of another connection over the handle, also with autocommit.
+    if (over.is_open()) {
         kind_ = kind::within_transaction;
         savepoint_ = over.new_name();
         done = run(over, u"savepoint ");
@@ -32,6 +33,7 @@ outcome whole_work::begin() {
         kind_ = kind::first_in_transaction;
     }
     followed_ = over.followed_count();
+    is_first_change_ = !over.has_begun();
     if (done) (link_ = &over)->works.push_back(this);
     return done;
 }
@@ -60,6 +62,7 @@ outcome whole_work::take_back() {
     if (!over) return {};
     if (kind_ == kind::within_transaction) {
         over->tell(fate::lost, followed_);
+        if (is_first_change_) over->forget_writers();
         const outcome done = run(*over, u"rollback to ");
         return done ? run(*over, u"release ") : done;
     }
