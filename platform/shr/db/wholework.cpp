@@ -52,7 +52,7 @@ outcome whole_work::keep() {
     link* const over = close();
     if (!over) return failure(u"The transaction has ended before");
     if (kind_ == kind::first_in_transaction) return over->state();
-    if (kind_ == kind::within_transaction) return run(*over, u"release ");
+    if (kind_ == kind::within_transaction) return run(*over, u"release savepoint ");
     const outcome done = over->end_transaction(SQL_COMMIT), back = over->set_autocommit(true);
     return done ? back : done;
 }
@@ -63,8 +63,8 @@ outcome whole_work::take_back() {
     if (kind_ == kind::within_transaction) {
         over->tell(fate::lost, followed_);
         if (is_first_change_) over->forget_writers();
-        const outcome done = run(*over, u"rollback to ");
-        return done ? run(*over, u"release ") : done;
+        const outcome done = run(*over, u"rollback to savepoint ");
+        return done ? run(*over, u"release savepoint ") : done;
     }
     const outcome done = over->end_transaction(SQL_ROLLBACK);
     if (kind_ != kind::own_transaction) return done;
