@@ -217,10 +217,12 @@ ob_status OB_OREQ_DESTROY::setup(OB_OBJECT* target) {
 
 ob_status OB_OREQ_DESTROY::execute(COB_THIS* session) {
     nesting_scope nesting(session);
+    sql::served_call call(session);
     addressed_object target(marshaler_.get());
     if (target.reference()) target.reference()->destroyObject();
-    ob_status done =
-        answer(session, target.reference() && !target.get() ? status::ok : status::fail, nullptr);
+    const bool is_destroyed = target.reference() && !target.get();
+    call.end(!is_destroyed);
+    ob_status done = answer(session, is_destroyed ? status::ok : status::fail, nullptr);
     return done < 0 ? done : marshaler_->releaseTarget();
 }
 
