@@ -5,6 +5,7 @@
 #include "objmgr/session.h"
 #include "objmgr/tracecategories.h"
 #include "objmgr/waitingwork.h"
+#include "sql/transactions.h"
 #include "win/guard.h"
 
 namespace {
@@ -45,6 +46,7 @@ ob_status run_request(COB_THIS* session, OB_REQUEST_QUEUE* queue, OB_REQUEST* re
         shr_log_exception(&*failure, "executeOneRequest 1");
         // What the crash cut off can't lower it any more.
         session->nesting_depth = depth;
+        (void)win::guard([&] { sql::give_up_event(session); });  // it has failed, as by any other error
         result = abort_request(session, queue, request);
     } else {
         trace_line(session, trace::dispatch, "Queue(%08X) ExecutedRequest: (%08X) result(%08X)\n",
