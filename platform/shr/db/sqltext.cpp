@@ -82,8 +82,9 @@ std::u16string_view cast_for(type given, bool is_tested) {
     return {};
 }
 
+// A procedure may be executed in the middle of a batch, without a sign before it.
 bool changes_data(const token& each) {
-    constexpr std::string_view words[] = {"insert", "update", "delete", "merge", "into"};
+    constexpr std::string_view words[] = {"insert", "update", "delete", "merge", "into", "exec", "execute"};
     return std::ranges::any_of(words, [&](std::string_view word) { return each.is(word); });
 }
 
@@ -169,11 +170,16 @@ bool sql_text::is_for_update() const {
 }
 
 bool sql_text::only_reads() const {
-    return begins_with({"select", "with", "values", "declare", "show", "pragma", "fetch", "close", "set",
-                        "begin", "start", "commit", "end", "abort", "rollback", "release", "savepoint"}) &&
-           std::ranges::none_of(tokens_, [this](const token& each) {
-               const bool calls = &each != tokens_.data() && each.is(u'(') && spoken_ != dialect::sqlite;
-               return changes_data(each) || (calls && !is_harmless((&each)[-1]));
+    constexpr std::string_view words[] = {"select", "with",  "values",   "declare", "show",     "pragma",
+                                          "fetch",  "close", "set",      "begin",   "start",    "commit",
+                                          "end",    "abort", "rollback", "release", "savepoint"};
+    const auto may_change = [this](const token& each) {
+        const bool calls = &each != tokens_.data() && each.is(u'(') && spoken_ != dialect::sqlite;
+        return changes_data(each) || (calls && !is_harmless((&each)[-1]));
+    };
+    return std::ranges::none_of(tokens_, may_change) &&
+           std::ranges::all_of(statements(), [&](std::span<const token> each) {
+               return std::ranges::any_of(words, [&](auto word) { return each[0].is(word); });
            });
 }
 
