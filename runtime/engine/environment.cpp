@@ -68,6 +68,7 @@ std::uint32_t rt_start_run(COB_THIS* session) {
     ob_run_start_prepare(session);
     session->stop_requested = session->close_event_ran = 0;
     session->run->is_given_up = false;
+    sql::begin_run(session);
     return 1;
 }
 

@@ -394,6 +394,11 @@ void sql::give_up_run(COB_THIS* session) {
     session->attached->get<databases>().have_failed = session->run->is_given_up;
 }
 
+void sql::begin_run(COB_THIS* session) {
+    const objmgr::session_lock lock(session);
+    if (databases* const all = databases_of(session)) all->have_failed = false;
+}
+
 sql::waiting_work::waiting_work(COB_THIS* session) : session_(session) {
     databases& all = session->attached->get<databases>();
     note_begun(all);

@@ -98,6 +98,8 @@ shr::db::outcome take_refusal(COB_THIS* session);
 void give_up_session(COB_THIS* session);
 // An error ends the program, and its other sessions.
 void give_up_run(COB_THIS* session);
+// A development environment runs one program after the other in its session.
+void begin_run(COB_THIS* session);
 
 // Whether an error ends what was begun when so many were on their way.
 bool is_cut_off(COB_THIS* session, std::uint32_t errors_before);
