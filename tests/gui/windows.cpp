@@ -221,6 +221,10 @@ TEST_F(ShownWindows, KeepTheFocusWithoutKeysWhileTheyCannotBeUsed) {
     gui::memory_screen::get()->focus(top);
     user.wait();
     EXPECT_EQ(GetFocus(), two) << "it comes back to where it was";
+    ShowWindow(two, SW_HIDE);
+    DestroyWindow(two);
+    EXPECT_EQ(told(), "f:WM_KEYDOWN f:WM_CHAR")
+        << "without a focus, letters would count as if pressed with Alt";
 }
 
 TEST_F(ShownWindows, BecomeIconsAndLarge) {

@@ -65,14 +65,14 @@ class shown_windows final : public win::window_layer {
         set_modal(window, false);
         end_left_texts(window);
         const facts found = facts_of(window);
-        if (found.parent) forget_sheet(found.parent, window);
-        if (!found.has(WS_VISIBLE)) return;
         if (found.parent) {
+            forget_sheet(found.parent, window);
             invalidate_outer(window);
             change_style(window, 0, WS_VISIBLE);
-            leave_active(window);
+            leave_active(window);  // also when it is hidden, since it has kept the focus
             return;
         }
+        if (!found.has(WS_VISIBLE)) return;
         SendMessageW(window, WM_SHOWWINDOW, 0, 0);
         change_style(window, 0, WS_VISIBLE);
         if (top_part* const top = top_part_of(window); top && top->shown)
