@@ -20,9 +20,7 @@ std::uint32_t pause() {
     return shown_on ? shown_on->typing_pause() : 0;
 }
 
-bool has_paused_since(std::uint32_t latest) {
-    return !latest || !is_before(GetTickCount(), latest + pause());
-}
+bool has_paused_since(std::uint32_t latest) { return !latest || GetTickCount() - latest >= pause(); }
 bool has_paused() { return has_paused_since(acted_at); }
 
 template <class Wanted>
