@@ -87,6 +87,7 @@ class shown_windows final : public win::window_layer {
         for (HWND* each :
              {&state.focus, &state.capture, &state.active, &state.under_pointer, &state.last_click.window})
             if (*each == window) *each = nullptr;
+        std::erase_if(state.when_left, [window](const auto& each) { return each.first == window; });
         forget_foreground(window);
         look_under_pointer_again();
     }
