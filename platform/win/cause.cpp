@@ -64,9 +64,8 @@ brought_about::brought_about(std::uint32_t cause) : depth_(this_thread().works.s
 }
 brought_about::~brought_about() { this_thread().works.resize(depth_); }
 
-waiting_for_people::waiting_for_people(bool (*is_over)(void*), void* of)
-    : depth_(this_thread().works.size()) {
-    this_thread().works.push_back({cause(), is_over, of});
+waiting_for_people::waiting_for_people() : depth_(this_thread().works.size()) {
+    this_thread().works.push_back({cause(), true});
 }
 waiting_for_people::~waiting_for_people() { this_thread().works.resize(depth_); }
 

@@ -42,7 +42,7 @@ class brought_about {
 // A loop in which something waits for the user, until that is over.
 class waiting_for_people {
   public:
-    waiting_for_people(bool (*is_over)(void*), void* of);
+    waiting_for_people();
     ~waiting_for_people();
     waiting_for_people(const waiting_for_people&) = delete;
     waiting_for_people& operator=(const waiting_for_people&) = delete;

@@ -169,7 +169,8 @@ class tick {
         return std::ranges::any_of(all(), [&](const running& each) {
             const auto since = works.begin() + static_cast<std::ptrdiff_t>(each.depth);
             return each.window == message.hwnd && each.id == message.wParam &&
-                   std::none_of(since, works.end(), [](const win::work& later) { return later.is_over; });
+                   std::none_of(since, works.end(),
+                                [](const win::work& later) { return later.waits_for_user; });
         });
     }
 

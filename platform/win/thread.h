@@ -48,8 +48,7 @@ class sleeper {
 // That runs, or waits for what lies above it (cause.h).
 struct work {
     std::uint32_t cause = 0;
-    bool (*is_over)(void*) = nullptr;  // null: it doesn't wait for the user
-    void* of = nullptr;
+    bool waits_for_user = false;
     std::uint32_t begun = 0;  // the act that has begun it, when an answer has become its cause
 };
 

@@ -102,8 +102,7 @@ namespace {
 void run_loop(COB_THIS* session, HWND window) {
     FN_RTDATA* data = session->rtdata;
     if (data) ++data->loop_depth;
-    const auto is_closed = [](void* its) { return its && !IsWindow(static_cast<HWND>(its)); };
-    const win::waiting_for_people waits(is_closed, window);
+    const win::waiting_for_people waits;
     RT_StandardDispatchHandler handler(false, window);
     OB_DISPATCH_HANDLER* previous = ob_set_windows_dispatch_handler(session, &handler);
     ob_run_dispatch_loop(session, 0, 0);

@@ -164,7 +164,7 @@ TEST(Timers, DoNotBeginWithinThemselvesUnlessTheyWaitForPeople) {
                 deepest = std::max(deepest, ++nested);
                 if (nested < 3) {
                     std::optional<win::waiting_for_people> waits;
-                    if (asks) waits.emplace([](void*) { return false; }, nullptr);
+                    if (asks) waits.emplace();
                     Sleep(15);
                     take_all();
                 }
