@@ -88,12 +88,12 @@ void message_queue::drop_input(const raw_input& done) {
     update_filled();
 }
 
-void message_queue::return_input(const std::vector<std::shared_ptr<raw_input>>& before_all) {
+void message_queue::return_input(std::shared_ptr<raw_input> dropped) {
     std::scoped_lock guard(lock_);
     if (closed_) return;
-    for (auto each = before_all.rbegin(); each != before_all.rend(); ++each) inputs_.push_front({*each, 0});
-    inputs_seen_ += before_all.size();
-    if (!before_all.empty()) added(QS_INPUT);
+    inputs_.push_front({std::move(dropped), 0});
+    ++inputs_seen_;
+    added(QS_INPUT);
 }
 
 void message_queue::mark_update(HWND window, bool pending) {

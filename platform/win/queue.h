@@ -70,7 +70,7 @@ class message_queue {
     // and for what came later.
     std::shared_ptr<raw_input> input(std::size_t place, moment until = never);
     void drop_input(const raw_input& done);
-    void return_input(const std::vector<std::shared_ptr<raw_input>>& before_all);  // that was dropped
+    void return_input(std::shared_ptr<raw_input> dropped);  // before all others
     // What the message points to, when it is the last one with data that was removed.
     std::shared_ptr<void> data_of(const MSG& message);
     // The kinds that wait here and, when only new ones count, came after the last look. Answering makes them

@@ -159,7 +159,7 @@ void working_bar::type_into_marked(const input& what) {
     const auto alive = shared_from_this();
     act(which->handle, false);
     if (page_with_focus())
-        win::this_thread().queue.return_input({std::make_shared<waiting_input>(input(what))});
+        win::this_thread().queue.return_input(std::make_shared<waiting_input>(input(what)));
 }
 
 bool working_bar::take_letter(char16_t letter) {
