@@ -10,7 +10,6 @@
 #include "gui/control.h"
 #include "gui/controls/dropped.h"
 #include "gui/frames/sheetholder.h"
-#include "gui/typing.h"
 #include "gui/window/input.h"
 #include "gui/window/parts.h"
 #include "win/cause.h"

@@ -3,7 +3,6 @@
 
 #include "draw/painter.h"
 #include "gui/accessible.h"
-#include "gui/window/input.h"
 #include "gui/window/parts.h"
 
 namespace gui {

@@ -2,7 +2,6 @@
 #include "draw/painter.h"
 #include "gui/accessible.h"
 #include "gui/controls/button/button.h"
-#include "gui/controls/dropped.h"
 #include "gui/keys.h"
 #include "gui/menus/menubar.h"
 #include "gui/window/parts.h"

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "gui/keys.h"
-#include "gui/typing.h"
 #include "gui/window/input.h"
 #include "gui/window/parts.h"
 #include "win/cause.h"

@@ -13,7 +13,6 @@
 #include "gui/keys.h"
 #include "gui/pointers.h"
 #include "gui/tips.h"
-#include "gui/typing.h"
 #include "gui/window/input.h"
 #include "gui/window/parts.h"
 #include "win/cause.h"

@@ -2,7 +2,6 @@
 #include <algorithm>
 
 #include "gui/control.h"
-#include "gui/controls/dropped.h"
 #include "gui/controls/writtentext.h"
 #include "gui/keys.h"
 #include "gui/typing.h"

@@ -7,7 +7,6 @@
 #include "gui/keys.h"
 #include "gui/pointers.h"
 #include "gui/theme/theme.h"
-#include "gui/typing.h"
 #include "gui/window/parts.h"
 #include "win/cause.h"
 
