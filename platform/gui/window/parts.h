@@ -150,8 +150,7 @@ class input_taker {
     virtual bool wants(const input& what) const = 0;
     virtual void take(const input& what) = 0;
     virtual void close() = 0;
-    // Another window becomes active, or its own one can't be used: people may come back to what they type, or
-    // go on where only a program has done that.
+    // Another window becomes active, or its own one can't be used. The user may come back to a text there.
     virtual void leave() { close(); }
 };
 
