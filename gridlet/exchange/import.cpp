@@ -230,8 +230,11 @@ bool importer::take(const text_row& shown, const text_row& held) {
 
 bool importer::take(std::span<const std::pair<std::size_t, value>> items) {
     // All items of a row that is new and changed from the start count as changed. Blank lines of spreadsheets
-    // are rows in which nothing has been set, which updates leave out.
-    const bool is_blank = std::ranges::all_of(items, [](const auto& item) { return item.second.is_null; });
+    // are rows in which nothing has been set, which updates leave out. A number that `end` will read is null
+    // until then.
+    const bool is_open = !open_.empty() && open_.back().place == count_;
+    const bool is_blank =
+        !is_open && std::ranges::all_of(items, [](const auto& item) { return item.second.is_null; });
     const bool is_whole = is_blank || items.size() == columns_.size();
     const rows::row row = rows_.insert(range_.to, rows_.count(range_.to),
                                        is_whole && !is_blank ? status::new_changed : status::new_);

@@ -277,6 +277,10 @@ TEST_F(WaysOfRows, TakeTheTextsOfSpreadsheets) {
         }
         EXPECT_EQ(items, each.rows);
     }
+    // Such a number is saved, also when its row has nothing else.
+    const shown_rows to(host, window, u"long id\ndecimal{3} v", u"de-DE");
+    EXPECT_EQ(to.it->import_text(u"\t1.125\n", text, {}), 1);
+    EXPECT_EQ(to.it->modified_count(), 1);
 }
 
 }  // namespace
