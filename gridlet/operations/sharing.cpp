@@ -64,7 +64,9 @@ void object::follow_current_rows() {
 void object::rows_leave(std::size_t first, std::size_t count) {
     const auto leave = [&](object& user) {
         const auto place = static_cast<std::size_t>(user.row_) - 1;
-        if (place >= first && place - first < count) user.current_ = 0;
+        if (place < first || place - first >= count) return;
+        user.current_ = 0;
+        if (!win::cause()) user.lost_at_ = win::latest_act();
     };
     leave(*this);
     if (data_->users.size() < 2) return;

@@ -375,21 +375,23 @@ TEST(TypingRounds, RemoveTheRowThatTheUserIsAskedAbout) {
             EXPECT_NE(stored.find(u"a4|"), stored.npos) << win::to_utf8(stored);
         }
         // When that row has gone meanwhile, no other one may be deleted.
-        happens(u"begin");
-        SetFocus(GetDlgItem(window, list));
-        user.press("Ctrl+Home");
-        user.then([&] {
-            happens(u"a colleague deletes the first one");
-            happens(u"refresh");
-            user.press("Enter");
-        });
-        {
-            const win::brought_about click(win::count_act());
-            happens(u"ask deletes");
+        for (const char16_t* const what : {u"refresh", u"discards"}) {
+            happens(u"begin");
+            SetFocus(GetDlgItem(window, list));
+            user.press("Ctrl+Home");
+            user.then([&] {
+                happens(u"a colleague deletes the first one");
+                happens(what);
+                user.press("Enter");
+            });
+            {
+                const win::brought_about click(win::count_act());
+                happens(u"ask deletes");
+            }
+            happens(u"tell");
+            const std::u16string left = tests::text_of(GetDlgItem(window, log_text));
+            EXPECT_TRUE(left.starts_with(u"a2|")) << win::to_utf8(left);
         }
-        happens(u"tell");
-        const std::u16string left = tests::text_of(GetDlgItem(window, log_text));
-        EXPECT_TRUE(left.starts_with(u"a2|")) << win::to_utf8(left);
         user.close(window);
     });
     EXPECT_EQ(tests::run("windows/rounds"), 0);
