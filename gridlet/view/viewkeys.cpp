@@ -230,7 +230,10 @@ std::intptr_t view_control::press_key(std::uintptr_t key) {
     if (reads_from_right() && (key == VK_LEFT || key == VK_RIGHT)) key = VK_LEFT + VK_RIGHT - key;
     const bool is_modifier = key >= VK_SHIFT && key <= VK_MENU;
     if (!is_modifier && has_lost_row()) {
-        const bool edits = static_cast<bool>(editor_), chooses = is_to_lead_on(key, control);
+        const bool edits = static_cast<bool>(editor_);
+        // Tab leaves a Gridlet that is empty now, or only shows rows, since it is for no row there.
+        const bool leaves = key == VK_TAB && !edits && (!of_->current_row() || stops().empty());
+        const bool chooses = leaves || is_to_lead_on(key, control);
         misses_row_ = true;
         if (chooses) choose_row();
         if (edits || !chooses || key == VK_ESCAPE) look_again();
