@@ -224,6 +224,7 @@ class rows {
     }
     void mark_made(row each, std::size_t column);
     void keep_ids(rows& earlier, std::span<const std::size_t> keys);
+    value item_for_key(row each, std::size_t column) const;
     std::u16string key_of(row each, std::span<const std::size_t> keys) const;
     void take_written(rows earlier, std::span<const std::size_t> keys);
     void find_written(rows& earlier, std::span<const std::size_t> keys);

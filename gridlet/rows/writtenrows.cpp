@@ -382,8 +382,9 @@ void rows::know_again(std::span<const row> come, std::span<const std::size_t> ke
 void rows::keep_ids(rows& earlier, std::span<const std::size_t> keys) {
     std::span<const row> before = earlier.list(buffer::main), now = list(buffer::main);
     const auto is_kept = [&](row was, row is) {
-        const bool is_same = std::ranges::all_of(
-            keys, [&](std::size_t key) { return is_equal(in_table(is, key), earlier.in_table(was, key)); });
+        const bool is_same = std::ranges::all_of(keys, [&](std::size_t key) {
+            return is_equal(item_for_key(is, key), earlier.item_for_key(was, key));
+        });
         if (is_same) ids_[is] = earlier.ids_[was];
         return is_same;
     };
@@ -400,12 +401,16 @@ void rows::keep_ids(rows& earlier, std::span<const std::size_t> keys) {
     know_again(now, keys);
 }
 
+// The table has nothing of a new row yet, which is known by what it holds.
+value rows::item_for_key(row each, std::size_t column) const {
+    return is_new(statuses_[each]) ? get(each, column) : in_table(each, column);
+}
+
 // Without a key all columns tell rows apart.
 std::u16string rows::key_of(row each, std::span<const std::size_t> keys) const {
     std::u16string made;
     const auto add = [&](std::size_t column) {
-        const value item = is_new(statuses_[each]) ? get(each, column) : in_table(each, column);
-        (made += comparable_text(item)) += u'\0';
+        (made += comparable_text(item_for_key(each, column))) += u'\0';
     };
     std::ranges::for_each(keys, add);
     for (std::size_t i = 0; keys.empty() && i < columns_.size(); ++i) add(i);
