@@ -252,8 +252,8 @@ bool state_reader::next(buffer& in, row_record& row) {
 }
 
 bool state_reader::has_columns_of(const rows& given) const {
-    return std::ranges::equal(columns_, given.columns(), {}, {},
-                              [](const column& each) { return each.type().type; });
+    const auto has = [&](std::size_t place, type sent) { return given.columns()[place].type().type == sent; };
+    return columns_.size() == given.columns().size() && std::ranges::equal(places_, columns_, has);
 }
 
 namespace {

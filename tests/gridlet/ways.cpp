@@ -188,10 +188,13 @@ TEST_F(WaysOfRows, LeadToTheColumnsOfTheSameNames) {
             EXPECT_EQ(to.rows(), R"([{"city":"Leeds","name":"Ada","id":7}])");
         }
     // Changes find their row by its key.
-    const shown_rows from(host, window, columns, u""), to(host, window, others, u"");
+    const shown_rows from(host, window, columns, u""), to(host, window, others, u""),
+        with_id_first(host, window, u"long id key\nstring city\nstring name", u"");
     from.take(u"[{\"name\":\"Ada\",\"city\":\"Leeds\",\"id\":7}]");
     EXPECT_EQ(to.it->set_state(false, from.it->get_state(false)), 1);
     EXPECT_EQ(to.rows(), R"([{"city":"Leeds","name":"Ada","id":7}])");
+    EXPECT_EQ(with_id_first.it->set_state(false, from.it->get_state(false)), 1);
+    EXPECT_EQ(with_id_first.rows(), R"([{"id":7,"city":"Leeds","name":"Ada"}])");
 }
 
 TEST_F(WaysOfRows, KeepWhatPeopleReadWhereCodesDiffer) {
