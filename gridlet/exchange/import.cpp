@@ -39,10 +39,18 @@ std::vector<std::size_t> columns_in_heading(const std::vector<const element*>& c
 }
 
 std::vector<std::size_t> columns_for(const std::vector<const element*>& columns, const text_row& names) {
+    // A state from outside may have very many columns.
+    std::unordered_map<std::u16string, std::size_t> known;
+    for (std::size_t i = 0; i < columns.size(); ++i) known.emplace(shr::folded(columns[i]->name), i);
     std::vector<std::size_t> places;
-    for (const auto& each : names) places.push_back(place_of(columns, each.value_or(u"")));
+    std::vector<bool> has_item(columns.size() + 1);
+    for (const auto& each : names) {
+        const auto found = known.find(shr::folded(each.value_or(u"")));
+        places.push_back(found == known.end() ? columns.size() : found->second);
+        has_item[places.back()] = true;
+    }
     for (std::size_t i = 0; i < std::min(places.size(), columns.size()); ++i)
-        if (places[i] == columns.size() && std::ranges::find(places, i) == places.end()) places[i] = i;
+        if (places[i] == columns.size() && !has_item[i]) places[i] = i;
     return places;
 }
 
