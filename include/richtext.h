@@ -114,7 +114,7 @@ enum : std::uint32_t {
     select_text = 0x0BCE,  // as RTC_SelectText: characters, further lines
     line_text = 0x0BD4,    // the caret's. wparam: size of the buffer in units, lparam: the buffer
     place_caret = 0x0BF0,  // as RTC_SetCursorPosition: character, line
-    edit_header = 0x0BF1,  // lparam: 1 when people are to stay there, too
+    edit_header = 0x0BF1,
     edit_footer = 0x0BF2,
     edit_body = 0x0BF3,
     told_arguments = 0x0C19,

@@ -233,6 +233,6 @@ std::int32_t FNX_RteSetCurrentBand(HWND window, std::int32_t band) {
     constexpr std::uint32_t messages[] = {rich_text::message::edit_header, rich_text::message::edit_footer,
                                           rich_text::message::edit_body};
     if (band < 1 || band > 3) return -1;
-    ask_text(window, messages[band - 1], 0, 1);
+    ask_text(window, messages[band - 1]);
     return 1;
 }
