@@ -1,5 +1,5 @@
-// One call of a service in Python, by sd-bus alone and as a component, which may take half as long again; and
-// of a class of ours by sd-bus, which may take no longer. The same of first calls, which start the server.
+// Measures a call of a Python service by sd-bus alone and as a component, which may take half as long again,
+// and of a class of ours by sd-bus, which may take no longer. First calls start the server, too.
 #include <benchmark/benchmark.h>
 #include <signal.h>
 #include <systemd/sd-bus.h>

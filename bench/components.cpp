@@ -64,7 +64,7 @@ int serve() {
     return 0;
 }
 
-// The first line that it tells, and then its end with this.
+// A program that ends with this object, and the first line that it prints.
 class program {
   public:
     explicit program(const std::vector<std::string>& words)
@@ -107,7 +107,7 @@ double microseconds_of(const auto& run) {
     return std::chrono::duration<double, std::micro>(std::chrono::steady_clock::now() - start).count();
 }
 
-// The best of some, since whatever else the machine does only adds time.
+// Takes the best time, since other work of the machine only adds time.
 double time_of(int repeats, int calls, const auto& call) {
     double best = 1e12;
     for (int i = 0; i < repeats; ++i)

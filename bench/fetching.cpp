@@ -75,7 +75,7 @@ double seconds_of(auto run) {
     return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
 }
 
-// The best of each, since whatever else the machine does only adds time.
+// Takes the best time of each, since other work of the machine only adds time.
 void compare(benchmark::State& state, const shr::db::settings& login, const std::u16string& connect_text) {
     fill(login);
     double plain = 1e9, script = 1e9;

@@ -95,7 +95,7 @@ void read_all_entries_in_memory(benchmark::State& state) {
 }
 BENCHMARK(read_all_entries_in_memory)->Unit(benchmark::kMillisecond);
 
-// What the one above is held against.
+// Reads the same amount without the library, for comparison.
 void read_all_bytes(benchmark::State& state) {
     std::vector<char> buffer(entry_size);
     for (auto _ : state) {
