@@ -102,7 +102,7 @@ call_use* script_compiler::make_call(std::uint32_t line, expression* object, std
     return call;
 }
 
-// The function that reads such a field: get_NAME.
+// A call of get_NAME, which reads an indirect field.
 call_use* script_compiler::reader_of(std::uint32_t line, expression* object, const name* word,
                                      const name_scope::meaning& found) {
     call_use* call = make_call(line, object, u"get_" + std::u16string(word->text));
@@ -111,7 +111,7 @@ call_use* script_compiler::reader_of(std::uint32_t line, expression* object, con
     return call;
 }
 
-// The function that gives one item of such a field: item_NAME.
+// A call of item_NAME, which gives one item of an indirect field.
 call_use* script_compiler::reader_of_item(const item_use& use, const call_use& whole) {
     auto* call = unit_.memory.make<call_use>(whole);
     call->word = unit_.names.find(u"item" + std::u16string(whole.word->text.substr(3)));
@@ -128,7 +128,7 @@ value_type script_compiler::analyse_object(object_use& use) {
     return {outer == no_class ? any_object : outer};
 }
 
-// The class of the object that so many levels up has the own one as its part.
+// The class of the object that contains this one, so many levels up.
 ob_class_id script_compiler::outer_class(std::uint16_t levels) const {
     ob_class_id outer = owner_.id;
     for (; levels && outer != no_class; --levels) outer = ob_get_nested_class(session_, unit_.group, outer);
@@ -310,7 +310,7 @@ value_type script_compiler::analyse_create(create_use& use) {
     return {};
 }
 
-// An item of the enumeration needs its type in front; the message shows it.
+// Refuses an item of an enumeration without its type in front. The message shows how to write it.
 void script_compiler::check_lone_item(expression* value, const value_type& wanted) {
     const auto* item = when<name_use>(value);
     if (item && item->word && is_enumeration(unit_, wanted) &&
@@ -354,7 +354,7 @@ void script_compiler::check_conversion(const expression& value, const value_type
         has_failed_ = true;
 }
 
-// Something that keeps what it is given.
+// Whether the expression is a place that a value can be stored in.
 bool script_compiler::is_variable(const expression& value) const {
     switch (value.kind) {
         case expression_kind::name: {
@@ -403,7 +403,7 @@ bool script_compiler::may_call(const expression& value) const {
     });
 }
 
-// Whether others may run while the value is computed.
+// Whether other scripts may run while the value is computed.
 bool script_compiler::may_change_variables(const expression& value) const {
     return any_part(value, [](const expression& part) {
         if (part.kind != expression_kind::call) return part.kind == expression_kind::create;
@@ -413,7 +413,7 @@ bool script_compiler::may_change_variables(const expression& value) const {
     });
 }
 
-// Such a value changes when an array grows to have a place.
+// Whether the value asks for the upper bound of an array, which may grow before it is assigned to.
 bool script_compiler::asks_for_bound(const expression& value) const {
     return any_part(value, [](const expression& part) {
         const call_target* target = part.kind == expression_kind::call ? as<call_use>(part).target : nullptr;
@@ -451,19 +451,19 @@ bool is_same(const expression& a, const expression& b) {
     }
 }
 
-// An item, or a field of a structure that lies in the same place as one that has just been read.
+// Whether the value must exist since `read` does: it is the same item, or a field of the same structure.
 bool is_there(const expression& value, const expression& read) {
     if (value.kind != expression_kind::member) return is_same(value, read);
     return read.kind == expression_kind::member &&
            is_same(*as<member_use>(value).object, *as<member_use>(read).object);
 }
 
-// Computing with them raises no error.
+// Whether computing with values of this type raises no error.
 bool is_safe(const value_type& type) {
     return !type.is_array && (is_text(type.code) || type.code == type_boolean || type.code == type_double ||
                               (is_number(type.code) && type.code != type_decimal && type.code != type_real));
 }
-// Reading and comparing these changes nothing, either.
+// Whether reading and comparing values of this type changes nothing.
 bool is_simple(const value_type& type) {
     return is_safe(type) || type.is(type_decimal) || type.is(type_date) || type.is(type_time) ||
            type.is(type_datetime);
@@ -477,8 +477,8 @@ bool script_compiler::reads_item_of(const expression& array, const expression& v
     });
 }
 
-// Whether the value may stay uncomputed when nobody needs it: no other code runs, and no error can come of
-// it. Of items and parts of structures that is known when the test before has read them.
+// Whether the value may stay uncomputed when it isn't needed: no other code runs, and no error can come of
+// it. Items and fields of structures are harmless when `before` has read them already.
 bool script_compiler::is_harmless(const expression& value, const expression* before) const {
     switch (value.kind) {
         case expression_kind::literal: return true;

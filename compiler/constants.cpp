@@ -24,7 +24,7 @@ bool depends_on_country(std::u16string_view text) {
     return shr::date_as_plain(text, elsewhere) != shr::trimmed(text);
 }
 
-// Of the functions that make a date or a time of a text; type_void for others.
+// The type that Date, Time or DateTime gives; type_void for other functions.
 std::uint16_t type_made_by(const call_use& call) {
     const std::u16string_view word = call.word->text;
     return word == u"date"       ? type_date
@@ -37,7 +37,7 @@ int kind_of(std::uint16_t type) {
     return type == type_date ? shr_kind_date : type == type_time ? shr_kind_time : shr_kind_datetime;
 }
 
-// Date("..."), Time("...") and DateTime(date, time).
+// The value of Date("..."), Time("...") or DateTime(date, time) with constant arguments.
 const literal* date_of(name_scope& scope, const call_use& call) {
     unit& unit = scope.compiled;
     const std::uint16_t type = type_made_by(call);
@@ -88,8 +88,8 @@ const literal* double_result(unit& unit, operation operation, const literal& lef
     return make_literal(unit, left.line, {type_double}, std::bit_cast<std::uint64_t>(result));
 }
 
-// Joining, and the four basic operations, with the types that they have in a script. What would raise an
-// error there is not known.
+// Joins texts, or computes one of the four basic operations, with the types that a script would use. Null
+// when the script would raise an error.
 const literal* result_of(unit& unit, operation operation, const literal* left, const literal* right) {
     if (!left || !right || left->is_null || right->is_null || operation > operation::divide) return nullptr;
     value_type type = common_type(unit, left->type, right->type);
@@ -125,7 +125,7 @@ std::u16string text_of(const literal& value) {
     return shr::digits(static_cast<std::int64_t>(value.bits));
 }
 
-// Fractions aside, the number must fit.
+// Turns the number into the wanted type. It may lose its fraction, but has to fit.
 const literal* number_as(unit& unit, const literal& value, const value_type& wanted) {
     std::uint16_t type = wanted.code;
     value_record record = record_of(value);
@@ -214,7 +214,7 @@ const literal* find_item(unit& unit, std::uint32_t line, const name* word) {
 
 const literal* constant_of(name_scope& scope, const expression& value) {
     unit& unit = scope.compiled;
-    // Messages about it belong to the line that names it.
+    // Messages about a constant belong to the line that uses it.
     auto value_at = [&](const variable_place& place) -> const literal* {
         if (place.kind != variable_place::constant) return nullptr;
         auto* copy = unit.memory.make<literal>(*place.value);
@@ -251,7 +251,7 @@ const literal* constant_of(name_scope& scope, const expression& value) {
                              constant_of(scope, *use.right));
         }
         case expression_kind::call: {
-            // Once the routine is known, it may be one of the program with such a name.
+            // The program may have a function of that name, which is known only after the analysis.
             const auto& call = as<call_use>(value);
             return is_analysed ? call.known : date_of(scope, call);
         }
@@ -336,7 +336,7 @@ namespace {
 // Gives the variable a value of its own; later it becomes a constant of the group.
 void store(unit& unit, value_record& variable, const literal& value) {
     COB_THIS* session = unit.session;
-    // One without its cell would get a new one, and be null no more.
+    // A null variable without a cell would get a new one later, and would not be null any more.
     if (value.is_null) {
         variable.flags &= ~value_flag::null;
         if (!is_class_type(variable.type))
@@ -413,7 +413,7 @@ void set_initial(name_scope& scope, value_record& variable, const value_type& ty
         known = find_item(unit, value.line, as<name_use>(value).word);
         if (known && known->type.code != type.code) known = nullptr;
     }
-    // Nothing would tell any more that the variable takes all types.
+    // A value would hide that the variable takes all types.
     if (type.code == type_any && !(known && known->is_null))
         return unit.errors.add(value.line, message::any_with_value, {word->text});
     if (!known || type.is_array || (type.is_object() && !is_enumeration(unit, type) && !known->is_null)) {

@@ -110,7 +110,7 @@ class declaration {
     }
 
     void declare_enumeration(const type_declaration& type) {
-        // Where an item is named, it would be a call of the function.
+        // A function with the name of the type would be called where an item is named.
         if (type.is_global && has_source(std::u16string(type.word->text) + u".srf"))
             return fail(type.line, message::declared_twice, {type.word->text});
         std::uint32_t error;
@@ -138,7 +138,7 @@ class declaration {
             return fail(type.line, message::ancestor_not_class, {type.ancestor.word->text});
         ob_class_id outer = no_class;
         if (type.outer) {
-            // One that only an ancestor has would not get the part.
+            // An outer type that only an ancestor has would not get the part.
             if (find(type.outer)) outer = ob_type_reference(session_, unit_.group, type.outer->c_str());
             if (outer == no_class) return fail(type.line, message::outer_unknown, {type.outer->text});
             if (type.ancestor.outer && type.ancestor.word == type.word)

@@ -6,7 +6,7 @@ namespace quillon {
 
 namespace {
 
-// Under the name that the group has for it, unless that is taken here.
+// Declares the type under the name that the group has for it, unless that is taken here.
 void name_type(unit& unit, const source_entry& entry, ob_group* group, ob_class_id type) {
     COB_THIS* session = unit.session;
     const ob_lookup_entry* named = is_group_class(type) ? group->type_entry(type) : nullptr;
@@ -29,7 +29,8 @@ void name_type(unit& unit, const source_entry& entry, ob_group* group, ob_class_
         ob_inherited_type_declare(session, unit.group, word->c_str(), as_type, type, main, &status);
 }
 
-// Any other class is the entry's own: its name may mean another one in a descendant.
+// True for parts and structures. Any other class is the entry's own: a descendant may use its name for
+// another.
 bool is_known_to_descendants(unit& unit, ob_group* group, const ob_class_entry& type) {
     ob_group* holder = group;
     return type.ext && (type.ext->outer_class != no_class ||

@@ -1,5 +1,4 @@
-// Leaves the texts of an entry with the types and routines that they belong to, where the source is written
-// from.
+// Stores the source texts of an entry with its types and routines, so that its source can be written again.
 #include "keepsources.h"
 
 #include "objmgr/variables.h"

@@ -23,7 +23,7 @@ void script_compiler::declare_parameters() {
     }
 }
 
-// Those that the running line sees.
+// Takes over the variables that the running line sees.
 void script_compiler::know_locals(const ob_looksym& table) {
     for (ob_index i = 0; const ob_lookup_entry* first = table.entry(i); ++i) {
         const std::u16string_view word = table.name(*first);

@@ -47,7 +47,7 @@ void script_compiler::settle_parts(call_use& reader) {
             if (may_call(*each)) each = settle(each, {type_long});
 }
 
-// Tells that nobody waits for a result.
+// Tells the called function that its result is not used.
 void script_compiler::call_as_statement(expression* value) {
     auto* call = when<call_use>(value);
     if (!call || !call->sought || has_failed_) return;

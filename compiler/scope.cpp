@@ -76,7 +76,7 @@ ob_class_id name_scope::class_named(const expression& value) {
     return type != no_class && is_class_type(type) ? type : no_class;
 }
 
-// Those of another entry are out of reach.
+// Finds a shared variable of this entry. Those of other entries are out of reach.
 name_scope::meaning name_scope::find_shared(std::uint32_t line, const name* word) {
     const ob_lookup_entry* owner = owner_ == no_class ? nullptr : compiled.group->type_entry(owner_);
     if (owner && owner->reference_kind()) return {};

@@ -85,7 +85,7 @@ type_family family_of(unit& unit, std::uint16_t type) {
 
 std::uint16_t promote(unit& unit, ob_group* group, std::uint16_t type) {
     if (!is_group_class(type)) return type;
-    // Those of other entries that are no main types may have several names here. One of them counts.
+    // A type of another entry that is not its main type may have several names here. One of them counts.
     constexpr unsigned inherited = 2;
     const ob_lookup_entry* own = group == unit.group ? group->type_entry(type) : nullptr;
     if (own && own->reference_kind() != inherited) return type;

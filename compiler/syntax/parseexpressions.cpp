@@ -1,4 +1,4 @@
-// Expressions, by the strength with which operators bind.
+// Parses expressions by the strength with which operators bind.
 #include "parser.h"
 #include "shr/decimal.h"
 
@@ -115,7 +115,7 @@ bool parser::negate(literal& number) {
     return true;
 }
 
-// 18:30 or 18:30:00
+// Refuses a time that is written as 18:30 or 18:30:00.
 expression* parser::refuse_time() {
     const token first = scanner_.next();
     token last = first;
@@ -144,7 +144,7 @@ expression* parser::parse_number() {
         if (std::isinf(number)) errors_.add(digits.line, message::number_too_large, {text});
         made->bits = std::bit_cast<std::uint64_t>(number);
     } else {
-        // One more is there below zero.
+        // The range below zero has one number more.
         const std::uint64_t most = std::uint64_t{INT64_MAX} + is_negated;
         std::uint64_t number = 0;
         auto result = std::from_chars(narrow.data(), narrow.data() + narrow.size(), number);
@@ -266,7 +266,7 @@ expression* parser::parse_members(expression* start) {
             }
             auto* made = make_expression<member_use>(peek().line);
             made->object = start;
-            // Here no word is reserved.
+            // Behind a dot no word is reserved.
             made->word = at(token_kind::name) ? scanner_.next().word : take_name(u"A member");
             start = made;
         } else if (at(token_kind::open_bracket)) {
@@ -306,7 +306,7 @@ expression* parser::parse_call(expression* object) {
     return made;
 }
 
-// Up to the closing sign, which is taken.
+// Parses a list up to the closing sign, which is taken, too.
 std::span<expression*> parser::parse_list(token_kind end, std::u16string_view what) {
     std::vector<expression*> items;
     while (!at(end) && !at_end_of_statement()) {

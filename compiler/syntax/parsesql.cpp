@@ -122,7 +122,7 @@ class sql_text {
         if (start == u"/*") end = std::min(whole_.find(u"*/", place + 2), whole_.size() - 2) + 2;
         return static_cast<std::uint32_t>(std::min(end, whole_.size()));
     }
-    // Behind comments, too.
+    // Skips comments, too.
     std::uint32_t behind_blanks(std::uint32_t place) const {
         for (std::uint32_t end;; place = end) {
             end = is_blank(unit_at(place)) ? place + 1 : behind_comment(place);

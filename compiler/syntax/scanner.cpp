@@ -17,7 +17,7 @@ struct escape {
 constexpr escape escapes[] = {{u'n', u'\n'}, {u'r', u'\r'}, {u't', u'\t'},  {u'b', u'\b'}, {u'v', u'\v'},
                               {u'f', u'\f'}, {u'"', u'"'},  {u'\'', u'\''}, {u'~', u'~'}};
 
-// What people bring along from other languages.
+// Signs of other languages, and what is written here instead.
 struct foreign_sign {
     std::u16string_view foreign, own;
     token_kind kind;
@@ -58,7 +58,7 @@ void scanner::skip_comment() {
     errors_.add(line, message::comment_not_closed);
 }
 
-// Up to the next token or line end.
+// Skips comments, too.
 void scanner::skip_blanks() {
     while (at_ < text_.size()) {
         char16_t unit = text_[at_];
@@ -99,7 +99,6 @@ bool scanner::resumes_lines() {
     }
 }
 
-// A zero ends the text.
 token scanner::scan() {
     token made;
     std::uint32_t before = at_;
@@ -186,7 +185,7 @@ void scanner::scan_text(token& made, char16_t quote) {
     errors_.add(line_, message::text_not_closed);
 }
 
-// Behind the first unit; end_of_text for one without meaning.
+// The kind of the sign whose first unit has been read; end_of_text for a unit without meaning.
 token_kind scanner::scan_sign(char16_t first) {
     using enum token_kind;
     switch (first) {
