@@ -26,7 +26,7 @@ void check_formats(const definition& given, quillon::report& mistakes) {
     }
 }
 
-// Of all columns they find that of the rows alone.
+// Expressions around a crosstab find no column but that of its rows.
 void check_crosstab(const definition& given, quillon::report& mistakes) {
     const element* const row = given.find(given.crosstab->row);
     definition around;

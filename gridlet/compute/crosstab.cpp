@@ -21,7 +21,7 @@ class crosstab_maker {
         const std::u16string& text = from.of.crosstab->expression;
         const auto steps = analyser(names, mistakes).analyse(text, 1);
         if (!steps) return;
-        // Its amounts look as those of the first column that it names.
+        // The amounts look as those of the first column that the expression names.
         for (const step& each : steps->steps)
             if (each.run == steps::read_column && !summed_) summed_ = *columns_of(from.of)[each.source];
         element cell{kinds::computed, u"", {steps->type()}};

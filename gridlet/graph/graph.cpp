@@ -50,7 +50,7 @@ class series_painter {
         return in_.places ? in_.places->share(shown_.places[category]) : in_.middle_of(category);
     }
 
-    // Those of a category stand side by side, or on top of each other.
+    // The columns of one category stand side by side, or on top of each other.
     void paint_columns(std::size_t count) const {
         const double slot = in_.length() / std::max(1.0, static_cast<double>(in_.categories));
         const bool is_stack = is_stacked(shown_.kind);

@@ -139,7 +139,7 @@ class marked_kind final : public item_kind {
     }
 
   private:
-    // Each with its mark.
+    // The places of the choices, each with its mark.
     static std::vector<draw::rectangle> places_of(const element_place& item,
                                                   const std::vector<value_pair>& pairs) {
         const auto font = draw::find_font(item.font);
