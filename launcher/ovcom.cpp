@@ -122,7 +122,7 @@ class libraries {
             files_.emplace_back(each);
         times_ = times();
     }
-    // Where the first one lies.
+    // Works in the folder of the first file.
     void enter_folder() const {
         const std::string folder = files_[0].parent_path().string();
         if (!folder.empty() && chdir(folder.c_str()) != 0) fail("can't work in " + folder);
