@@ -35,7 +35,7 @@ bool is_whole_path(std::u16string_view text) {
     return text.starts_with(u'\\') || (text.starts_with(u'/') && !text.starts_with(u"//"));
 }
 
-// Of what a page has made itself, that of the page. Empty for what comes from none.
+// The server in an address. A blob has that of the page which made it. Empty when there is none.
 std::string_view server_of(std::string_view address) {
     constexpr std::string_view made = "blob:", mark = "://";
     if (address.starts_with(made)) address.remove_prefix(made.size());

@@ -59,7 +59,7 @@ void downloads::went_on(const json& what) {
     forget_ended();
 }
 
-// Not before its beginning, and four times a second at the most.
+// Tells the progress of a download that has begun, four times a second at the most.
 void downloads::tell(one& which, bool at_once) {
     constexpr auto between = std::chrono::milliseconds(250);
     const clock::time_point now = clock::now();

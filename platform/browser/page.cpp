@@ -367,7 +367,7 @@ void remote_page::end_loading() {
     tell_read();
 }
 
-// One of another server mostly has a process of its own, whose frames nobody tells of here.
+// A frame of another server mostly has a process of its own, whose frames are not told here.
 void remote_page::frame_comes(const json& what) {
     if (has_frame(text_of(what, "parentFrameId"))) own_frames_.insert(text_of(what, "frameId"));
 }

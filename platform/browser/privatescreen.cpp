@@ -332,7 +332,7 @@ void private_screen::fetch(xcb_window_t window, tracked& shown) {
     watcher_.painted(window, shown, all, {memory_, count});
 }
 
-// Beside all windows, as when somebody selects a text and gets beyond the page, it keeps its shape.
+// Beside all windows the pointer keeps its shape, as when the user selects text beyond the page.
 void private_screen::read_pointer() {
     const answer_of<xcb_query_pointer_reply_t> place(
         xcb_query_pointer_reply(connection_, xcb_query_pointer(connection_, root_), nullptr));

@@ -73,7 +73,7 @@ bool program::take_news() {
     }) && screen_->take_events();
 }
 
-// For calls, the engine or its screen.
+// Waits for calls, the engine, its screen or the next timer.
 void program::wait() {
     pollfd waited[]{{bell_, POLLIN, 0}, {-1, POLLIN, 0}, {-1, POLLIN, 0}, {-1, POLLOUT, 0}};
     if (engine_) {
@@ -154,7 +154,7 @@ const char16_t* program::start(const remote_page& first) {
     engine_ = shr::watched_program::start(request);
     if (!engine_) return no_start;
     wire_ = std::make_unique<protocol>(engine_->pipe(to_engine), engine_->pipe(from_engine));
-    // Only pages, or workers are held, too, and pages wait for ever.
+    // Attaches to pages alone: workers would be held, too, and their pages would wait for ever.
     call({}, "Target.setAutoAttach",
          {{"autoAttach", true},
           {"waitForDebuggerOnStart", true},
@@ -298,8 +298,8 @@ void program::take_target(const json& what) {
         is_ready_ = true;
         return launch_next();
     }
-    // It must load nothing. Who can reach it stands still until it goes on, for ever if it is closed before;
-    // all others never go on themselves.
+    // The window must load nothing. A page that can reach it stands still until it runs, so it runs with all
+    // requests held, and is closed then. Other windows are closed at once.
     const auto end = [this, id](const json*) { call({}, "Target.closeTarget", {{"targetId", id}}, {}); };
     if (!target.value("canAccessOpener", true)) return end(nullptr);
     call(session, "Fetch.enable", json::object(), {});
@@ -315,7 +315,7 @@ void program::load_extension() {
     });
 }
 
-// That of the extension starts by itself.
+// Attaches to the worker of the extension, which starts by itself.
 void program::take_worker(const json& target) {
     if (!target.at("url").get<std::string>().starts_with(extension_address_)) return;
     call({}, "Target.attachToTarget", {{"targetId", target.at("targetId")}, {"flatten", true}},

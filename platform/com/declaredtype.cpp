@@ -42,7 +42,7 @@ known_names& names() {
     return *all;
 }
 
-// Of the value with this name. Copies of an array lie elsewhere.
+// A checksum of the value and this name. The address of an array is left out, since copies lie elsewhere.
 std::uint32_t seal_of(const VARIANT& value, std::uint16_t name) {
     constexpr std::uint64_t mixing = 0x9E3779B97F4A7C15;
     const bool is_array = value.vt & VT_ARRAY;

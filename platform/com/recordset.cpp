@@ -100,7 +100,7 @@ class field_list : public named_members<field_list> {
   public:
     explicit field_list(shared_table table) : table_(std::move(table)) {}
 
-    // By its place from 0, or by its name.
+    // The field with this place from 0, or with this name.
     HRESULT item(member_call& call) {
         const VARIANT wanted = call.argument(0);
         std::size_t column = table_->fields.size();
@@ -138,7 +138,7 @@ class field_list : public named_members<field_list> {
 
 class record_set : public named_members<record_set> {
   public:
-    // With an argument one of them.
+    // All fields, or with an argument one of them.
     HRESULT fields(member_call& call) {
         const auto list = make<field_list>(table_);
         return call.count() ? list->item(call) : call.give(static_cast<IDispatch*>(list.get()));

@@ -80,7 +80,7 @@ int receive(sd_bus_message* message, void* data, sd_bus_error*) {
     const bool is_by_bus = !sender || sender == bus;
     if (!is_by_bus) served.pass_on(call.object.service, sender);
     if (const sd_bus_error* const error = sd_bus_message_get_error(message)) {
-        // Of its own calls the bus tells that others are missing.
+        // When the bus itself was called, its errors are about others, but for a missing reply.
         const bool is_about_peer =
             is_by_bus && (call.object.service != bus || sd_bus_error_has_name(error, SD_BUS_ERROR_NO_REPLY));
         read_error(*error, is_about_peer, call.received);

@@ -18,7 +18,7 @@ connection::~connection() { close(wake_up_); }
 
 std::shared_ptr<connection> connection::start(opened_bus opened, std::shared_ptr<void> needed) {
     const std::shared_ptr<connection> started(new connection(opened));
-    // It goes on as long as the bus does, and at most as long as the program.
+    // The thread runs as long as the bus does, and at most as long as the program.
     if (opened.bus)
         std::thread([started, needed = std::move(needed)] {
             win::keep_signals_away();

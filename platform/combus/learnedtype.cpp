@@ -41,7 +41,7 @@ std::u16string name_of(const std::string& path) {
     return name;
 }
 
-// That no other member has: methods and properties may share a name.
+// A key that no other member has: methods and properties may share a name.
 std::string key_of(const com::member& member) {
     return member.interface + (member.kinds & INVOKE_FUNC ? "()" : ".") + member.called;
 }

@@ -125,7 +125,7 @@ class grey_ink {
     const __m128i ink_, thicker_;
 };
 
-// Of any pixel or paper. The places are the device's.
+// Whether a place on the device is far away from any pixel or paper.
 bool is_far_away(double x, double y) {
     constexpr double limit = 1 << 24;
     return !(std::abs(x) < limit && std::abs(y) < limit);

@@ -23,7 +23,7 @@ namespace {
 
 using bytes = std::span<const std::byte>;
 
-// More than the best packed format holds.
+// More pixels than the best packed format holds in a byte.
 constexpr std::int64_t most_in_a_byte = 10'000;
 // White paper, scanned in black and white.
 constexpr std::int64_t usual_in_a_byte = 250;
@@ -161,7 +161,7 @@ std::int64_t count_scans(bytes jpeg) {
     return count;
 }
 
-// When the decoder has read how large a picture is.
+// Called when the decoder has read how large a picture is.
 void choose_size(GdkPixbufLoader* loader, int width, int height, void* its) {
     const wish& wanted = *static_cast<const wish*>(its);
     const std::int64_t pixels = std::int64_t{width} * height;
@@ -241,7 +241,7 @@ std::shared_ptr<picture> read_gif(bytes file) {
     return decode(first, "gif", {most_in(file), {}, all.count});
 }
 
-// Those that took long and gave nothing, whatever their names: nobody waits for them again.
+// Files that took long and gave no picture, whatever their names: they are not read again.
 class failed_files {
   public:
     bool has(bytes file) {

@@ -103,7 +103,7 @@ std::u16string_view without_spaces(std::u16string_view text) {
     return text.substr(0, last == nowhere ? 0 : last + 1);
 }
 
-// Of a very long word only the beginning is looked at, and then twice as much, until a line is full.
+// First only the beginning of a very long word is measured, then twice as much, until a line is full.
 constexpr std::size_t first_look = 128;
 
 // Where the word ends that begins at x; nothing when that lies beyond the width.

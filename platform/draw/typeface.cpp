@@ -255,7 +255,7 @@ std::unique_ptr<glyph_picture> typeface::draw(std::uint32_t glyph, glyph_size si
 }
 
 std::shared_ptr<const strike> typeface::at_size(glyph_size size) const {
-    // Those used last; a zoomed view passes through many sizes.
+    // The strikes that were used last; a zoomed view passes through many sizes.
     struct entry {
         const typeface* face;
         glyph_size size;

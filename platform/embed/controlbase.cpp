@@ -153,7 +153,7 @@ HRESULT control_base::GetTypeInfo(std::uint32_t index, LCID, ITypeInfo** info) {
     return *info ? S_OK : DISP_E_BADINDEX;
 }
 
-// Of the class: its members and its events.
+// Describes the class: its members and its events.
 HRESULT control_base::GetClassInfo(ITypeInfo** info) {
     const auto events = std::make_shared<com::type_description>();
     events->id = events_of(*class_);

@@ -12,7 +12,7 @@ file_watch::file_watch(const std::string& folder, std::string name, std::functio
       saved_(std::move(saved)),
       changes_(inotify_init1(IN_CLOEXEC | IN_NONBLOCK)),
       stop_(eventfd(0, EFD_CLOEXEC)) {
-    // The folder, since many programs save by putting a new file in the place of the old one.
+    // Watches the folder, since many programs save by putting a new file in the place of the old one.
     if (changes_ >= 0 && stop_ >= 0 &&
         inotify_add_watch(changes_, folder.c_str(), IN_MODIFY | IN_CLOSE_WRITE | IN_MOVED_TO) >= 0)
         thread_ = std::thread([this] { run(); });
@@ -57,14 +57,14 @@ bool file_watch::settle() const {
     return false;
 }
 
-// All that are there.
+// Takes all events that have arrived. Answers the last change of the file.
 file_watch::change file_watch::take_events() const {
     alignas(inotify_event) char events[4096];
     change last = change::none;
     for (ssize_t length; (length = read(changes_, events, sizeof events)) > 0;) {
         for (const char* at = events; at < events + length;) {
             const auto* const event = reinterpret_cast<const inotify_event*>(at);
-            // After too many at once nobody knows which were lost.
+            // When the queue overflows, one of the lost events may have been about the file.
             if (event->mask & IN_Q_OVERFLOW || (event->len > 0 && name_ == event->name))
                 last = event->mask & IN_MODIFY ? change::written : change::closed;
             at += sizeof *event + event->len;

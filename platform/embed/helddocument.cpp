@@ -45,7 +45,7 @@ const document::kind& document::its_kind() const {
     return *kind_;
 }
 
-// That of a link lies elsewhere.
+// Lends the bytes of the document. Those of a link lie elsewhere.
 void document::lend(const std::function<void(std::string_view)>& use) const {
     const auto bytes = source().empty() ? bytes_in(*place_) : std::nullopt;
     bytes ? use(*bytes) : held_object::lend(use);

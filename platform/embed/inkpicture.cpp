@@ -109,7 +109,7 @@ class ink_picture : public control_base, private gui::ink_board_window {
         control_base::set_host(host);
     }
 
-    // But for keys all of them go on: the window has the focus and the pointer by its own means.
+    // Only keys are taken. Other messages go on, since the window itself manages the focus and the pointer.
     bool take(const window_message& told, LRESULT&) override {
         const com::reference<control_base> kept(this);
         window_ = told.window;

@@ -16,7 +16,7 @@ namespace embed {
 
 namespace {
 
-// Their programs run what is in them.
+// Whether opening a file of this type would run what is in it.
 bool would_run(const std::string& type) {
     static constexpr std::array<std::string_view, 14> types{"application/x-desktop",
                                                             "application/x-executable",

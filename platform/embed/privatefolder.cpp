@@ -55,7 +55,7 @@ void remove_leftovers(const std::string& all) {
         const int opened = open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC);
         if (opened < 0) continue;
         struct stat told;
-        // Whose owner still runs is locked.
+        // A folder whose owner still runs is locked.
         if (flock(opened, LOCK_EX | LOCK_NB) == 0 && fstat(opened, &told) == 0 && can_go(folder, told) &&
             fchmod(opened, S_IRWXU) == 0) {
             std::error_code failed;  // the next start tries again

@@ -56,7 +56,7 @@ std::u16string name_for(std::string_view bytes, const shr::compound_member& stor
     return std::u16string(name.empty() ? u"document" : name);
 }
 
-// Behind its length. Large files are copied only once.
+// The package of a file, behind its length. A large file is copied only once.
 std::string native_package(std::u16string_view file_name, std::string_view bytes) {
     const std::string name = shr::to_ansi_replacing(file_name);
     constexpr std::size_t around = 64;
@@ -76,7 +76,7 @@ std::string native_package(std::u16string_view file_name, std::string_view bytes
     return all.replace(0, 4, length);
 }
 
-// In the storage, which holds the bytes.
+// A document in the storage, which owns the bytes.
 struct document_view {
     std::u16string name;
     std::string_view bytes;

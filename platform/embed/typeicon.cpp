@@ -21,7 +21,7 @@ std::shared_ptr<draw::picture> icon_in(const std::u16string& path) {
     return bytes ? draw::read_picture(std::as_bytes(std::span(*bytes))) : nullptr;
 }
 
-// Those of the desktop, also for fine screens; else one of ours.
+// The icon of the desktop for the type, also for fine screens; else one of ours.
 std::shared_ptr<const draw::picture> icon_of(const std::string& type) {
     static std::mutex guard;
     static auto& known = *new std::map<std::string, std::shared_ptr<const draw::picture>>;

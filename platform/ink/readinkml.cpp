@@ -22,7 +22,7 @@ double number_of(const std::string& text, double otherwise) {
     return end.ec == std::errc() && std::isfinite(number) ? number : otherwise;
 }
 
-// In 0.01 mm, which also have no name.
+// The length of a unit in 0.01 mm. These are also the unit without a name.
 double length_of_unit(std::string_view name) {
     static const std::map<std::string_view, double> units{
         {"m", 100000},       {"cm", 1000},       {"mm", 100},      {"in", 2540},

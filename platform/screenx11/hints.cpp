@@ -69,7 +69,7 @@ void toplevel::describe() {
     if (!popup()) connection_.set(number_, atoms.xdnd_aware, XCB_ATOM_ATOM, std::span(&drag_version, 1));
 }
 
-// Which frame, and which buttons in it.
+// Tells which frame the window has, and which buttons in it.
 void toplevel::write_frame_hints() {
     enum : std::uint32_t { resize = 2, move = 4, minimise = 8, maximise = 16, close = 32 };
     enum : std::uint32_t {
@@ -125,7 +125,7 @@ void toplevel::write_manager_hints() {
     connection_.set(number_, XCB_ATOM_WM_HINTS, XCB_ATOM_WM_HINTS, hints);
 }
 
-// Before it is shown; later the window manager changes them.
+// Used before the window is shown. Later the window manager changes the states.
 void toplevel::write_state() {
     const atom_table& atoms = connection_.atoms();
     std::vector<std::uint32_t> states;

@@ -104,7 +104,7 @@ class x11_surface final : public gui::surface {
     void post(Job job) {
         display_->jobs.post([window = window_, job = std::move(job)] { job(*window); });
     }
-    // What the first window can do without.
+    // Does the job after the start, since the first window can do without it.
     template <class Job>
     void post_late(Job job) {
         post([owner = display_.get(), job = std::move(job)](toplevel& window) {

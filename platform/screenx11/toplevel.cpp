@@ -129,7 +129,7 @@ void toplevel::hide() {
                    reinterpret_cast<const char*>(&notice));
 }
 
-// From one way of being shown to another.
+// Changes the way in which the window is shown.
 void toplevel::change_from(gui::surface_state before) {
     const bool was_large = before == gui::surface_state::maximised,
                large = state_ == gui::surface_state::maximised;

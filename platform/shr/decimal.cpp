@@ -68,7 +68,7 @@ shr_dec* from_digits(shr_dec* result, u128 digits, int exponent, bool negative) 
 
 namespace {
 
-// Of numbers whose sum loses digits, or that need more bits on the way. The first has the larger scale.
+// Adds numbers whose sum loses digits or needs more bits on the way. The first has the larger scale.
 [[gnu::noinline]] shr_dec* long_sum(shr_dec* result, const decimal_parts& a, const decimal_parts& b) {
     const u256 own{0, a.magnitude}, other = multiply(b.magnitude, power_of_ten[a.scale - b.scale]);
     if (a.negative == b.negative) return fit(result, add(own, other), a.scale, a.negative);

@@ -79,7 +79,7 @@ bool names_schema_within(const xmlNode* element) {
     return false;
 }
 
-// One that holds all that the element names.
+// Makes a schema that holds all those which the element names.
 owner<xmlDoc> schema_around(xmlNode* element) {
     owner<xmlDoc> made(XML(xmlNewDoc)(chars("1.0")), XML(xmlFreeDoc));
     made->URL = XML(xmlStrdup)(element->doc->URL);

@@ -52,7 +52,7 @@ std::int64_t count_attributes(std::string_view bytes, std::size_t& at) {
     }
 }
 
-// Of what is compared with each other.
+// Whether so many items may be compared with each other.
 bool allows(std::int64_t count) {
     constexpr std::int64_t most = 10'000;
     return count <= most && win::allow_work(count * count);

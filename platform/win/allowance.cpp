@@ -6,8 +6,8 @@ namespace win {
 
 namespace {
 
-// Two seconds of work, and one picture as large as any may be. A scanned page of white paper has 200 pixels
-// for each byte.
+// Every file may take two seconds of work and the memory of the largest picture, and more for each byte: a
+// scanned page of white paper has 200 pixels in one.
 constexpr std::int64_t least_work = 200'000'000, least_memory = 400'000'000, for_each_byte = 250;
 
 thread_local constinit allowance* open = nullptr;

@@ -46,7 +46,7 @@ bool tells_no_failure(int descriptor) {
     return second < 0 || close(second) == 0 || fail_with_errno();
 }
 
-// In memory; closed when that fails.
+// Writes the contents to a file in memory, which is closed when that fails.
 file written_by(const contents_writer& write) {
     file memory(memfd_create("contents", MFD_CLOEXEC), true);
     if (!memory) fail_with_errno();

@@ -66,7 +66,7 @@ struct addresses {
         // Without a host the older kind alone, so that both ends mean the same one.
         wanted.ai_family = host.empty() ? AF_INET : AF_UNSPEC;
         const std::string host_name = to_utf8(host), port_name = to_utf8(port);
-        // Of a larger number it would take the lower half.
+        // getaddrinfo would take the lower half of a larger number.
         constexpr unsigned long last_port = 65535;
         const bool is_port = !port.empty() && std::strtoul(port_name.c_str(), nullptr, 10) <= last_port;
         const int failure = !is_port ? EAI_SERVICE

@@ -39,7 +39,7 @@ bool answer(int to, std::span<const std::byte> bytes) {
 
 constexpr std::uint32_t thousand = 1000;
 
-// Of the processor. The system ends whoever needs more. Answers what is left of the last ones.
+// Allows this process so much processor time; the system ends it when it needs more. Answers what was left.
 std::uint32_t allow(std::uint32_t milliseconds) {
     const itimerval time{{0, 0}, {milliseconds / thousand, milliseconds % thousand * thousand}};
     itimerval left{};

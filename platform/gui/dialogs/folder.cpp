@@ -106,7 +106,7 @@ bool fits(std::u16string_view name, const file_filter& filter) {
     return filter.patterns.empty();
 }
 
-// One that is the home itself means none.
+// A folder that is the home itself means that there is none.
 std::u16string templates_folder() {
     const std::u16string path = whole_path(win::from_utf8(user_folder("TEMPLATES")), u"");
     return path == home_folder() || !win::is_directory(path) ? std::u16string() : path;

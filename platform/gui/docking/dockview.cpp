@@ -30,7 +30,7 @@ draw::rectangle button_at_end(const draw::rectangle& row) {
     return {row.right - button - 4, top, row.right - 4, top + button};
 }
 
-// Only where most of the row is left, by which people take the sheet.
+// The button shows only where it leaves most of the row, by which people drag the sheet.
 draw::rectangle close_in(const draw::rectangle& row) {
     const draw::rectangle close = button_at_end(row);
     return close.left > (row.left + row.right) / 2 ? close : draw::rectangle{};

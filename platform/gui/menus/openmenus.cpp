@@ -310,13 +310,13 @@ void open_menus::release(draw::point on_screen) {
     }
 }
 
-// To the next item of the deepest menu.
+// Goes to the next item of the deepest menu.
 void open_menus::move(int from, int step) {
     if (const open_menu* const in = level(deepest()))
         choose(deepest(), next_item(*in->shown(), from, step), false);
 }
 
-// To the menu beside, or to the next one of the bar.
+// Goes to the menu beside, or to the next one of the bar.
 void open_menus::go_across(int step) {
     const open_menu* const in = level(deepest());
     if (in && step > 0) {

@@ -17,7 +17,7 @@ draw::point middle_of(const draw::rectangle& area) {
     return {(area.left + area.right) / 2, (area.top + area.bottom) / 2};
 }
 
-// What its key is made of.
+// The text from which the key of an item is made.
 std::u16string text_for_sign(const bar& of, int handle) {
     if (handle == minimise_part) return std::u16string(no_sign);
     const item* const which = of.items.find(handle);

@@ -101,7 +101,7 @@ class columns {
         column_width_ = std::max(column_width_, row_width_);
     }
 
-    // With the room behind it.
+    // The width of a label with the room behind it.
     int label_width(const item& which) const {
         const int picture = picture_of(by_, which) ? small_picture + between : 0;
         const int text = widths_of(by_, which).label;

@@ -20,7 +20,7 @@ class menu_maker {
         }
     }
 
-    // With the keys 1 to 9.
+    // Adds the recent items, of which the first have the keys 1 to 9.
     void add_recent(const std::u16string& title, const std::u16string& text) {
         menu_text items;
         if (!items.read(text) || !items.count()) return;

@@ -1,4 +1,4 @@
-// Which screen there is: that of the display, in memory, or none.
+// Opens the screen: that of the display, one in memory, or none.
 #include <cstdlib>
 #include <mutex>
 
@@ -12,7 +12,7 @@ namespace gui {
 
 namespace {
 
-// The screen calls it on a thread of its own.
+// Passes input on to the windows. The screen calls it on a thread of its own.
 class to_windows final : public input_sink {
   public:
     void take(input&& what) override {

@@ -234,7 +234,7 @@ bool may_be_input(const win::message_filter& filter) {
 
 }  // namespace
 
-// Of several moves the last counts, with the way of all, and of several changes of the active window.
+// Several moves become one with the whole way. Of several changes of the active window the last counts.
 bool waiting_input::join(const raw_input& next) {
     const input& later = static_cast<const waiting_input&>(next).what;
     const auto about_activity = [](const input& one) {

@@ -33,7 +33,7 @@ class shown_windows final : public win::window_layer {
 
     void measure(HWND window) override {
         const facts found = facts_of(window);
-        // It is shown when it has been made.
+        // A visible window is shown only when it has been made.
         if (!found.parent && found.has(WS_VISIBLE)) {
             change_style(window, 0, WS_VISIBLE);
             part_of(window)->shows_when_made = true;

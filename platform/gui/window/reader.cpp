@@ -193,7 +193,7 @@ class all_windows final : public accessible_windows {
                          if (class_of(window) != u"edit" || facts_of(window).has(ES_READONLY) ||
                              !IsWindowEnabled(window))
                              return false;
-                         // As typed: the program is told.
+                         // The text is put in as if it were typed, so that the program is told.
                          SendMessageW(window, EM_SETSEL, 0, -1);
                          SendMessageW(window, EM_REPLACESEL, 1, reinterpret_cast<LPARAM>(text.c_str()));
                          return true;

@@ -33,7 +33,7 @@ void tell_left_texts(Wanted is_wanted) {
     for (const auto& [text, then] : wanted) then();
 }
 
-// What has editors takes what stands in them.
+// Controls with editors take over what was typed into them.
 void take_typed_from(HWND focus) {
     take_label(focus);
     take_marked(focus);

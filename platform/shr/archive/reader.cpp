@@ -55,7 +55,7 @@ packed_entry described(::archive_entry* entry) {
     return made;
 }
 
-// To as many as were read.
+// Cuts the bytes to as many as were read.
 void cut(std::string& bytes, std::int64_t count) {
     bytes.resize(static_cast<std::size_t>(std::max<std::int64_t>(count, 0)));
 }

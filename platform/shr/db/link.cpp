@@ -84,7 +84,7 @@ SQLUINTEGER attribute_of(SQLHDBC handle, SQLINTEGER attribute) {
     return static_cast<SQLUINTEGER>(answer);
 }
 
-// Of a text that has ended the transaction.
+// How a text has ended the transaction.
 fate end_in(const sql_text& text) {
     return text.has_statement({"rollback", "abort"}) ? fate::lost : fate::committed;
 }

@@ -38,7 +38,7 @@ outcome whole_work::begin() {
     return done;
 }
 
-// What was begun within it is over, too.
+// Ends the work that was begun within this one, too.
 link* whole_work::close() {
     link* const over = link_;
     while (link_) {

@@ -145,7 +145,7 @@ std::size_t transfer::send(char* room, std::size_t, std::size_t size, void* self
     return count;
 }
 
-// After the server has closed a connection that was kept.
+// Sends from this place again when the server has closed a connection that was kept.
 int transfer::send_from(void* self, curl_off_t place, int) {
     as_transfer(self).sent_ = static_cast<std::uint64_t>(place);
     return CURL_SEEKFUNC_OK;

@@ -79,7 +79,7 @@ std::vector<document::place> document::equal_members(place parent, std::string_v
     return found;
 }
 
-// Of several, the one that was made last.
+// Of several members with this key, the one that was made last counts.
 std::optional<document::place> document::find_member(place parent, std::string_view key, matching how) const {
     std::optional<place> equal, similar;
     if (const key_index* index = index_of(parent)) {

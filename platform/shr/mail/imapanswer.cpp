@@ -15,7 +15,7 @@ bool same_word(std::string_view a, std::string_view b) {
     return a.size() == b.size() && strncasecmp(a.data(), b.data(), a.size()) == 0;
 }
 
-// Of the literal that a line ends with, as in "BODY[] {310}".
+// The size of the literal that a line ends with, as in "BODY[] {310}".
 std::optional<std::size_t> literal_size(std::string_view line) {
     if (!line.ends_with('}')) return std::nullopt;
     const std::size_t open = line.rfind('{');

@@ -13,12 +13,12 @@ namespace shr::mail {
 
 namespace {
 
-// Ordinary letters have far fewer. What lies deeper or comes later is left out, since it could cost any
-// amount of time.
+// Limits far above those of ordinary messages. Parts that are nested deeper are left out, and a message with
+// more files is refused, since reading them could take any amount of time.
 constexpr int deepest = 50;
 constexpr std::size_t most_files = 1000;
 
-// No file system takes longer names. Their ending stays, since it tells what the file is.
+// No file system takes longer names. The extension stays, since it tells the type of the file.
 std::string shortened(std::string_view name) {
     constexpr std::size_t longest = 200, longest_ending = 20;
     if (name.size() <= longest) return std::string(name);
@@ -40,7 +40,7 @@ std::u16string safe_name(std::u16string_view wanted) {
 
 std::u16string text_of(const char* utf8) { return utf8 ? win::from_utf8(utf8) : std::u16string(); }
 
-// Without CR, and without the end of the last line.
+// The text without CR, and without the end of its last line.
 std::u16string plain_lines(std::u16string text) {
     std::erase(text, u'\r');
     if (text.ends_with(u'\n')) text.pop_back();
@@ -89,7 +89,7 @@ std::u16string name_of(GMimeObject* file) {
 
 }  // namespace
 
-// A text, and how much it is worth among other forms of the same.
+// A text, and how much it is worth among the alternative forms of one part.
 struct parts::reading {
     std::u16string text;
     enum value : std::uint8_t { nothing, other, html, plain } worth = nothing;

@@ -19,7 +19,7 @@ namespace {
 
 using steady = std::chrono::steady_clock;
 
-// Of a message in the inbox that has this validity.
+// The UID within the id of a message. Nothing when the inbox has another validity by now.
 std::optional<std::uint32_t> uid_of(std::u16string_view id, std::uint32_t validity) {
     const std::string text = win::to_utf8(id);
     const std::size_t point = text.find('.');
@@ -61,7 +61,7 @@ struct session::inside {
     inside(const inside&) = delete;
     inside& operator=(const inside&) = delete;
 
-    // Those of the process.
+    // All open sessions of the process.
     struct open_sessions {
         std::mutex lock;
         std::set<inside*> all;

@@ -23,7 +23,7 @@ bool is_encoded(std::string_view start) {
     return in_capitals(start).find("QUOTED-PRINTABLE") != std::string::npos;
 }
 
-// The line with those that go on from it, which begin with a blank elsewhere.
+// The size of a line with its continuations: they begin with a blank, or follow "=" in encoded text.
 std::size_t line_size(std::string_view bytes) {
     const bool encoded = is_encoded(bytes.substr(0, bytes.find_first_of(":\n")));
     std::size_t end = 0;
@@ -90,7 +90,7 @@ vcard::line vcard::read_line(std::string_view bytes) {
     return made;
 }
 
-// What says that it is not UTF-8 is taken for Latin 1.
+// A line that names another character set than UTF-8 is read as Latin 1.
 std::u16string vcard::line::text() const {
     const bool encoded = is_encoded(start);
     const std::string joined = in_one(std::string_view(bytes).substr(value), encoded);

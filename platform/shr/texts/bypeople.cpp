@@ -361,8 +361,8 @@ std::optional<found_name> find_day(std::u16string_view text, const country& ther
     return found;
 }
 
-// That the word is the beginning of, there or in English: Sept. Nothing when several months begin so, as mar
-// does in Finland.
+// The month whose name begins with the word, there or in English, as Sept does. Nothing when several names
+// do, as with mar in Finland.
 std::optional<std::size_t> month_begun_by(std::u16string_view word, const country& there) {
     constexpr std::size_t least = 3;
     // Short forms that are no beginnings.

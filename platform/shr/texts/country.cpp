@@ -64,7 +64,7 @@ bool knows_language(const std::string& locale) {
     return has_language;
 }
 
-// Such as TL. ICU keeps the text, and older ones know none.
+// The name of the currency in letters, such as TL. ICU keeps the text; older versions know none.
 std::u16string_view currency_in_letters(const std::string& locale, std::u16string_view code) {
     UErrorCode status = U_ZERO_ERROR;
     std::int32_t length = 0;

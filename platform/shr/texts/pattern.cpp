@@ -118,7 +118,7 @@ struct item_list {
     item* items;
     std::size_t count = 0;
 
-    // With those that it may give way to.
+    // Adds the item, and those that may follow when it is left out.
     void add(item one) {
         if (count && one <= items[count - 1]) return;
         for (items[count++] = one; *one & may_lack; items[count++] = one) one = after(one);

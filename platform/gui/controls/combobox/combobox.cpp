@@ -30,7 +30,7 @@ LRESULT edit_procedure(HWND edit, std::uint32_t message, WPARAM first, LPARAM se
         const bool is_its = message == WM_SYSCHAR || std::ranges::count(keys, first) ||
                             (first == VK_F4 && message == WM_KEYDOWN);
         if (is_its) return SendMessageW(box, message, first, second);
-        // Of the others its parents hear first, as from any control.
+        // The parents hear of all other keys first, as from any control.
         if (message == WM_KEYDOWN && (SendMessageW(box, message, first, second) || !IsWindow(edit))) return 1;
     }
     // These keys are no letters.

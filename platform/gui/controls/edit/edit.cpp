@@ -68,7 +68,7 @@ void edit_control::set_text(std::u16string text) {
     caret_ = focused() ? place_for_writing(old, now, caret_) : 0;
     const std::u16string before = std::exchange(text_, std::move(text));
     update_shown();
-    // Of a log that has grown only the new lines are measured.
+    // When a log has grown, only its new lines are measured.
     if (!before.empty() && drawn_.empty() && text_.starts_with(before))
         lines_.replaced(text_, before.size(), 0, text_.size() - before.size());
     else

@@ -129,7 +129,7 @@ date_mask::written date_mask::written_in(std::u16string_view letters, int first)
 // A mask tells the order that it shows.
 bool date_mask::is_clear_day(std::u16string_view text) const {
     const bool begins_with_year = std::ranges::find_if(fields_, is_part_of_day)->what == date_field::year;
-    // What a short year means decides number_in().
+    // number_in() decides what a short year means.
     const bool has_year = std::ranges::any_of(
         numbers_in(text), [](const written_number& each) { return each.digits.size() > 3; });
     return !has_year || shr::is_clear_date(text, by_) || (!begins_with_year && !by_.has_other_calendar);

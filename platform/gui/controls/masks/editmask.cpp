@@ -177,7 +177,7 @@ void masked_edit::erase_from_caret(std::size_t to, by how) {
     write(made, is_step ? step_of({}, how, false) : text_step::alone);
 }
 
-// Of a date or a time one field, whatever stands between them.
+// A word of a date or a time is one field, whatever stands between the fields.
 masked_edit::span masked_edit::around(std::size_t position, text_unit unit) const {
     span found = edit_control::around(position, unit);
     const std::u16string& text = own_text();

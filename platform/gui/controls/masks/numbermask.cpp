@@ -178,7 +178,7 @@ bool number_mask::has_minus_between(const std::u16string& text, std::size_t from
     return from < to && from <= all.begin && all.end <= to;
 }
 
-// Without what the mask puts around them.
+// The digits without what the mask puts around them.
 number_mask::span number_mask::digits_in(const std::u16string& text) const {
     const section& its = form(is_negative(text));
     if (!fits(text, its)) return {text.starts_with(u'-'), text.size()};

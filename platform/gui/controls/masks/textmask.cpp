@@ -170,7 +170,7 @@ std::u16string moment_behind(std::u16string_view written, mask_kind kind, std::u
     if (!its) return {};
     if (has_other_words(text, shr::folded(its->shown(u"")))) return {};
     const std::size_t count = numbers_in(text), all = numbers_in(its->shown(u""));
-    // Of a time people may write the hour alone.
+    // People may write a time with the hour alone.
     const std::size_t least = kind == mask_kind::time ? 1 : kind == mask_kind::datetime ? 4 : all;
     return is_day || (count >= std::min(least, all) && count <= all)
                ? its->begun_value(its->pasted({}, 0, 0, text).text)

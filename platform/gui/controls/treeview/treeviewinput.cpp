@@ -88,7 +88,7 @@ void tree_view_control::move_pointer(draw::point place) {
     const int before = std::exchange(hot_, hit(place));
     if (before == hot_) return;
     if (!is(TVS_NOTOOLTIPS)) {
-        // For a label that there is no room for.
+        // A label that is cut off is shown whole in a tip.
         const draw::rectangle label = hot_ ? parts_of(hot_).label : draw::rectangle{};
         const bool cut = label.left < 0 || label.right > area().right;
         offer_tip(window(), seen()(label), cut ? items_[hot_].label : std::u16string());
