@@ -13,7 +13,7 @@ namespace rich_text {
 
 namespace {
 
-// From the moment on when the library is there.
+// Registers both kinds of control as soon as the library is loaded.
 const bool are_known = gui::register_kind(control_kind, gui::procedure_of<rich_control, false>) &&
                        gui::register_kind(gridlet_kind, gui::procedure_of<rich_control, true>);
 

@@ -142,7 +142,7 @@ line_spacing spacing_of(std::string_view told) {
     return {height < 0 ? kind::exact : kind::at_least, length_of(std::abs(height))};
 }
 
-// In place of those that a row has for its cells.
+// Means that a cell has no border, whatever its row says.
 constexpr std::int32_t no_border = -1;
 
 border border_of(std::string_view told) {

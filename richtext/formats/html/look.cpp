@@ -123,7 +123,7 @@ std::int32_t length_in(const look& of, std::string_view value) {
 
 enum side : std::size_t { top, right, bottom, left };
 
-// Of one to four lengths, which go clockwise.
+// The length for one side. The value has one to four lengths, clockwise from the top.
 std::int32_t length_of_side(const look& of, std::string_view value, side which) {
     const std::vector<std::string> words = words_of(value);
     std::size_t number = which;

@@ -140,7 +140,7 @@ std::string writer::write() {
             "; margin-right: " + points(page.right) + "; margin-top: " + points(page.top) +
             "; margin-bottom: " + points(page.bottom) +
             " }\ntable { border-collapse: collapse }\n</style>\n</head>\n<body>\n";
-    // Others know the usual ones, if these stand first and last.
+    // Other programs know the usual bands, if these stand first and last.
     put_band(band::header, "header");
     put_band(band::first_header, "first header");
     put_story(from_.of(band::body));
