@@ -13,7 +13,7 @@
 
 namespace {
 
-// Of each open window, as far as a global variable has that name.
+// Lists the open windows for which a global variable has the name that `name_of` gives.
 template <typename NameOf>
 FN_SHOWN_OBJECT* list_shown(COB_THIS* session, std::uint32_t* count, std::uint16_t system_class,
                             NameOf name_of) {

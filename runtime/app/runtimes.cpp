@@ -26,7 +26,7 @@ bool start_application(COB_THIS* session, const char16_t* name) {
     return application != no_class_handle && app::create_application(session, application);
 }
 
-// In run mode, over the libraries.
+// Makes a session that runs programs from these libraries.
 COB_THIS* prepare_session(HMODULE host, const char16_t* const* libraries, std::uint32_t count, shr_heap* heap,
                           std::uint32_t host_flags) {
     COB_THIS* session = make_run_session(nullptr, heap, host_flags);

@@ -63,7 +63,7 @@ struct remote_object {
         for (const MULTI_QI& each : found)
             if (each.pItf) each.pItf->Release();
     }
-    // What both ways of connecting have in common; `otherwise` for what differs.
+    // The outcomes that both ways of connecting share; `otherwise` for any other failure.
     outcome outcome_of(HRESULT result, outcome otherwise) const {
         if (result == CO_S_NOTALLINTERFACES) return outcome::half_an_object;
         if (result == E_ACCESSDENIED) return outcome::access_denied;
@@ -117,7 +117,7 @@ outcome dispatcher::assign(IDispatch* interface) {
     return outcome::ok;
 }
 
-// A component that crashes meanwhile counts as one that can't be had.
+// A component that crashes meanwhile counts as unavailable.
 template <typename Find>
 outcome dispatcher::connect(outcome when_crashed, outcome without_dispatch, Find find) {
     outcome done = when_crashed;
@@ -135,7 +135,7 @@ bool dispatcher::is_transactional() const {
     return object_ && ob_get_obinst_system_class(session_, object_) == system_type::oletxnobject::id;
 }
 
-// All that is created so takes part in one transaction.
+// All objects that are created here take part in one transaction.
 outcome dispatcher::create_in_transaction(const CLSID& id, com::reference<IUnknown>& made) {
     if (!transaction && FAILED(CoCreateInstance(CLSID_TransactionContextEx, nullptr,
                                                 CLSCTX_INPROC_SERVER | CLSCTX_INPROC_HANDLER,
@@ -211,7 +211,7 @@ outcome dispatcher::open_remote(const ole_connect_request& wanted) {
     });
 }
 
-// What lives in this program answers as long as it is held.
+// An object of this program answers as long as it is held.
 bool dispatcher::is_alive() {
     const com::reference<IUnknown> asked = identity_;
     bool answers = false;

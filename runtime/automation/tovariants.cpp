@@ -14,14 +14,14 @@ namespace automation {
 
 namespace {
 
-// Of a variable what it holds.
+// The value that a variable holds; any other value as it is.
 value_record value_behind(COB_THIS* session, value_record value) {
     return value.is_packet() ? sysfunc::variable(session, &value).look() : value;
 }
 
 bool is_whole(VARTYPE type) { return (type >= VT_I1 && type <= VT_UINT) || type == VT_I2 || type == VT_I4; }
 
-// To those who have declared the type.
+// How decimals are given to those who have declared the type.
 decimals decimals_for(VARTYPE type) {
     if (type == VT_BSTR) return decimals::as_texts;
     return type == VT_DECIMAL || type == VT_CY || is_whole(type) ? decimals::kept : decimals::as_doubles;
@@ -58,7 +58,7 @@ outcome put_blob(const void* data, com::variant& result) {
     return outcome::ok;
 }
 
-// Of a date or a time the other half may hold anything.
+// The unused half of a date or a time may hold anything.
 outcome put_date(const void* data, std::uint16_t type, com::variant& result) {
     const shr_datetime moment = data ? *static_cast<const shr_datetime*>(data) : moments::first_day;
     result = com::variant::of_date(com::date_of(type == type_date   ? moments::date_of(moment)
@@ -230,8 +230,8 @@ bool put_letter(COB_THIS* session, const value_record& value, VARTYPE declared, 
     return true;
 }
 
-// Of dates, times and items of enumerations, alone or in an array, and of an array of bytes or blobs: a
-// VARIANT can't tell what they are.
+// The type's name for values of which a VARIANT can't tell it: dates, times and items of enumerations, alone
+// or in an array, and arrays of bytes or blobs.
 const char16_t* name_of_untold(COB_THIS* session, const value_record& value) {
     const auto* const array = value.is_array() ? value.pointer<ob_array>() : nullptr;
     const value_record one = array ? value_record{0, array->item_flags, array->item_type} : value;

@@ -5,7 +5,7 @@
 
 namespace {
 
-// Of all that was made through the object. A script that this runs may end it.
+// Ends the transaction of all that was made through the object. A script that this runs may end the object.
 std::uint32_t end_transaction(COB_THIS* session, HRESULT (ITransactionContextEx::*end)()) {
     const com::reference own(automation::dispatcher_of(session, session->current_object));
     const auto context = own ? own->transaction : nullptr;

@@ -81,7 +81,7 @@ LRESULT open_page::take_message(HWND window, std::uint32_t message, WPARAM wpara
     return 0;
 }
 
-// While a script waits in one event, the message gives it the next ones, so that they keep their order.
+// While the script of one event waits, the posted message delivers the next events, in their order.
 void open_page::take_events() {
     has_message_ = false;
     std::ranges::move(page_->take_events(), std::back_inserter(events_));
@@ -110,7 +110,7 @@ void open_page::load_first() {
     const auto* const address =
         static_cast<const char16_t*>(ob_get_ptr_field(session_, object_, field::firstaddress));
     if (std::exchange(has_loaded_first_, true) || !address || !*address) return;
-    // What goes wrong is told by an event.
+    // A failure is told by an event.
     (void)page_->navigate(address);
 }
 
@@ -128,7 +128,7 @@ bool open_page::run_script(std::uint16_t which, std::span<value_record> argument
 }
 
 void open_page::tell(const browser::event& event) {
-    // Empty texts are told by those alone that may have none.
+    // An event that needs a text does not fire when the text is empty.
     const cases told{
         [this](const browser::address_changed& each) {
             if (!each.address.empty()) fire(slot::addresschanged, each.address);
@@ -155,7 +155,7 @@ void open_page::tell(const browser::event& event) {
             fire(slot::downloadprogress, each.id, each.received, each.total, each.bytes_per_second,
                  static_cast<int>(each.state));
         },
-        // Only who says so lets a wrong certificate pass.
+        // A wrong certificate is accepted only when the script of the event says so.
         [this](const browser::certificate_fault& each) {
             const bool is_whole = !each.address.empty() && !each.error.empty() && !each.explanation.empty();
             const bool goes_on =
@@ -183,7 +183,7 @@ browser::answer open_page::wait_for(int question) {
         }
     } wait{*this, question};
     const std::uintptr_t timer = SetTimer(nullptr, 0, next_look, nullptr);
-    // A quit is for the loop outside.
+    // The outer message loop handles a quit.
     (void)gui::run_messages_until([](void* it) { return static_cast<const waiting*>(it)->is_over(); }, &wait);
     KillTimer(nullptr, timer);
     const auto found = wait.found();
@@ -209,8 +209,8 @@ browser::outcome open_page::save_pdf(std::u16string_view path, gui::printer_choi
     return win::save_file(path, made.bytes) ? browser::outcome::done : browser::outcome::failed;
 }
 
-// A page may ask to be printed without end. After a no the user isn't asked again until he or she has used
-// the page.
+// A page may ask to be printed without end. After a refusal the user is asked again only when the page has
+// been used.
 void open_page::print_for_page() {
     if (!prints_ && !refuses_to_print_) refuses_to_print_ = print() != browser::outcome::done;
 }

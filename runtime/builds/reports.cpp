@@ -35,7 +35,7 @@ class report_maker {
   private:
     bool follows() const { return session_->run_mode == mode_report; }
 
-    // Null for names of the system, and for one that the parent has.
+    // Null for names of the system, and for one that the parent has already.
     OB_REPORT_NODE* make_node(const char16_t* library, std::u16string_view entry, OB_REPORT_NODE* parent,
                               std::uint32_t kind) {
         const std::u16string name(objmgr::name_part(entry));

@@ -24,7 +24,7 @@ bool is_seen(const numbered_class* each) {
     return each;
 }
 
-// Those that others descend from, but nobody uses themselves.
+// Whether programs use only descendants of the class, never the class itself.
 bool is_abstract(const numbered_class& each) {
     constexpr std::u16string_view abstract[] = {u"graphicobject", u"windowbase", u"dragobject",
                                                 u"drawingobject", u"structure"};

@@ -178,7 +178,7 @@ class callable : public com::object<IDispatch, com::members, IObjectControl, ISu
         return static_cast<DISPID>(type_->members.variables.size() +
                                    (&function - type_->members.functions.data()));
     }
-    // Of several functions with one name that which takes such arguments best.
+    // Chooses among the functions with one name that which takes such arguments best.
     const reflection::public_function* choose(const com::member& told, const DISPPARAMS& given);
     const reflection::public_function* choose(const com::member& told, std::span<const value_record> given);
     // What was raised in a call is the caller's.

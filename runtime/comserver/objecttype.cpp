@@ -34,7 +34,7 @@ VARTYPE type_of_item(COB_THIS* session, const objmgr::declared_place& place) {
     return is_class_type(place.type) && type == VT_I2 ? VARTYPE{VT_I4} : type;
 }
 
-// Of a simple type or an enumeration. Letters are texts to others here, too.
+// The name of a simple type or an enumeration. Single letters are passed as texts here, too.
 std::u16string declared_name(COB_THIS* session, const objmgr::declared_place& place) {
     if (place.type == type_any) return {};
     const std::uint16_t type = place.type == type_char ? std::uint16_t{type_string} : place.type;

@@ -75,8 +75,8 @@ class question {
                         : 0;
         return std::chrono::seconds(seconds > 0 ? seconds : usual_seconds);
     }
-    // Those of windows and people; what scripts have posted comes later. Empty when there is none, false when
-    // the program is to end.
+    // Handles a message of a window or the user; what scripts have posted comes later. Empty when there is
+    // none, false when the program is to end.
     static std::optional<bool> handle_message() {
         MSG message;
         if (!PeekMessageW(&message, nullptr, 0, WM_USER, PM_REMOVE)) return {};

@@ -14,7 +14,7 @@ constexpr int units = 3072, across = 7, down = 8, per_pixel = units / 96;
 std::int32_t in_display_units(int value, int each) { return (value + each / 2) / each; }
 float pen_width(std::int32_t thickness) { return static_cast<float>(std::max(1, thickness) * down); }
 
-// A PDF has the edges that printers have, who may get it later.
+// A PDF has the margins that printers need, since it may be printed later.
 draw::rectangle room_of(const draw::print_job& job, const gui::printer_choice& choice) {
     constexpr int usual_edge = units / 4;
     return choice.settings.file.empty() ? job.printable() : job.printable().shrunk(usual_edge);
@@ -112,7 +112,7 @@ void printed_job::write_here(std::u16string_view text) {
 
 bool printed_job::write_line(std::u16string_view text) {
     if (!draws()) return false;
-    // The first part may begin in the middle of a line.
+    // A text may begin in the middle of a line. Its rest is then broken anew, for whole lines.
     for (bool again = true; again;) {
         again = false;
         const bool in_the_middle = cursor_.x > 0;

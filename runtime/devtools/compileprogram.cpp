@@ -186,7 +186,7 @@ std::u16string read_text(const fs::path& path) {
     if (text.starts_with("\xEF\xBB\xBF")) text.remove_prefix(3);
     std::u16string wide(shr_utf8_to_wide(nullptr, 0, text.data(), text.size()), u'\0');
     shr_utf8_to_wide(wide.data(), wide.size(), text.data(), text.size());
-    // It is in the text itself, or stands for bytes that are no UTF-8.
+    // This character is in the text itself, or stands for bytes that are no UTF-8.
     constexpr char16_t replacement = 0xFFFD;
     if (wide.find(replacement) != wide.npos && win::to_utf8(wide) != text)
         std::ranges::replace(wide, replacement, compile_error::unreadable);

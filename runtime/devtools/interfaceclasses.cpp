@@ -60,7 +60,7 @@ class class_writer {
     }
 
   private:
-    // Those of an ancestor stand before a class's own.
+    // How many members the ancestor has. They stand before those of the class itself.
     struct member_counts {
         std::uint32_t fields, slots;
     };
@@ -126,7 +126,7 @@ std::u16string name_of(OVIClassDef* definition) {
     return name->GetString(&text) >= 0 && text ? text : u"";
 }
 
-// Without those that are made anew.
+// Opens or creates the library, and deletes the entries that are made anew.
 bool prepare(const char16_t* library, const std::vector<std::u16string>& names, bool anew) {
     if (anew) shr_lib_delete(nullptr, library);
     const libraries::open_library there = libraries::open(library, SHR_LIB_READ_WRITE);
@@ -137,7 +137,7 @@ bool prepare(const char16_t* library, const std::vector<std::u16string>& names, 
     return true;
 }
 
-// One more library, before the others, for a scope.
+// Puts a library in front of the others for a scope.
 class library_in_front {
   public:
     library_in_front(COB_THIS* session, const char16_t* library)

@@ -33,7 +33,7 @@ bool conversation::forget(std::uint32_t sequence) {
 }
 
 void conversation::answer(message reply) {
-    // Who has asked and gone needs no answer.
+    // A client that has gone needs no answer.
     static_cast<void>(send(std::make_shared<const message>(std::move(reply))));
 }
 

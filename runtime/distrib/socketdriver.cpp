@@ -93,7 +93,7 @@ class socket_end final : public win::waiting_reader, public std::enable_shared_f
         leave_rest();
     }
 
-    // It has closed, or was broken off: the system tells that beside what is still to be read.
+    // The system tells that the other end has closed or was lost, even while there is more to read.
     bool has_lost_other_end() const {
         pollfd ended{stream_->descriptor(), POLLRDHUP, 0};
         return poll(&ended, 1, 0) > 0;
@@ -161,7 +161,7 @@ class socket_end final : public win::waiting_reader, public std::enable_shared_f
     std::atomic<bool> is_trusted_{false};
 
     reading_turn turn_;
-    // For who has the turn.
+    // Used by the thread that has the turn.
     record_reader arriving_;
     bool has_failed_ = false;
     std::uint32_t waits_since_ = 0;

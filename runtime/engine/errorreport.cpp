@@ -186,7 +186,7 @@ void rt_report_unhandled_exception(COB_THIS* session) {
     bool has_application = session->appl_object && class_of(session->appl_class) != no_class;
     bool is_fatal = error->number >= first_fatal_message;
     rt_run_state& run = *session->run;
-    // Not for an error of its own.
+    // An error within the event doesn't run the event again.
     const bool has_event = !is_fatal && has_application && !session->native_caller && !run.system_error &&
                            has_system_error(session);
     // So many errors may wait at once until the user has read their messages, while a timer goes on failing.

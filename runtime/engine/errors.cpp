@@ -48,7 +48,7 @@ ob_group* group_of(COB_THIS* session, const ob_script_line& where) {
     return where.group_id == no_index ? nullptr : find_group(session, where.group_id);
 }
 
-// That of an event begins with a mark.
+// The name of the routine. That of an event begins with a mark.
 const char16_t* marked_name(COB_THIS* session, ob_group* group, const ob_script_line& where) {
     ob_class_entry* record = ob_get_class_entry(session, &group, where.class_id);
     return record ? ob_get_module_name(session, group, record, where.routine_index) : nullptr;
@@ -228,7 +228,7 @@ rt_error_record* copy_error(COB_THIS* session, const rt_error_record& error) {
 
 }  // namespace engine
 
-// Those of documents, tokens and encryption stand below the range and stay as they are.
+// Numbers of documents, tokens and encryption lie below the range and stay as they are.
 std::uint16_t rt_normalize_error_id(COB_THIS*, std::uint32_t message) {
     if (message < 20500) return static_cast<std::uint16_t>(message);
     return static_cast<std::uint16_t>(message < first_fatal_message ? message - 20500 : message - 24999);

@@ -39,7 +39,7 @@ shr_dllcall_type call_type_of(std::uint16_t type) {
     return type == type_real ? shr_dllcall_type::real : shr_dllcall_type::integer;
 }
 
-// Those in front of a list of any length.
+// The parameters without a list of any length, which may be the last one.
 inline std::span<const ob_prototype_argument> parameters_of(const ob_group* group,
                                                             const ob_prototype& prototype) {
     std::span all(objmgr::arguments_of(group, prototype), prototype.argument_count());

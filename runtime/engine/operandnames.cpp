@@ -72,7 +72,7 @@ class code_reader {
         return member(top(ip[3] + 1), constant_name(ip, name) + u"()");
     }
 
-    // Of what the instruction leaves on top.
+    // The name of what the instruction leaves on top of the stack.
     std::u16string name_of_value(const std::uint16_t* ip) {
         switch (opcode_details[*ip].operands[0]) {
             case 'v': return variable_name(routine_->locals, ip[1]);

@@ -52,7 +52,7 @@ constexpr rule rule_of(std::string_view operation) {
 
 template <std::uint16_t type>
 std::uint32_t give(COB_THIS* session, std::int32_t answer) {
-    // Those that count tell their failures apart.
+    // An int is -1 for every failure, while a long tells them apart.
     if constexpr (type == type_int)
         return sysfunc::give_int(session, static_cast<std::int16_t>(std::max(answer, -1)));
     if constexpr (type == type_long) return sysfunc::give_long(session, answer);

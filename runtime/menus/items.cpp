@@ -12,7 +12,7 @@ namespace {
 
 constexpr std::u16string_view separator = u"-";
 
-// Of several in one menu, the first that people see.
+// Whether this is the default item. Of several in one menu, the first that people see counts.
 bool is_usual(COB_THIS* session, const rtmen& item, const visible_fields& fields) {
     if (!fields.is_true(attribute::default_) || !fields.is_true(attribute::visible)) return false;
     const auto& siblings = item.in->items();

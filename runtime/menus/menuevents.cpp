@@ -24,7 +24,7 @@ const rtmen* item_that_opens(COB_THIS* session, std::uint32_t menu) {
     return found == all.end() ? nullptr : found->second;
 }
 
-// Items that open a menu are told by their position.
+// WM_MENUSELECT names an item that opens a menu by its position, and any other one by its command.
 const rtmen* selected_item(COB_THIS* session, WPARAM what, std::uint32_t menu_number) {
     const auto number = static_cast<std::uint16_t>(what);
     if (!((what >> 16) & MF_POPUP)) return menus::record_of(session, number);

@@ -59,7 +59,7 @@ void read(COB_THIS* session, const rtmen& item, fn_toolitem& button) {
     button.down_picture = picture(attribute::toolbardownpicturename);
 }
 
-// Those of a menu bar may keep their picture to themselves.
+// An item of the menu bar has no button when the name of its picture begins with a blank.
 bool has_button(COB_THIS* session, const rtmen& item) {
     const std::u16string picture = menus::fields_of(session, item.object).text(attribute::toolbarpicturename);
     if (!item.parent) return !picture.empty() && picture.front() != u' ';

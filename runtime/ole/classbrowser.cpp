@@ -68,7 +68,7 @@ class class_browser final : public gui::dialog {
     explicit class_browser(HWND owner);
 
     void show_all();
-    // That class alone, with all its groups open.
+    // Shows that class alone, with all its groups open.
     void show(const root& kind, const com::class_entry& its_class, const com::reference<IUnknown>& object);
 
   protected:

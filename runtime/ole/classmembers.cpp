@@ -70,7 +70,7 @@ constexpr std::u16string_view own_fields[] = {u"taborder",
                                               u"height",
                                               u"enabled",
                                               u"visible"};
-// Of every component, and not for scripts.
+// Members that every component has, and that are not for scripts.
 constexpr std::u16string_view plumbing[] = {u"getidsofnames",  u"gettypeinfo", u"addref", u"gettypeinfocount",
                                             u"queryinterface", u"invoke",      u"release"};
 

@@ -384,7 +384,7 @@ outcome control::save_document(std::u16string_view path) {
     return done;
 }
 
-// As a stream.
+// Saves the document as a stream.
 outcome control::save_document(const object_place& at) {
     if (!settle()) return outcome::no_object;
     auto document = object_->file();
@@ -417,7 +417,7 @@ outcome control::activate(int kind) {
     if (!object_) return outcome::no_object;
     if (kind == deactivate) return end_work();
     if (kind < 0 || kind > deactivate) return outcome::unknown_activation;
-    // Of a control that nobody works on in place all of them show the properties.
+    // Every verb shows the properties of a control that can't be worked on in place.
     return run(is_component() && !can_be_worked_on() ? embed::verb_properties : verbs[kind]);
 }
 

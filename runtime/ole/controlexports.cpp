@@ -139,7 +139,7 @@ std::uint32_t OVROI_ControlClipboardPasteSpecial(control* own, const void*) {
     return tell(own, codes::pasting, [](control& its) { return its.paste_special(); });
 }
 
-// What the user has chosen.
+// Lets the user choose an object for the control.
 std::uint32_t OVROI_ControlDialog(ole_dialog_request* request) {
     if (!com::thread_use::current())
         if (const std::uint32_t failure = OVROI_Init()) return failure;

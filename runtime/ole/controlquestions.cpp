@@ -41,7 +41,7 @@ std::uint32_t set(control* own, Change change) {
     });
 }
 
-// For what is only told.
+// For functions that only tell the control something.
 template <class Step>
 std::uint32_t note(control* own, Step step, outcome without = outcome::no_control) {
     return tell_plain(

@@ -180,7 +180,6 @@ void storage::close_streams() {
     for (const std::vector<stream*> open = streams_; stream * each : open) each->close();
 }
 
-// Those of the storages within it, too.
 void storage::settle_lodgers() {
     for (const lodging& each : std::vector(lodgers_)) each.who->settle();
     for (storage* const each : std::vector(inner_)) each->settle_lodgers();

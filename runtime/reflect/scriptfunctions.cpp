@@ -100,7 +100,7 @@ std::optional<library_names> texts_of(COB_THIS* session, const value_record* val
     return all;
 }
 
-// By a name, and in libraries that are given.
+// Finds a definition by its name, in the libraries that are given.
 template <typename Definition>
 std::uint32_t find_by_name(COB_THIS* session, std::uint32_t count, std::uint16_t type,
                            slots::counted<Definition> (*find)(OVSession* session, const char16_t* name)) {

@@ -103,14 +103,14 @@ std::uint32_t remove(COB_THIS* session, std::uint32_t count, std::optional<kind>
     return answer(session, given, !given.has_null() && is_there && bar->items.remove(handle) ? 1 : -1);
 }
 
-// From 1; 0 for none.
+// The number at a position from 1; 0 for none.
 int at(const std::vector<int>& all, std::int64_t position) {
     return position >= 1 && position <= static_cast<std::int64_t>(all.size())
                ? all[static_cast<std::size_t>(position - 1)]
                : 0;
 }
 
-// With the numbers that a function takes before its reference.
+// Finds an item by the numbers that the function takes before its reference.
 template <std::size_t numbers>
 std::uint32_t get_by(COB_THIS* session, std::uint32_t count,
                      int (*find)(const gui::ribbon::items&, const std::array<std::int32_t, numbers>&)) {

@@ -11,13 +11,13 @@ namespace {
 
 using namespace system_type;
 
-// Null, and what is too short for an item, is a menu without any.
+// A text that is null or too short for an item is a menu without items.
 bool read(std::u16string_view text, menu_text& menu) {
     constexpr std::size_t shortest = 3;
     return menu.read(text.size() < shortest ? std::u16string_view() : text);
 }
 
-// Scripts change a menu item by item: the one of the last change need not be read again.
+// Scripts change a menu item by item. The last one is kept, so that it need not be read again.
 struct last_menu {
     menu_text menu;
 };

@@ -105,7 +105,7 @@ const record_class* class_of(COB_THIS* session, OB_OBJECT* record) {
 
 constexpr std::uint32_t handle_field = 0;
 
-// Of the class that the variable is declared for.
+// The system class of the class that the variable is declared for.
 std::uint16_t declared_class(COB_THIS* session, const sysfunc::variable& held) {
     const ot_refpak& packet = *held.packet();
     return ob_get_system_class(session, class_handle(packet.class_group, packet.type));

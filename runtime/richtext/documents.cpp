@@ -18,7 +18,7 @@ std::int32_t ask_control(HWND control, std::uint32_t what, std::intptr_t first =
     return static_cast<std::int32_t>(SendMessageW(control, what, static_cast<WPARAM>(first), 0));
 }
 
-// The view stays where it was scrolled to.
+// Changes the edited band without scrolling the view.
 void edit_other_band(HWND control, std::int32_t band) {
     const std::int32_t across = ask_control(control, message::scrolled_to_across),
                        down = ask_control(control, message::scrolled_to_down);
@@ -85,7 +85,7 @@ std::int32_t format_to_write(std::int16_t type, std::int16_t in_encoding) {
     }
 }
 
-// The printer's settings may be others by now.
+// Lets the control read the printer's settings, which may have changed.
 void read_printer_settings(HWND control) {
     constexpr std::uint32_t settings_change = 0x001A;
     if (control) SendMessageW(control, settings_change, 0, reinterpret_cast<LPARAM>(u"windows"));

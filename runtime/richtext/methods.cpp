@@ -54,7 +54,7 @@ ASKS(rtcSelectedPage, long_status, RTC_SelectedPage)
 ASKS(rtcSelectTextLine, small_status, RTC_SelectTextLine)
 ASKS(rtcSelectTextWord, small_status, RTC_SelectTextWord)
 
-// With one number.
+// For functions with one number.
 #define ASKS_WITH(function_name, usual, entry_name, reader)                                 \
     OV_EXPORT std::uint32_t function_name(COB_THIS* session, std::uint32_t count) {         \
         sysfunc::arguments given(session, count);                                           \

@@ -84,7 +84,7 @@ ADDER(fnJGAddItemBoolean, read_boolean)
 ADDER(fnJGAddItemDate, read_date)
 ADDER(fnJGAddItemTime, read_time)
 ADDER(fnJGAddItemBlob, read_blob)
-// As seconds when the last argument wants it.
+// Adds the moment as seconds when the last argument wants it.
 OV_EXPORT std::uint32_t fnJGAddItemDateTime(COB_THIS* session, std::uint32_t count) {
     arguments given(session, count);
     const item parent = given.long_number();

@@ -73,7 +73,7 @@ class mail_call {
             return found ? work(*found) : outcome::failure;
         });
     }
-    // The same for work without a session.
+    // Answers with the outcome of work that needs no session.
     template <class Work>
     std::uint32_t answer_any(const char16_t* name, outcomes told, const Work& work) const {
         if (sysfunc::is_refused(session, name)) return 0;
@@ -149,7 +149,7 @@ outcome resolve(const mail::profile& profile, std::u16string_view name, bool may
     return known.empty() ? outcome::unknown_recipient : choose(known, {book, may_change}, name, found);
 }
 
-// The card of somebody whose name or address alone is known comes from the book. Others may get one.
+// A person known by name or address alone is looked up in the address book, or may get a new card.
 outcome show_details(const mail::profile& profile, bool may_change, mail::recipient who) {
     const mail::address_book book(profile);
     if (who.contact.empty()) {

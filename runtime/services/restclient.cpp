@@ -46,7 +46,7 @@ bool is_token(std::u16string_view text) {
     return text.find_first_not_of(letters) == text.npos;
 }
 
-// That in the answer to a request for one: JSON that has it under one of its usual names, or it alone.
+// The token in the answer to a request for one: in JSON under one of its usual names, or alone.
 std::u16string answered_token(const web_client& own) {
     const std::optional<std::string> body = own.body();
     if (!body || own.http.response().status >= first_error_status) return {};

@@ -225,7 +225,7 @@ std::u16string text_in(const win::registry_value& value) {
     return number ? shr::digits(*number) : value.text();
 }
 
-// Those below 0 are written as they lie in 16 bits.
+// Numbers below 0 are written as they lie in 16 bits.
 bool fits_field(std::uint64_t number) {
     const auto value = static_cast<std::int64_t>(number);
     return value >= INT16_MIN && value <= UINT16_MAX;

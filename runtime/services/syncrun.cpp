@@ -69,7 +69,7 @@ value_record text_value(COB_THIS* session, const std::string& text, std::size_t 
             type_string};
 }
 
-// Those of a session, the innermost last.
+// The synchronisations that a session runs, the innermost last.
 struct open_runs {
     std::vector<sync_run*> all;
 };

@@ -206,7 +206,7 @@ statement_kind kind_of(std::u16string_view sql) {
 bool preview(rtdb_transaction& record, statement_kind kind, std::u16string_view sql) {
     const value_record its_kind = enumerated(system_type::sqlfunction::id, static_cast<std::uint16_t>(kind));
     const std::u16string_view shown = shr::trim_left(sql, true);
-    // One that fails has not agreed.
+    // A preview event that fails has not agreed.
     std::optional<std::int32_t> answer = 0;
     if (record.object && !std::exchange(record.is_previewed, true)) {
         answer = rtdb_fire_transaction_event(record.object, ovm_sqlpreview, its_kind, {shown});

@@ -163,7 +163,7 @@ std::int32_t end_and_report(COB_THIS* session, OB_OBJECT* object, sql::ending wh
     if (!record) return 1;
     const bool commits = why == sql::ending::commit;
     const char16_t* const statement = commits ? u"COMMIT" : u"ROLLBACK";
-    // That of a host is for its client to end. A script may give it up.
+    // The client of a component commits the transaction of its host. A script may only give it up.
     if (commits && server_host::of(session).is_in_transaction) {
         sql::report_to(
             object,

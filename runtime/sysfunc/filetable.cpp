@@ -120,7 +120,7 @@ std::int64_t FN_FileSetPointer(FN_FILEDATA* data, std::int64_t distance, std::in
     return position < 0 ? file_failed : position - mark;
 }
 
-// Nothing when an argument is null.
+// Moves the position in a file. Nothing when an argument is null.
 std::optional<std::int64_t> seek(COB_THIS* session, std::uint32_t count, std::int64_t highest) {
     arguments given(session, count);
     FN_FILEDATA* data = FN_FileFind(session, given.int_number());

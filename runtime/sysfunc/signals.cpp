@@ -19,7 +19,7 @@ std::uint32_t tell_error(COB_THIS* session, std::uint32_t count, bool runs_event
 
 }  // namespace
 
-// With what the variable holds already.
+// Runs the event with what the error variable holds already.
 OV_EXPORT std::uint32_t fnSignalError(COB_THIS* session, std::uint32_t) {
     rt_call_error_hook(session, nullptr, 0);
     if (session->appl_object) {

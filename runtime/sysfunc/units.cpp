@@ -5,7 +5,7 @@
 
 namespace {
 
-// Of logical pixels, on every display.
+// Logical pixels, on every display.
 constexpr std::int64_t dots_per_inch = 96;
 
 std::int32_t divide(std::int64_t number, std::int64_t divisor) {

@@ -23,7 +23,7 @@ std::uint32_t copy_text(std::u16string_view text, char16_t* room, std::uint32_t 
     return static_cast<std::uint32_t>(text.size());
 }
 
-// Of a Gridlet; `otherwise` for all other windows.
+// Asks a Gridlet; answers `otherwise` for all other windows.
 template <class Answer, class Ask>
 Answer ask_gridlet(HWND window, Answer otherwise, Ask ask) {
     return ask_window(window, otherwise, [&](FN_CTLDATA& record) {

@@ -8,7 +8,7 @@ namespace {
 
 using kinds = profiled_routine::kinds;
 
-// Behind all slots.
+// Numbers behind all slots.
 constexpr std::uint32_t creation = 0x10000, destruction = 0x10001;
 constexpr std::uint64_t section = UINT64_MAX;
 

@@ -68,8 +68,8 @@ ob_group* group_of_class(COB_THIS* session, std::uint16_t type, std::uint16_t cl
     return find_group(session, is_system_class(type) ? session->system_typedef_group_id : class_group);
 }
 
-// To be emptied in place of an array that somebody still needs, or whose objects may run scripts as they end:
-// these could replace it.
+// Makes an array to be emptied in place of one that is still in use, or whose objects may run scripts as they
+// end: these could replace it.
 ob_array* make_for_emptying(COB_THIS* session, const ob_array& former) {
     if (former.is_unbounded()) return values::make_empty_twin(session, former);
     ob_array* made = values::make_unwritten_twin(session, former);

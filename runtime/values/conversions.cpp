@@ -114,7 +114,7 @@ constexpr conversion_row from_number() {
     ((row[targets] = between_numbers<source, targets>()), ...);
     return row;
 }
-// Each to each other.
+// The conversions from each of these types to each other.
 template <std::uint16_t... types>
 constexpr conversion_table among_numbers() {
     conversion_table table{};

@@ -61,7 +61,7 @@ void handle_message(const MSG& message) {
 
 }  // namespace
 
-// Those of the frame count in each of its sheets.
+// Shortcuts of the frame count in each of its sheets.
 bool app::take_shortcut(const MSG& message) {
     if (message.message != WM_KEYDOWN && message.message != WM_SYSKEYDOWN) return false;
     if (ends_drag(message) || windows::take_work_key(message)) return true;

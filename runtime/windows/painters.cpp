@@ -14,7 +14,7 @@ OV_EXPORT std::uint32_t FN_FieldGetEnhancedMN(COB_THIS*, OB_OBJECT*, FN_MENU_REC
 
 OV_EXPORT std::uint16_t FN_GetBmpIDFromResource(const char16_t*) { return 0; }
 OV_EXPORT std::uint16_t FN_GetIconIDFromResource(const char16_t*) { return 0; }
-// Of a second list of stock pictures.
+// A second list of stock pictures, which is empty.
 OV_EXPORT std::uint16_t FN_ResGetRes2BmpID(const char16_t*) { return 0; }
 OV_EXPORT std::uint16_t FN_ResGetRes2IconID(const char16_t*) { return 0; }
 OV_EXPORT const FN_STOCKNAME* FN_ResGetRes2BmpTable(std::uint32_t* count) {

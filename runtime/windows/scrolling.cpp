@@ -18,7 +18,7 @@ struct steps {
     std::int32_t line, page, range;  // in pixels
 };
 
-// Of a window that is too large for the screen: how far the controls reach that people can see.
+// The contents of a window that is too large for the screen: how far its visible controls reach.
 struct cut_contents {
     draw::size all;
     HWND status_bar = nullptr;  // stays at the lower edge, above the others

@@ -65,7 +65,7 @@ constexpr sql_type sql_types[] = {
     {-2, type_blob, type_blob, binaries},
 };
 constexpr std::int32_t long_text = -1;
-// Of a column whose rows are passed over, and null.
+// For columns of other types, whose rows are passed over and become null.
 constexpr sql_type unknown_type{0, type_void, type_void, bits};
 
 struct column {

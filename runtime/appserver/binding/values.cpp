@@ -62,7 +62,7 @@ class call_carrier final : public carrier {
         return is_structure(session, declared);
     }
     bool tells_types() const override { return false; }
-    // Of usual classes the proxies, which a variable of an ancestor's class may hold, too.
+    // Variables of ordinary classes carry proxies, which one of an ancestor's class may hold, too.
     bool carries_objects(COB_THIS* session, ob_class_hndl declared) const override {
         using namespace system_type;
         constexpr std::uint16_t classes[] = {nonvisualobject::id, corbaobject::id,  corbaunion::id,
@@ -131,8 +131,8 @@ std::uint16_t discriminator_type(COB_THIS* session, OB_OBJECT* of) {
     return is_among(type, discriminators) ? type : std::uint16_t{type_void};
 }
 
-// That of the case which the discriminator chooses; type_void for one without a value. False for what is
-// neither.
+// Gives the type of the case that the discriminator chooses, type_void for one without a value. False when
+// there is no such case.
 bool case_type(COB_THIS* session, OB_OBJECT* of, std::uint16_t& type) {
     const union_answer told(session, of, u"_v");
     type = type_void;

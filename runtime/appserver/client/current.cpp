@@ -211,7 +211,7 @@ OV_EXPORT std::uint32_t fnCORBACurrentGetTransactionName(COB_THIS* session, std:
     return give_text(session, win::from_utf8(name));
 }
 
-// Those that begin afterwards have it.
+// Sets the time limit of the transactions that begin afterwards.
 OV_EXPORT std::uint32_t fnCORBACurrentSetTimeout(COB_THIS* session, std::uint32_t count) {
     arguments given(session, count);
     const std::uint32_t seconds = given.ulong_number();

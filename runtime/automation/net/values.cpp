@@ -268,7 +268,7 @@ class receiver {
     }
 
   private:
-    // Their first item has the number 0, as it has there; without any they have no bounds.
+    // The first item has the number 0, as in .NET. An array without items has no bounds.
     outcome take_array(const cell& given, value_record& place) {
         constexpr dotnet::items none{nullptr, 0, -1};
         const bool is_null = given.flags & dotnet::null;

@@ -54,7 +54,7 @@ std::int32_t thickness(const visible_fields& fields) {
     return std::max(1, down(fields, attribute::linethickness));
 }
 
-// Its ends for a line.
+// The two ends of a line.
 std::pair<draw::point, draw::point> ends_of(const visible_fields& fields, draw::point origin) {
     return {origin + draw::point{across(fields, attribute::beginx), down(fields, attribute::beginy)},
             origin + draw::point{across(fields, attribute::endx), down(fields, attribute::endy)}};

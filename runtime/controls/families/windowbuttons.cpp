@@ -13,7 +13,7 @@ window_state* state_around(FN_CTLDATA& button) {
     return window ? window->as_window.get() : nullptr;
 }
 
-// Its look alone.
+// Changes only the look of the button.
 void show_as_default(HWND button, bool is_default) {
     if (!IsWindow(button)) return;
     const FN_CTLDATA* const record = app::record_of(button);

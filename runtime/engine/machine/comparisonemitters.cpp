@@ -22,7 +22,7 @@ void compare_longlongs(writer& code, const rt_instruction* ip, operand_form form
     code.emit(wide(compare), code.number(cell_of(ip->a)), right);
 }
 
-// Those of 16 bits, which `extend` makes longer.
+// Compares numbers of 16 bits, which `extend` makes longer.
 void compare_short(writer& code, const rt_instruction* ip, operand_form form, opcode extend,
                    std::uint32_t constant) {
     const reg left = code.spare(), right = code.spare();

@@ -20,7 +20,7 @@ constexpr std::uint64_t form_of(unsigned places) {
 }
 constexpr std::uint64_t no_amount = ~form_of(shr::small_decimal::max_scale);
 
-// Of the result, where the instruction tells.
+// The decimal places of the result, where the instruction tells them.
 unsigned places_of(const rt_instruction* ip, operand_form form) {
     return static_cast<unsigned>(form == from_slot ? static_cast<std::int32_t>(ip->bits) : ip->b);
 }

@@ -18,7 +18,7 @@ void test_type(writer& code, const memory& record, reg type, std::int32_t bits) 
     code.emit_number(intersect, type, bits);
     code.emit_number(compare, type, own_text);
 }
-// Whose the value is.
+// Loads the flags that tell who owns the value.
 void load_flags(writer& code, std::int32_t slot, reg flags, std::int32_t bits) {
     code.emit(load_uint, flags, memory{at_frame, slot + flags_place});
     code.emit_number(intersect, flags, bits);
@@ -76,7 +76,7 @@ void test_block(writer& code, std::int32_t slot, reg text, reg other, label othe
     }
     code.place(is_in_block);
 }
-// Which tells its length.
+// Tests for a block that tells the length of its text.
 template <std::int32_t kind>
 void test_measured(writer& code, std::int32_t slot, reg text, reg other, label otherwise) {
     test_block<kind>(code, slot, text, other, otherwise);

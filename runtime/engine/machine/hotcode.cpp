@@ -47,7 +47,8 @@ class hot_loops {
     std::vector<rt_instruction>& instructions_;
     std::vector<std::uint32_t> jumps_;
     std::vector<counted_loop> loops_;
-    // Of instructions that run something else now, unless they have found a new step for themselves since.
+    // The former steps of instructions that were given others. Some have found a new step for themselves
+    // since.
     struct replaced_step {
         step *its, *by;
     };

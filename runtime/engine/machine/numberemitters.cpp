@@ -213,7 +213,7 @@ emitter conversions(std::uint16_t source, std::uint16_t target) {
     };
 }
 
-// Those of 32 bits lie in the value field, whose rest is 0.
+// Numbers of 32 bits lie in the value field, whose rest is 0.
 void write_double_of_single(writer& code, const rt_instruction* ip) {
     const reg result = code.spare_real();
     code.emit(real_of_bits, result, code.number(ip->a));

@@ -62,7 +62,7 @@ void write_object_comparison(writer& code, const rt_instruction* ip) {
     put_answer(code, ip, answer, flags);
 }
 
-// Of an unbounded array, which is the number of its items.
+// The upper bound of an unbounded array is the number of its items.
 void write_upper_bound(writer& code, const rt_instruction* ip) {
     const reg array = code.number(ip->a), bound = code.spare();
     code.emit(load, bound, flags_at(ip->a));

@@ -9,7 +9,7 @@ namespace engine::machine {
 
 namespace {
 
-// Of the letter there, which decides by itself; 0 at the end of the text.
+// Loads the rank of the letter there, which must be one that decides by itself; 0 at the end of the text.
 reg rank_at(writer& code, reg units) {
     const reg rank = code.spare(), letter = code.spare(), both = code.spare();
     const assembler::label is_known = code.new_label();

@@ -8,7 +8,7 @@ namespace engine::machine {
 
 namespace {
 
-// Of constants that are appended piece by piece.
+// The longest constant that is appended piece by piece.
 constexpr std::int32_t most_appended = 15;
 constexpr std::uint8_t by_unit = 1;
 

@@ -20,7 +20,7 @@ namespace engine {
 
 namespace {
 
-// Of what a session tells, the steps of translated code have these to tell. All else tells itself.
+// The activities that steps of translated code have to tell. All others are told where they happen.
 constexpr std::uint32_t told_by_steps =
     activity_bit(activity::routine) | activity_bit(activity::line) | activity_bit(activity::object_create);
 

@@ -25,7 +25,7 @@ class digest {
     std::uint64_t value = 1;
 };
 
-// Of one thing after the other.
+// Adds one member after the other to the digests.
 struct digest_writer {
     void add_bounds(const ob_arraydef* declared) {
         if (!declared || !declared->kind()) return bounds.add(std::uint64_t{0});

@@ -79,7 +79,7 @@ std::u16string find_entry(COB_THIS* session, ob_liblist_entry* library, std::u16
     return found;
 }
 
-// That bears the whole name.
+// Finds the entry that bears the whole name.
 std::u16string find_entry(COB_THIS* session, ob_liblist_entry* library, std::u16string_view entry) {
     return find_entry(session, library, name_part(entry),
                       [entry](std::u16string_view each) { return name_equal()(each, entry); });

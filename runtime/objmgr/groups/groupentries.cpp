@@ -122,7 +122,7 @@ class group_saving {
         return failure;
     }
 
-    // Those that are in their place already are newer.
+    // Resources that the library has already are newer, and stay.
     std::uint32_t write_resources() {
         if (others_.resources.empty() || !resources_.is_there ||
             !shr_lib_entry_missing(session_->entry->library, others_.resources.c_str()))

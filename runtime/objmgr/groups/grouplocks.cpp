@@ -147,7 +147,7 @@ ob_flag ob_is_descendent_locked(COB_THIS* session, std::uint16_t group_id, std::
 
 namespace {
 
-// Those that the session has something of.
+// The unlocked groups of which the session holds a reference or shared variables.
 std::vector<std::uint16_t> unlocked_groups(COB_THIS* session) {
     std::vector<std::uint16_t> unlocked;
     objmgr::session_lock lock(session);

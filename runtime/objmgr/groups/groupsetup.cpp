@@ -20,7 +20,7 @@ ob_group* OB_GroupLoader::createGroup(COB_THIS* session, const char16_t* library
     group->system_type = objmgr::system_type_of(entry);
     ob_touch_group_time(session, group);
     group->unsaved = 1;
-    // Those of an entry that it will replace are not its own.
+    // The properties of an entry that the group will replace are not its own.
     group->properties = no_property_list;
     return group;
 }

@@ -100,7 +100,7 @@ bool fits_declaration(const ob_group* group, std::uint16_t id, std::uint64_t dig
     return !compiled || (compiled->digest == digest && (!compiled->bounds || compiled->bounds == bounds));
 }
 
-// Of a main class only its own ones were counted.
+// For a main class only its own fields were counted.
 std::size_t fields_of(const class_inheritance& use, const ancestry& whole) {
     if (use.is_of_ancestor()) return all_fields;
     const std::size_t inherited =

@@ -24,7 +24,7 @@
 
 using life = OB_OBJECT_LOCAL::life;
 
-// Those that lost their last holder while one field was released, in that order.
+// Objects that lost their last holder while one field was released, in that order.
 struct ob_ending_objects {
     OB_OBJECT_LOCAL* first = nullptr;
     OB_OBJECT_LOCAL* last = nullptr;

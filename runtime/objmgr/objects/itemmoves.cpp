@@ -271,7 +271,7 @@ class passage {
     ob_array& to() const { return *rounds_.to; }
     ob_array& from() const { return *rounds_.from; }
 
-    // Those before the first one that moves change places or stay.
+    // Items before the first one that moves change places or stay.
     bool can_move_all() const {
         const std::uint32_t first = target_ < source_ ? target_ : std::min(passed_by_, size_);
         return can_move(from(), 0, target_) && can_move(from(), first, from().size() - first);

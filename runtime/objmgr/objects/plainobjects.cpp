@@ -13,7 +13,7 @@ namespace {
 
 // Unbounded, and without items.
 bool is_empty(const ob_array_constant& array) { return array.shape == ob_array::unbounded && !array.count; }
-// Of a field that starts with such an array, or with one of simple values. Null for all others.
+// The array that a field starts with, if it is empty or has simple values; null for all others.
 const ob_array_constant* plain_array(const ob_group* group, const value_record& declared) {
     if (!declared.is_array() || declared.kind() != storage_kind::constant) return nullptr;
     const auto* constant = reinterpret_cast<const ob_array_constant*>(group->pool->item(declared.as_ulong()));
@@ -28,7 +28,7 @@ bool starts_with_constant(const value_record& declared) {
            values::has_plain_cell({0, value_word::heap, declared.type});
 }
 
-// Of the structure that the field holds from the start.
+// The class of the structure that the field holds from the start.
 OB_RUNTIME_CLASS* class_of_structure(COB_THIS* session, ob_group* group, const value_record& declared) {
     return ob_get_runtime_class(session, group, declared.type);
 }
@@ -55,7 +55,7 @@ bool has_plain_fields(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class, int de
     });
 }
 
-// Of a plain field. Without memory it holds nothing.
+// The first value of a plain field. Without memory it holds nothing.
 value_record first_value(COB_THIS* session, ob_group* group, const value_record& declared) {
     value_record first = objmgr::copied_value(declared);
     if (!declared.bits && values::has_plain_cell(declared)) {

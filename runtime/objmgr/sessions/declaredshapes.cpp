@@ -254,7 +254,7 @@ void declared_shapes::add_attribute(const ob_field_info& attribute) {
     add(place);
 }
 
-// Those of the system are the same everywhere.
+// Classes of the system are left out, since they are the same everywhere.
 void declared_shapes::add_class(ob_class_hndl declared) {
     if (declared == no_class_handle || !is_class_type(class_of(declared)) ||
         is_system_class(class_of(declared)) || std::ranges::find(seen_, declared) != seen_.end())

@@ -30,7 +30,7 @@ class field_collector {
         std::size_t passed;
     };
 
-    // From the class to its root.
+    // Lists the classes from this one to its root.
     bool climb() {
         class_place place = asked_;
         while (way_.size() < deepest_ancestry) {

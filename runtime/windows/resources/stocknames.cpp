@@ -23,7 +23,7 @@ constexpr auto pictures = [] {
 #define OV_PICTURE(name) name,
 #include "../../resources/stocknames.def"
     };
-    // That of "NotFound!", the first one.
+    // The id of "NotFound!", the first name.
     constexpr std::uint16_t first = 2568;
     std::array<FN_STOCKNAME, std::size(names)> all{};
     for (std::size_t i = 0; i < all.size(); ++i) all[i] = {names[i], static_cast<std::uint16_t>(first + i)};

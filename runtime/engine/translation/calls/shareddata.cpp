@@ -67,7 +67,7 @@ struct light_frames {
         }
         return found;
     }
-    // Of the caller's operands under the arguments. The object whose method is called is no data.
+    // Tests the caller's operands below the arguments. The object whose method is called is no data.
     template <bool only_data, typename Test>
     static bool any_waiting(frame* caller, const rt_translation& code, const rt_instruction* call,
                             Test&& test) {

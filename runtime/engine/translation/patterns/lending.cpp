@@ -242,7 +242,7 @@ void run(rt_instruction& text_copier, step* its_step) {
     text_copier.bits = bits_of(its_step);
 }
 
-// Of an array or a structure; machine code may stand in its place, too.
+// Whether the instruction copies an array or a structure. Machine code may stand in its place, too.
 bool is_copier(const rt_translation& caller, const rt_instruction& each, opcode copying) {
     const auto begin = bits_of(caller.code->code);
     return each.bits >= begin && each.bits < begin + caller.code->code_bytes &&

@@ -37,7 +37,7 @@ struct magnitude {
         return {numbers::absolute(a)};
     }
 };
-// Which error it is says the handler.
+// The handler tells which error it is.
 struct square_root {
     static numbers::outcome<double> of(double a) {
         return {_mm_cvtsd_f64(_mm_sqrt_pd(_mm_set_sd(a))), !(a >= 0)};

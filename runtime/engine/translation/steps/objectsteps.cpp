@@ -112,7 +112,7 @@ bool is_plain_error(COB_THIS* session, OB_RUNTIME_CLASS* its_class) {
     return proceed(session, behind + 1, at);
 }
 
-// Whose field or item has been assigned to: the instruction behind that says where it lies.
+// The object whose field or item was assigned to. The instruction behind the assignment says where it lies.
 inline OB_OBJECT* owner_of_place(const rt_instruction* behind, frame* at) {
     return behind->a ? slot(at, behind->a).value.pointer<OB_OBJECT>() : nullptr;
 }

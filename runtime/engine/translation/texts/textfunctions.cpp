@@ -33,7 +33,7 @@ inline void put_code(expr_stack_slot& to, std::uint64_t type, char16_t code, std
     to.flags = 0;
 }
 
-// Of null and of all that is rare.
+// Takes the length of null, and of texts in rare forms.
 [[gnu::noinline]] position take_other_length(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const std::uint16_t null = null_of(ip + 1, at);
     if (ip->a && null) return bail_out(session, ip, at);

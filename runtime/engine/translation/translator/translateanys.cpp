@@ -13,7 +13,7 @@ namespace engine {
 
 namespace {
 
-// That the opcode makes of an any; void for other opcodes.
+// The type that the opcode makes of an any; void for other opcodes.
 std::uint16_t type_taken(std::uint16_t opcode) {
     switch (opcode) {
         case op_cnv_any_to_int: return type_int;

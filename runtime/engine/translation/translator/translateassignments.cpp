@@ -244,7 +244,7 @@ bool translator::assign_array(std::uint16_t form) {
     return true;
 }
 
-// Of a variable or an own field; void for others.
+// The declared class of a variable or an own field; void for others.
 std::uint16_t translator::declared_class(const operand& lvalue) const {
     if (lvalue.is == operand_note::lvalue)
         return variables_[static_cast<std::size_t>(variable_at(lvalue.place))].type;

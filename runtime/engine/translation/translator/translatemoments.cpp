@@ -87,7 +87,7 @@ bool translator::assign_moment(const std::uint16_t* words) {
     return true;
 }
 
-// Of three constants, as in Time(8, 0, 0).
+// Makes a constant of three constant parts, as in Time(8, 0, 0).
 bool translator::make_known_moment(std::uint16_t type) {
     const std::span parts = std::span(stack_).last(3);
     if (!std::ranges::all_of(parts, [](const operand& each) {
