@@ -53,7 +53,7 @@ class eraser {
     }
 
   private:
-    // Of a year as 7412 only a part may have been typed.
+    // A date with a year such as 7412 may have been typed only in part.
     static bool is_meant(std::u16string_view value) {
         return !value.empty() && (value.find(u'-') != 4 || (value > u"1951" && value < u"2049"));
     }

@@ -78,7 +78,7 @@ const std::map<std::uint32_t, takes> addresses{{WM_SETTEXT, takes::address},
                                                {CB_SELECTSTRING, takes::address},
                                                {CB_GETEDITSEL, takes::two_addresses}};
 
-// Those of other kinds may take any address, so each kind gets only its own.
+// Messages of other kinds may take any address, so each kind gets only its own.
 bool meant_for(std::u16string_view kind, std::uint32_t number) {
     if (number >= 0xF0 && number <= 0xF5) return kind == u"button";
     if ((number >= 0xB0 && number <= 0xD3) || number == EM_SETCUEBANNER) return kind.ends_with(u"edit");

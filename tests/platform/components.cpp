@@ -137,7 +137,7 @@ TEST_F(Classes, MakeObjectsWhereTheyLive) {
     ASSERT_EQ(CoCreateInstance(sleeping, nullptr, anywhere, IUnknown::id, other.receive()), S_OK);
     EXPECT_EQ(name_of(other), "created org.test.Sleeping@");
 
-    // On another machine. A name that would be an option there is none.
+    // Objects on another machine. A server whose name would be read as an option is refused.
     MULTI_QI wanted[] = {{&IUnknown::id, nullptr, S_OK}, {&IDispatch::id, nullptr, S_OK}};
     COSERVERINFO server{0, u"-oProxyCommand=x", nullptr, 0};
     EXPECT_EQ(CoCreateInstanceEx(sleeping, nullptr, anywhere, &server, 2, wanted), RPC_E_SERVER_UNAVAILABLE);
@@ -232,7 +232,7 @@ TEST(Introspection, TellsMembersAsComponentsAskForThem) {
     EXPECT_EQ(find(u"Metadata", DISPATCH_PROPERTYPUT, 1), "none");
     EXPECT_EQ(find(u"Seeked"), "none");
 
-    // What comes back under the name of an argument changes that; further results stand behind all arguments.
+    // A result with the name of an argument changes that one. Further results follow behind all arguments.
     const auto info = com::type_info(read->types[1]);
     const char16_t* names[] = {u"price", u"COUNT"};
     MEMBERID ids[2];

@@ -153,7 +153,7 @@ TEST(Dates, SetRefusesWhatDoesNotExist) {
     EXPECT_TRUE(shr_datetime_valid(&record, shr_kind_datetime));
 }
 
-// Records come from files and messages as they are.
+// Records from files and messages may hold any bytes.
 TEST(Dates, AnyBytesCanBeRead) {
     const shr_datetime normal = date("2026-12-26");
     for (const int byte : {0x00, 0x7F, 0x80, 0xFF}) {

@@ -22,7 +22,7 @@
 #include "win/path.h"
 #include "win/replacement.h"
 
-// What the disk refuses: these stand before those of the C library.
+// Which calls fail as if the disk refused them. The functions below replace those of the C library.
 static struct { bool syncing, reserving, owners; } refused;
 static std::vector<std::string> settled;  // and what it has taken
 
@@ -225,7 +225,7 @@ TEST_F(FileChanges, SavedFilesAreWholeAndKeepTheirLook) {
     EXPECT_EQ(count_files(), 2u);
 }
 
-// Some folders tell only then that they are full, and a name may reach the disk before its bytes.
+// Some disks tell only in fsync that they are full, and a name may reach the disk before its bytes.
 TEST_F(FileChanges, AFileStaysUntilTheDiskHasTakenTheNewOne) {
     const std::u16string path = target.u16string();
     write(folder / "source", "[a]\nb=3\n");
@@ -290,7 +290,7 @@ TEST_F(FileChanges, SavingKeepsWhoElseHasAccess) {
     if (!list.give(target)) GTEST_SKIP() << "this file system has no access lists";
     EXPECT_TRUE(save());
     EXPECT_TRUE(list.is_of(target));
-    // That of the folder is for new files alone.
+    // The access list of the folder is for new files alone.
     fs::remove(target);
     write(target, "old");
     fs::permissions(target, fs::perms(0600));

@@ -42,7 +42,7 @@ library_handle open(const std::u16string& path, int mode = SHR_LIB_READ_WRITE) {
 int put(const library_handle& lib, const char16_t* name, std::string_view bytes,
         const char16_t* comment = nullptr) {
     EXPECT_EQ(shr_lib_entry_open(lib.get(), name, SHR_LIB_READ_WRITE, comment), SHR_LIB_OK);
-    // In two pieces, as records come.
+    // Written in two pieces, as records are.
     auto half = static_cast<std::uint32_t>(bytes.size() / 2),
          rest = static_cast<std::uint32_t>(bytes.size()) - half;
     EXPECT_EQ(shr_lib_entry_write(lib.get(), bytes.data(), half), half);
@@ -50,7 +50,7 @@ int put(const library_handle& lib, const char16_t* name, std::string_view bytes,
     return shr_lib_entry_close(lib.get());
 }
 
-// "-12" and the like when the entry doesn't open.
+// The bytes of the entry, or the number of the error as a text, such as "-12".
 std::string get(const library_handle& lib, const char16_t* name) {
     int result = shr_lib_entry_open(lib.get(), name, SHR_LIB_READ, nullptr);
     if (result != SHR_LIB_OK) return std::to_string(result);
@@ -306,7 +306,7 @@ TEST_F(Library, LibrariesBehindProgramsAreRead) {
     shr_lib_register_image(std::filesystem::path(name + ".dll").u16string().c_str(), nullptr, 0);
 }
 
-// What was read before must not answer for a file that others have replaced, in its place or by another.
+// A file that was overwritten or replaced must be read anew.
 TEST_F(Library, ReplacedFilesAreReadAnew) {
     const std::filesystem::path file = folder / "first.ovl";
     auto put_file = [](const std::filesystem::path& to, const std::string& bytes) {
@@ -342,7 +342,7 @@ TEST_F(Library, KeptOnesAnswerAsInTheBeginningOrNotAtAll) {
     EXPECT_EQ(shr_lib_keep(path.c_str()), kept);
     EXPECT_EQ(get(open_kept(kept), u"a"), "old a");
 
-    // This process knows what it writes.
+    // Changes that this process makes are seen.
     put(open(path), u"c", "own");
     EXPECT_EQ(get(open_kept(kept), u"c"), "own");
     EXPECT_EQ(put(open(path), u"b", "own b"), SHR_LIB_OK);
@@ -433,8 +433,8 @@ TEST_F(Library, AnIndexThatHidesEntriesShows) {
     EXPECT_EQ(shr_lib_check(lib.get()), SHR_LIB_DAMAGED);
 }
 
-// A record that begins at the end of a page and claims to go on. In an image that may be the end of all
-// memory.
+// A damaged record begins at the end of a page and claims to go on. Behind the last page of an image there
+// may be no memory.
 TEST_F(Library, RecordsAreNotReadBeyondTheirPage) {
     put(open(path), u"a", "one");
     const std::string good = file_bytes(folder / "first.ovl");

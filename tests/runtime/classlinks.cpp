@@ -17,7 +17,7 @@ class ClassLinks : public testing::Test {
                              : ob_add_glbsym_var(session(), group, name, 0, type_long, no_index);
         return group->symbols->entries + index;
     }
-    // Each on a line; forgets them.
+    // Answers the errors, each on a line, and forgets them.
     std::string link_errors() {
         std::string all;
         if (shr_list* list = ob_get_link_error_list(session()))

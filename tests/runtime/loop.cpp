@@ -41,7 +41,7 @@ OV_EXPORT std::uint32_t noteStackForTests(COB_THIS* session, std::uint32_t) {
     return 1;
 }
 
-// Those of the script that calls it.
+// Counts the operands of the script that calls it.
 OV_EXPORT std::uint32_t countOperandsForTests(COB_THIS* session, std::uint32_t) {
     auto count = static_cast<std::uint64_t>(session->expr_stack_top - session->call_stack_list->operands());
     value_record result{count, value_word::inline32, type_long};

@@ -121,7 +121,7 @@ TEST_F(Texts, GrowInPlace) {
     EXPECT_EQ(values::text_length(session, record), count);
     EXPECT_EQ(record.pointer<char16_t>(), expected);
 
-    // To itself, with and without room.
+    // The text is appended to itself, with and without room.
     for (int i = 0; i < 3; ++i) {
         expected += expected;
         auto* text = record.pointer<char16_t>();

@@ -185,7 +185,7 @@ TEST(AppServer, ClientsLogInAgainWhenTheyWereForgotten) {
 
 TEST(AppServer, CallsDoWhatTheyDoInOneProgram) { run_served(shop(), "shop"); }
 
-// Of a server of others: gives an object for a few texts.
+// An object of a foreign server, which gives another object for a few texts.
 class giving_object final : public orb::servant {
   public:
     using giver = std::function<orb::handle(const std::string& last_text)>;

@@ -175,7 +175,7 @@ class program_writer : expression_writer {
              name);
         line("end on");
     }
-    // Of one dimension without bounds.
+    // Chooses an array type with one dimension and without bounds.
     std::size_t some_array() {
         std::size_t found;
         do {

@@ -241,7 +241,7 @@ private function string ask_NAME (long way, TYPE given[])
 end function
 )";
 
-// What CORBA has no form for.
+// Further steps, with values that CORBA has no form for.
 constexpr char further_asks[] = R"(
             when 5
                 answer = far.echo_NAME(given)
@@ -440,7 +440,7 @@ public subroutine as_variable (ref any given)
     given = place
 end subroutine
 )";
-// Of who asks.
+// Functions of the program that asks.
 constexpr char helpers[] = R"(
 private function any[] listed (any one)
     any all[]

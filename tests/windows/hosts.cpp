@@ -23,7 +23,7 @@
 
 namespace {
 
-// As a development environment has it.
+// A session as a development environment has it.
 class host_session {
   public:
     explicit host_session(const std::u16string& library) : session_(ob_mgr_init(nullptr, heap_)) {

@@ -156,7 +156,7 @@ TEST_F(InPlace, EachSheetHasItsOwn) {
     }
 }
 
-// An object that is busy refuses once, without being asked again, and the window closes when it has done.
+// A busy object refuses once, without being asked again, and the window closes when the object has finished.
 TEST_F(InPlace, AWindowWaitsForABusyObject) {
     for (const bool is_sheet : {false, true}) {
         tests::user user;

@@ -42,7 +42,7 @@ class MailDialogs : public testing::Test {
                                          {STDOUT_FILENO}});
         return program->read_rest(STDOUT_FILENO);
     }
-    // For those who look at them.
+    // Saves a picture where OV_SHOW_MAIL says, for people to look at.
     void show(const std::string& name) {
         if (const char* const to = std::getenv("OV_SHOW_MAIL")) user.save_picture(to + ("/" + name) + ".png");
     }

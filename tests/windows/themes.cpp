@@ -23,7 +23,7 @@ int old_colours(const draw::picture& picture, const draw::rectangle& but) {
     return count;
 }
 
-// Of a picture that begins there on the screen.
+// The place of the control in a picture that begins at this point of the screen.
 draw::rectangle place_in(draw::point picture, HWND control) {
     RECT place{};
     GetWindowRect(control, &place);

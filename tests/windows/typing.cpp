@@ -82,7 +82,7 @@ class typist {
         const HWND page = GetWindow(at(bar), GW_CHILD), first = GetWindow(page, GW_CHILD);
         return id == place ? first : GetWindow(first, GW_HWNDNEXT);
     }
-    // As a timer or another program would.
+    // Lets something happen as a timer or another program would.
     void happens(std::u16string_view what) {
         if (what == u"menu") return user_.press("Ctrl+S");
         if (what == u"key") return user_.press("F7");
@@ -93,7 +93,7 @@ class typist {
         user_.wait();
         if (what == u"window") user_.close(user_.find(u"Aside"));
     }
-    // With something in between, after the first letters.
+    // Types the text, and lets something happen behind its first letters.
     void type(std::u16string_view typed, std::size_t first, std::u16string_view what) {
         user_.type(typed.substr(0, first));
         if (!what.empty()) happens(what);

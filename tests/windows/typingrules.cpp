@@ -50,12 +50,12 @@ class typist {
   private:
     HWND at(int id) const { return GetDlgItem(window_, id); }
 
-    // While the program works.
+    // Lets time pass while the program works.
     void pass(std::uint32_t time) {
         win::set_tick_count(GetTickCount() + time);
         while (!deeds_.empty() && static_cast<std::int32_t>(GetTickCount() - due_) >= 0) act();
     }
-    // While it waits.
+    // Lets time pass while the program waits.
     void go_on() {
         if (deeds_.empty()) return end();
         const std::int32_t left = static_cast<std::int32_t>(due_ - GetTickCount());

@@ -48,7 +48,7 @@ struct other_program {
         std::free(answer);
         return found;
     }
-    // Of the clipboard.
+    // The window that owns the clipboard.
     xcb_window_t owner() const {
         xcb_get_selection_owner_reply_t* const answer =
             xcb_get_selection_owner_reply(link, xcb_get_selection_owner(link, number("CLIPBOARD")), nullptr);
@@ -56,7 +56,7 @@ struct other_program {
         std::free(answer);
         return found;
     }
-    // Until the server has done all.
+    // Waits until the server has done all requests.
     void wait() const { std::free(xcb_get_input_focus_reply(link, xcb_get_input_focus(link), nullptr)); }
 };
 
