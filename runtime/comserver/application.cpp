@@ -12,7 +12,6 @@
 #include "objmgr/interopobject.h"
 #include "objmgr/requestqueue.h"
 #include "shr/textview.h"
-#include "sql/transactions.h"
 #include "sysfunc/version.h"
 
 namespace comserver {

@@ -15,7 +15,6 @@
 #include "objmgr/tracecategories.h"
 #include "opcodes.h"
 #include "results.h"
-#include "sql/transactions.h"
 #include "translation/calls/callways.h"
 #include "translation/calls/frames.h"
 #include "translation/translations.h"
