@@ -227,6 +227,12 @@ TEST_F(DriverThreads, WhoAsksIsHeardBeforeTheAnswer) {
         EXPECT_TRUE(stream->read_all({reinterpret_cast<char*>(record), sizeof record}));
         EXPECT_EQ(record[2], asks_questions ? answer : 0);
         EXPECT_EQ(record[0] == 0, asks_questions);
+        // An end that leaves before the answer is whole would let the server's sending fail.
+        if (asks_questions) {
+            EXPECT_TRUE(stream->read_all({reinterpret_cast<char*>(record), sizeof record}));
+        }
+        std::string reply(record[0], '\0');
+        EXPECT_TRUE(stream->read_all(reply));
     }
 }
 
