@@ -34,8 +34,8 @@ std::int32_t object::apply_sort() {
 std::int32_t object::apply_filter() {
     return arrange([this](gridlet::calculator& by) {
         const bool is_done = by.filter();
-        for (const auto& each : users())
-            if (!win::cause()) rows().show_again(rows().find(each->user_row()));
+        if (win::cause()) return is_done;
+        for (const auto& each : users()) rows().show_again(rows().find(each->user_row()));
         return is_done;
     });
 }

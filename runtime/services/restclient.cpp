@@ -17,11 +17,15 @@ constexpr std::int32_t first_error_status = 400;
 
 constexpr std::u16string_view json_type = u"application/json";
 
-// The answer's text goes into the variable, but for an error, whose page GetResponseBody gives.
-std::uint32_t give_answer(COB_THIS* session, web_client& own, const variable& answer, bool is_answered) {
+// Nothing for an error, whose page GetResponseBody gives, and for what can't be read as a text.
+std::optional<std::string> good_body(web_client& own, bool is_answered) {
     const bool is_good =
         is_answered && own.http.response().status < first_error_status && own.http.has_text();
-    const std::optional<std::string> body = is_good ? own.body() : std::nullopt;
+    return is_good ? own.body() : std::nullopt;
+}
+
+std::uint32_t give_answer(COB_THIS* session, web_client& own, const variable& answer, bool is_answered) {
+    const std::optional<std::string> body = good_body(own, is_answered);
     answer.set_text(shr::http::body_text(body.value_or(""), {}, own.http.response().headers));
     return give_success(session, body.has_value());
 }
@@ -126,9 +130,7 @@ std::uint32_t retrieve_rows(COB_THIS* session, std::uint32_t count, bool is_one)
     const bool is_answered =
         send(session, *own, {has_body ? u"POST" : u"GET", url, {}, has_body ? &body : nullptr},
              next == type_blob ? u"" : json_type, *token);
-    const bool is_good =
-        is_answered && own->http.response().status < first_error_status && own->http.has_text();
-    const std::optional<std::string> answer = is_good ? own->body() : std::nullopt;
+    const std::optional<std::string> answer = good_body(*own, is_answered);
     std::u16string rows = shr::http::body_text(answer.value_or(""), {}, own->http.response().headers);
     if (is_one && rows.substr(0, rows.find_first_not_of(u" \t\r\n") + 1).ends_with(u'{'))
         rows = u"[" + rows + u"]";
