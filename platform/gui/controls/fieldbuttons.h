@@ -6,7 +6,7 @@
 namespace gui {
 
 inline constexpr int button_width = 17;
-// While a button that steps is held, in milliseconds.
+// Milliseconds until a held button steps again: the first time, and from then on.
 inline constexpr std::uint32_t first_repeat = 400, repeat = 80;
 
 // `pressed` is above 0 for the upper one, below 0 for the lower one.

@@ -80,7 +80,8 @@ HWND combo_control::make_list() {
     return made;
 }
 
-// The edit and the list that its style asks for. The text stays, unless it would have to be that of a row.
+// Makes the edit and the list that the style asks for. The text stays, but without an edit only if a row has
+// it.
 void combo_control::make_parts() {
     const std::uint32_t own = style();
     const std::u16string shown = text();
@@ -161,7 +162,7 @@ draw::rectangle combo_control::place_of_open_list() const {
 
 void combo_control::open() {
     if (open_ || kind() == CBS_SIMPLE || !enabled()) return;
-    tell_parent(CBN_DROPDOWN);  // which may fill it
+    tell_parent(CBN_DROPDOWN);  // the parent may fill the list now
     if (gone() || open_ || !rows() || !IsWindowVisible(window())) return;
     before_ = rows()->chosen();
     if (before_ == none) rows()->look_at(typed_row());
@@ -237,7 +238,8 @@ void combo_control::show_chosen() {
 
 int combo_control::typed_row() { return edit_ && rows() ? row_of(text()) : none; }
 
-// What is typed is no row any more. An open list completes it, and in a closed one an arrow leads there.
+// A typed text is not the choice of a row. The open list marks the row that begins with it; in a closed list
+// an arrow key goes to that row.
 void combo_control::text_typed() {
     before_ = none;
     found_ = open_ ? typed_row() : none;
@@ -273,7 +275,7 @@ bool combo_control::press_key(std::uintptr_t key) {
         case VK_DOWN:
         case VK_PRIOR:
         case VK_NEXT: {
-            if (!open_) own->place_there();  // a page is what people would see
+            if (!open_) own->place_there();  // the page keys need the height of the open list
             if (gone()) return true;
             const int row = own->chosen(), typed = row == none ? typed_row() : none;
             move_to(typed == none ? own->moved_by(key, row) : typed);
@@ -287,11 +289,12 @@ void combo_control::type(char16_t letter) {
     if (!rows() || !searches(window(), letter) || GetKeyState(VK_CONTROL) < 0) return;
     const int row = rows()->found_by(letter);
     if (!open_ || is_searching(window())) return move_to(row);
-    rows()->look_at(row);  // all letters are taken back: the row from before them
+    rows()->look_at(row);  // all letters have been erased: back to the row from before them
     found_ = row == before_ ? none : row;
 }
 
-// The focus may go from one part to another.
+// Tells the parent when the combo box gets or loses the focus, but not when its edit and list pass it on to
+// each other.
 void combo_control::tell_focus() {
     const bool now = lies_in(window(), GetFocus());
     if (std::exchange(told_focus_, now) == now) return;

@@ -12,11 +12,11 @@
 
 namespace gui {
 
-// What happens on the board, and the window's part in it.
+// What a board asks of its window, and tells it.
 class ink_board_window {
   public:
     virtual HWND window() const = 0;
-    // The window has ended, and nothing is to be done any more. Ask after each call that tells something.
+    // Whether the window has been destroyed. Ask after each `tell_` call.
     virtual bool gone() const = 0;
     virtual draw::size room() const = 0;
     virtual void redraw(const draw::rectangle& area) = 0;
@@ -93,7 +93,7 @@ class ink_board {
     ink_picture::settings settings_;
     ink::sheet sheet_;
     std::shared_ptr<const draw::picture> picture_;
-    pen_hold hand_;  // also the loop around what is to be selected
+    pen_hold hand_;  // the stroke, or the loop around what is to be selected
     ink::taps taps_;
     doing does_ = doing::nothing;
     ink::point last_;  // of the eraser, or of what is moved

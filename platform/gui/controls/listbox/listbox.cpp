@@ -23,7 +23,7 @@ void list_box_control::choose_only(int row) {
     caret_ = anchor_ = row;
 }
 
-// All from this row on looks different, or stands elsewhere.
+// Redraws the rows from this one on. `moves`: rows were added or removed.
 void list_box_control::rows_changed(std::size_t from, bool moves) {
     if (moves && !updates_) {
         updates_ = true;
