@@ -61,7 +61,7 @@ draw::region progress_control::shown(const draw::rectangle& done) const {
                          : draw::rectangle{whole.left + from, whole.top, whole.left + to, whole.bottom});
     };
     for (int end = block; end - gap < length; end += block) hide(end - gap, end);
-    // The last one may be cut at the end of the range alone.
+    // The last block is cut only at the end of the range.
     if (position_ < most_ && length % block < block - gap) hide(length - length % block, length);
     return all;
 }

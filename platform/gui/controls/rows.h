@@ -20,7 +20,7 @@ void merge_sort(std::vector<Item>& items, After after) {
             const std::size_t middle = std::min(begin + run, items.size()),
                               end = std::min(middle + run, items.size());
             std::size_t a = begin, b = middle, to = begin;
-            // Mostly in order already.
+            // The two runs are mostly in order already.
             if (b < end && !after(items[middle - 1], items[middle])) b = end + 1;
             while (a < middle && b < end)
                 merged[to++] = std::move(after(items[a], items[b]) ? items[b++] : items[a++]);
@@ -96,7 +96,8 @@ class rows {
         return none;
     }
 
-    // Where a new row goes among sorted ones: behind its equals. `after(row)`: that one belongs behind it.
+    // Returns the place of a new row among sorted ones: behind its equals. `after(row)` tells whether that
+    // row belongs behind the new one.
     template <class After>
     std::size_t place_for(After after) const {
         std::size_t low = 0, high = size_;
@@ -145,8 +146,8 @@ class rows {
         std::vector<entry> entries;
     };
 
-    // Changes that follow each other are mostly near each other. So the blocks from one on have been moved by
-    // so many rows without being told.
+    // Blocks from `shifted_from_` on begin `shifted_by_` rows later than they say. Since changes that follow
+    // each other are mostly near each other, few blocks have to be updated for each.
     std::size_t begin_of(std::size_t number) const {
         return blocks_[number].begin + (number >= shifted_from_ ? shifted_by_ : 0);
     }
@@ -157,7 +158,7 @@ class rows {
     }
 
     std::size_t block_of(std::size_t place) const {
-        // The last one that begins at or before it.
+        // Finds the last block that begins at or before the place.
         std::size_t low = 1, high = blocks_.size();
         while (low < high) {
             const std::size_t middle = low + (high - low) / 2;
@@ -174,7 +175,8 @@ class rows {
     }
     entry& entry_at(std::size_t place) { return const_cast<entry&>(std::as_const(*this).entry_at(place)); }
 
-    // Rows that come one behind the other leave full blocks, others halves.
+    // Splits a full block. Rows that are added at its end leave it full, others leave halves. Returns the
+    // block for the new row.
     std::size_t make_room(std::size_t number, std::size_t place) {
         shift(blocks_.size(), 0);
         block& full = blocks_[number];

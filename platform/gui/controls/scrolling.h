@@ -16,7 +16,7 @@ void tell_bar(HWND window, int bar, std::int64_t length, std::int64_t page, std:
 // How much of the control the bars take that show now.
 draw::size room_of_bars(HWND window);
 
-// Where a WM_HSCROLL or WM_VSCROLL leads, beyond the ends too.
+// Returns where a WM_HSCROLL or WM_VSCROLL leads, which may be beyond the ends.
 std::optional<std::int64_t> scrolled(std::uintptr_t what, std::int64_t position, std::int64_t line,
                                      std::int64_t page);
 

@@ -27,7 +27,7 @@ class edit_control : public text_control<std::size_t> {
     void changed() override;
     void composing(std::u16string_view) override;
 
-    // For edits with a mask (maskededit.cpp).
+    // Overridden by edits with a mask (editmask.cpp).
     void replace_selection(std::u16string_view text, by how, bool can_undo = true) override;
     // the width beside the text, at the side of scroll bars
     virtual int room_for_buttons() const { return 0; }

@@ -30,15 +30,15 @@ class masked_edit final : public edit_control,
     using edit_control::edit_control;
 
     std::intptr_t handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) override;
-    // The text that shows becomes whole, since it is what people see. The typed letters are kept, so that the
-    // user can go on with them.
+    // Completes the text, such as 9 to 9:00. The typed letters are kept, so that the user can go on with
+    // them.
     void take_typed() override;
 
     bool set_mask(mask_kind kind, std::u16string_view mask, const shr::country& by);
     mask_kind kind() const { return kind_; }
     draw::rectangle drop_button() const override { return button(); }
     HWND dropped() const override { return calendar_; }
-    // As if the user had done with it.
+    // The value that the text has once the user leaves it.
     std::u16string value() const { return mask_->value(mask_->finished(own_text(), this_year())); }
     std::u16string begun_value() const { return mask_->begun_value(own_text(), this_year()); }
     void set_steps(std::optional<double> increment) {
@@ -115,21 +115,21 @@ class masked_edit final : public edit_control,
     mask_kind kind_ = mask_kind::text;
     std::u16string its_mask_;
     const shr::country* by_ = &shr::plain_country;
-    typed_letters in_a_row_;  // without a step elsewhere
+    typed_letters in_a_row_;  // typed since the caret was last moved
     struct {
         typed_letters before, after;
-    } erased_;  // the same around what undo brings back
+    } erased_;  // `in_a_row_` around the last erasure, for undo
     struct marked_part {
         std::u16string text;
         std::size_t from = 0, to = 0;
-        masked_text left;  // without it
+        masked_text left;  // the text without the part
     };
-    marked_part cut_;  // the last one that was erased
+    marked_part cut_;  // the part that was erased last
     std::unique_ptr<text_mask> mask_ = make_text_mask(mask_kind::text, {}, shr::plain_country);
     std::optional<double> increment_;
     std::optional<edit_mask::calendar_colours> colours_;  // none: no calendar
     HWND calendar_ = nullptr;
-    int pressed_ = 0;  // 1 or -1: a button that steps
+    int pressed_ = 0;  // 1 or -1: the button for up or down is held
     bool hot_ = false;
 };
 
@@ -192,7 +192,8 @@ masked_edit::span masked_edit::around(std::size_t position, text_unit unit) cons
     return found;
 }
 
-// Behind the last place, where the End key leads, nothing could be typed.
+// Returns where typed letters go. At the end of the text, where the End key leads, that is the first empty
+// place.
 std::size_t masked_edit::place_to_type() const {
     return begin() < own_text().size() ? begin() : std::min(begin(), mask_->seen(own_text()).size());
 }
@@ -206,8 +207,8 @@ masked_text masked_edit::typed(std::u16string_view letters) {
     return in_a_row_.made = mask_->typed(in_a_row_.before, in_a_row_.from, in_a_row_.to, in_a_row_.letters);
 }
 
-// The same text over a marked part changes nothing, nor does one that is put back where it was cut: alone it
-// may mean something else.
+// Returns the text from before when `text` is the marked part itself, or is put back where it was cut: alone
+// it may mean something else.
 std::optional<masked_text> masked_edit::put_back(std::u16string_view text) const {
     const marked_part now{own_text(), begin(), end(), {}};
     const bool is_cut = !has_selection() && now.text == cut_.left.text && begin() == cut_.left.caret;
@@ -220,7 +221,8 @@ void masked_edit::replace_selection(std::u16string_view given, by how, bool can_
     if (how != by::typing) go_elsewhere();
     if (const auto whole = how == by::typing ? std::nullopt : put_back(given))
         return write(*whole, step_of(given, how, has_selection()), can_undo);
-    // A cell of a spreadsheet ends with a new line, and words are chosen with the blank beside them.
+    // Pasted texts are trimmed: a cell of a spreadsheet ends with a new line, and words are chosen with the
+    // blank beside them.
     const bool takes_blanks = how == by::typing || (kind_ == mask_kind::text && its_mask_.empty());
     const std::u16string_view its = takes_blanks ? given : shr::trimmed(given);
     const std::u16string text =
@@ -413,7 +415,8 @@ bool masked_edit::answer_input(std::uint32_t number, std::uintptr_t first, std::
             return true;
         case WM_KEYDOWN: return press_key(first);
         case WM_CHAR:
-            // The caret may have come to the first field: behind 2026-3 the day follows.
+            // Typing may have led the caret to the start of the text: behind 2026-3 follows the day, which
+            // may be the first field.
             if (first == u'\b' && !end() && is_in_a_row() && !is(ES_READONLY))
                 return erase_from_caret(0, by::typing), true;
             if (is_for_numbers()) type(edit_mask::letter_of_number(static_cast<char16_t>(first), *by_));
