@@ -16,7 +16,8 @@ namespace gui {
 namespace {
 
 constexpr std::uintptr_t timer = 0xBF13;
-constexpr std::uint32_t patience = 500, short_patience = 60;  // that, when another tip has just gone
+// milliseconds; the short one when another tip has just gone
+constexpr std::uint32_t patience = 500, short_patience = 60;
 constexpr int below_pointer = 20, margin_across = 8, margin_down = 5, widest = 600;
 
 class tip_control final : public control {
@@ -104,7 +105,7 @@ class tip_control final : public control {
     draw::rectangle place_;
     std::u16string text_;
     bool is_note_ = false;
-    std::uint32_t last_ = 0;  // when one went
+    std::uint32_t last_ = 0;  // when the last tip went
 };
 
 constexpr const char16_t* window_property = u"tip window";

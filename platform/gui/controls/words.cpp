@@ -33,7 +33,7 @@ letter_kind kind_at(std::u16string_view text, std::size_t place) {
 
 thread_local shr::text_breaks words(UBRK_WORD);
 
-// Of the signs that everybody types, these stand in words: l'eau, 1.250,00. ICU's versions differ in others.
+// Whether a plain sign ends a word, as not in l'eau and 1.250,00. ICU's versions differ in others.
 bool parts_words(std::u16string_view text, std::size_t place) {
     const char16_t unit = text[place];
     if (unit == u'.' || unit == u',') return !is_between_digits(text, place);

@@ -168,7 +168,7 @@ void masked_edit::erase_from_caret(std::size_t to, by how) {
     typed_letters rest = is_back ? mask_->taken_back(in_a_row_)
                                  : typed_letters{.made = mask_->erased(own_text(), begin(), to)};
     masked_text& made = rest.made;
-    // A single letter may be a point that stays; a word is more.
+    // Erasing a word goes on beyond signs that the mask keeps, until something has changed.
     while (how != by::typing && made.text == own_text() && to && to < own_text().size())
         made = mask_->erased(own_text(), begin(), to < begin() ? --to : ++to);
     const bool is_step = is_back || made.text != own_text() || made.caret != begin();
