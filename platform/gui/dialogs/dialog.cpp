@@ -23,7 +23,7 @@ bool can_take_keys(HWND control) {
     return style_of(control).style & WS_TABSTOP && IsWindowVisible(control) && IsWindowEnabled(control);
 }
 
-// In the middle of the owner, else of the first monitor, and always on the one where that is.
+// Returns a place in the middle of the owner, or of the first monitor, and always within one monitor.
 draw::rectangle place_over(HWND owner, draw::size outer) {
     draw::rectangle room = room_on_screen({});
     draw::point middle{(room.left + room.right) / 2, (room.top + room.bottom) / 2};

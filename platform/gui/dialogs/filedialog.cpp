@@ -18,7 +18,7 @@ namespace gui {
 
 namespace {
 
-// One line without what a list or a field can't show.
+// Returns the name in one line, without characters that a list or a field can't show.
 std::u16string shown(std::u16string_view name) {
     std::u16string text(name);
     std::ranges::replace_if(

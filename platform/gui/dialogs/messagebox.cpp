@@ -38,7 +38,7 @@ std::span<const choice> choices_of(std::uint32_t style) {
 
 constexpr draw::size sign_size{32, 32};
 
-// The word of its picture; empty for none.
+// Returns the name of the picture that the style asks for; empty for none.
 std::string_view sign_of(std::uint32_t style) {
     switch (style & 0xF0) {
         case MB_ICONHAND: return "error";

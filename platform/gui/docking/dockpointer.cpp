@@ -47,7 +47,7 @@ draw::rectangle part_at(const draw::rectangle& area, side where, draw::size size
 
 struct dock_area::drag {
     std::vector<HWND> pages;  // none: a splitter is dragged
-    HWND shown = nullptr;     // the one of them that people see
+    HWND shown = nullptr;     // the page that shows
     draw::point from;         // on the screen
     draw::rectangle window;   // as it was, of a floating group that is dragged with its window
     draw::size size;

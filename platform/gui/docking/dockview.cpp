@@ -36,7 +36,7 @@ draw::rectangle close_in(const draw::rectangle& row) {
     return close.left > (row.left + row.right) / 2 ? close : draw::rectangle{};
 }
 
-// No tab is longer than this; only those that are get shorter when there is no room for all.
+// Returns the greatest length of tabs at which all have room: only longer ones get shorter.
 int longest_in(std::vector<int> lengths, int room) {
     std::ranges::sort(lengths);
     for (std::size_t number = 0; number < lengths.size(); ++number) {
@@ -58,7 +58,7 @@ dock_area::layout dock_area::layout_of(const node& group) const {
     return made;
 }
 
-// Where tabs stand depends on the titles of all.
+// Leaves out the place of each tab, which depends on all titles.
 dock_area::layout dock_area::layout_without_tabs(const node& group) const {
     layout made;
     const draw::rectangle& all = group.area;

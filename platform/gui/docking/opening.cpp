@@ -132,7 +132,7 @@ std::optional<bool> dock_area::put_back(const place& what) {
     return std::nullopt;
 }
 
-// Without the places that floating sheets would come back to.
+// Saves no places that floating sheets would come back to.
 std::u16string dock_area::save() {
     std::vector<std::pair<draw::rectangle, const node*>> windows;
     for (const dock_area* const area : all_areas())
