@@ -1,4 +1,5 @@
-// The menu of a sheet's own frame: of its title by the right button, of the active one by Alt and minus.
+// The window menu of a sheet. A right click on its title opens it; Alt and minus open that of the active
+// sheet.
 #include "gui/frames/sheetholder.h"
 #include "gui/keys.h"
 #include "gui/window/parts.h"
@@ -8,7 +9,7 @@ namespace gui {
 
 namespace {
 
-// Beside the numbers of WM_SYSCOMMAND, which the others have.
+// All other commands have the numbers of WM_SYSCOMMAND.
 constexpr std::uint16_t next_sheet = 0xF040;
 
 }  // namespace

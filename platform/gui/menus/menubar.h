@@ -57,7 +57,7 @@ class menu_bar final : public frame_bar, public std::enable_shared_from_this<men
     HWND sheet_ = nullptr;
 };
 
-// True for windows that are read from right to left, though the window itself is no mirrored one.
+// Whether menus are read from right to left: in mirrored windows, and in those with WS_EX_RIGHT.
 bool has_mirrored_menus(HWND window);
 std::shared_ptr<menu_bar> menu_bar_object(HWND window);
 

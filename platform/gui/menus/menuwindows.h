@@ -10,7 +10,7 @@ struct menu_windows {
     static void remove(menu& shown, HWND window);
 };
 
-// The bar of a window, or an open menu, has to look again.
+// Tells the menu bar of a window, or an open menu, that its items have changed.
 void tell_menu_changed(HWND window);
 
 // What stands in the two columns of an item.

@@ -58,7 +58,7 @@ class open_menu final : public control {
     draw::rectangle rows_area() const;  // between heading, frame and arrows
     const draw::font& font() const;
 
-    std::weak_ptr<open_menus> all_;  // with those beside it
+    std::weak_ptr<open_menus> all_;  // this menu and those beside it
     std::shared_ptr<menu> shown_;
     std::vector<row> rows_;
     int width_ = 0, right_width_ = 0, heading_ = 0, length_ = 0;

@@ -115,7 +115,7 @@ void bar::act(int handle) {
     const auto alive = shared_from_this();
     gui::take_typed();
     if (!items.is_enabled(handle)) return;
-    working_bar::close_pages();  // which tells scripts
+    working_bar::close_pages();  // scripts are told, and may remove the item
     const item* const which = items.find(handle);
     if (!which) return;
     if (which->kind != kind::check_box) return call(which->clicked, {handle});

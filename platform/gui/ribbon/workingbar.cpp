@@ -143,8 +143,7 @@ int working_bar::level_at(draw::point on_screen) const {
     return -1;
 }
 
-// The pointer goes on to the windows, and so do letters to a field. What lies above a page that is pressed
-// closes.
+// Lets the pointer through to the windows, and letters to a field. A press on a page closes those above it.
 bool working_bar::lets_pass(const input& what) {
     end_when_idle();
     const bool is_tab = what.kind == input_kind::key_down && what.key == VK_TAB;
@@ -162,7 +161,7 @@ bool working_bar::lets_pass(const input& what) {
             if (pages_.empty() && !outer_on_screen(bar_->window()).contains(what.on_screen)) return true;
             const int level = level_at(what.on_screen);
             if (level < 0 || wants(what)) return false;
-            // Scripts are told of it, so this waits until the press has been taken.
+            // Closing a page tells scripts, so it waits until the press has been taken.
             const std::size_t next = static_cast<std::size_t>(level) + 1;
             if (next < pages_.size())
                 post_call(bar_->window(), [above = pages_[next].window] {
