@@ -8,8 +8,7 @@
 
 namespace gui {
 
-// Returns the place of a dropped window: below the field, at its left or right end, or above it when there is
-// no room below. All of it is on the screen.
+// Returns the place below the field, at its left or right end, or above when there is no room, on the screen.
 draw::rectangle dropped_place(const draw::rectangle& field_on_screen, draw::size wanted, bool at_right);
 
 // A control that a field drops down derives from this class, too. A press elsewhere closes it and then acts
@@ -56,8 +55,7 @@ class pointer_hold {
     // Handles a press beside the inner area. On a scroll bar of the window, the bar has the pointer until it
     // is released. Returns false elsewhere: the caller closes the window.
     bool press_beside(HWND dropped, draw::point place);
-    // Handles WM_CAPTURECHANGED. Returns false when the pointer is lost, and not only released by a scroll
-    // bar.
+    // Handles WM_CAPTURECHANGED. False when the pointer is lost, and not only released by a scroll bar.
     bool take_back(HWND dropped, std::intptr_t holder);
 
   private:

@@ -96,8 +96,7 @@ class rows {
         return none;
     }
 
-    // Returns the place of a new row among sorted ones: behind its equals. `after(row)` tells whether that
-    // row belongs behind the new one.
+    // Returns a new row's place among sorted ones, behind equals. `after(row)`: the row belongs behind it.
     template <class After>
     std::size_t place_for(After after) const {
         std::size_t low = 0, high = size_;
@@ -175,8 +174,7 @@ class rows {
     }
     entry& entry_at(std::size_t place) { return const_cast<entry&>(std::as_const(*this).entry_at(place)); }
 
-    // Splits a full block. Rows that are added at its end leave it full, others leave halves. Returns the
-    // block for the new row.
+    // Splits a full block, in halves unless the row comes at its end. Returns the block for the row.
     std::size_t make_room(std::size_t number, std::size_t place) {
         shift(blocks_.size(), 0);
         block& full = blocks_[number];

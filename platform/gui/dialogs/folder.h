@@ -36,7 +36,7 @@ std::vector<known_place> known_places();
 std::u16string home_folder();       // empty for a user without one
 std::u16string templates_folder();  // with files to begin new ones from; empty for none
 
-// "/" for files and folders of the root, and for the root itself
+// "/" for the root itself, too
 std::u16string folder_of(std::u16string_view path);
 std::u16string_view name_of(std::u16string_view path);
 std::u16string joined(std::u16string_view folder, std::u16string_view name);

@@ -232,8 +232,7 @@ dock_area* dock_area::make_window(const draw::rectangle& on_screen) {
     return area;
 }
 
-// Call this after sheets have come, gone or moved. It may run scripts, since a window that hides makes
-// another one active.
+// Call this after sheets have come, gone or moved. Windows that hide activate others, so scripts may run.
 void dock_area::settle() {
     std::vector<HWND> empty;
     for (dock_area* const area : all_areas()) {

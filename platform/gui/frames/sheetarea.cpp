@@ -189,8 +189,7 @@ void sheet_area::fit_bars_soon() {
     });
 }
 
-// Sets the scroll bars, which lead to sheets outside of the area. A maximised sheet needs none. While a bar
-// is dragged, they stay.
+// Sets the bars that lead to sheets outside of the area, but not while one of them is dragged.
 void sheet_area::fit_bars() {
     fits_bars_soon_ = false;
     if (mine().held.window == window()) return;

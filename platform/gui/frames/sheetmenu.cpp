@@ -1,5 +1,4 @@
-// The window menu of a sheet. A right click on its title opens it; Alt and minus open that of the active
-// sheet.
+// The window menu of a sheet: opened by a right click on its title, or for the active sheet by Alt and minus.
 #include "gui/frames/sheetholder.h"
 #include "gui/keys.h"
 #include "gui/window/parts.h"

@@ -127,8 +127,7 @@ void fields::fill_list(field& which, const item& now) {
     std::vector<list_text::row> rows;
     if (list.read(now.list_items))
         for (int position = 1; position <= list.count(); ++position) rows.push_back(*list.at(position));
-    // Replaces only the rows between the first and the last ones that are the same, so an open list keeps its
-    // mark.
+    // Replaces only the rows that differ in the middle, so that an open list keeps its mark.
     const int before = static_cast<int>(SendMessageW(which.window, CB_GETCOUNT, 0, 0)),
               count = static_cast<int>(rows.size()), least = std::min(before, count);
     const auto is_same = [&](int old, int row) {

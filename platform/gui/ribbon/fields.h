@@ -17,13 +17,12 @@ class fields {
   public:
     fields(HWND page, std::shared_ptr<bar> of) : page_(page), bar_(std::move(of)) {}
 
-    // Makes, places and fills the fields of these cells, and ends all others. Places are those of child
-    // windows.
+    // Makes, places and fills the fields of these cells, and ends all others.
     void arrange(const std::vector<cell>& cells);
     HWND window_of(int handle) const;
     int item_of(HWND window) const;  // also of a window within its field; 0: none
     void answer(HWND field, std::uint16_t code);
-    // the item whose typed text hasn't been taken, also while another window is active; 0: none
+    // has a typed text that isn't taken, also in an inactive window; 0: none
     int typed_one() const;
     void take(int handle);  // takes what is typed; the user may go on, or give it up
     void finish(int handle, bool takes_it);

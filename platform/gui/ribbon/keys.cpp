@@ -168,8 +168,7 @@ bool working_bar::take_letter(char16_t letter) {
     return found.has_value();
 }
 
-// Goes from an opened page to what has opened it, from a page to the tabs, and from these to where the user
-// was.
+// Goes back from an opened page to its opener, from a page to the tabs, or from these to the user's window.
 void working_bar::step_back() {
     const bool had_tips = tips_.shows();
     if (keys_in_ == bar_->window()) return close();
@@ -240,8 +239,7 @@ void working_bar::go_down(int step) {
     }
 }
 
-// Acts on an item. The keys go on in what it opens, or in the page of a tab; all else ends the work with the
-// bar.
+// Acts on an item. Keys go on in what it opens, or in the page of a tab; else the work with the bar ends.
 void working_bar::act(int handle, bool on_arrow) {
     const auto alive = shared_from_this();
     const bool had_tips = tips_.shows(), is_tab = bar_->items.find(handle, kind::category);

@@ -181,8 +181,7 @@ void button_control::click() {
     if (!gone()) tell_parent(BN_CLICKED);
 }
 
-// Checks this radio button and clears the others of its group, which reaches from a window with WS_GROUP to
-// the next one.
+// Checks this radio button and clears the others of its group, from a window with WS_GROUP to the next.
 void button_control::check_in_group() {
     const auto begins = [](HWND each) { return (style_of(each).style & WS_GROUP) != 0; };
     HWND first = window();
@@ -297,7 +296,7 @@ std::intptr_t button_control::handle(std::uint32_t number, std::uintptr_t first,
             return result;
         }
         case WM_KILLFOCUS:
-            // a click only if the user has moved the focus
+            // a click if the user went on
             if (held_ == held::by_key) release(win::is_by_hand());
             if (gone()) return 0;
             break;

@@ -68,8 +68,7 @@ struct picture_button {
 };
 void draw_as(HWND window, const picture_button&);
 
-// Returns the outer size at which an image or a picture button shows its picture unscaled; {} without a
-// picture.
+// Returns the outer size at which an image or picture button shows its picture unscaled; {} without one.
 draw::size natural_size(HWND window);
 
 // An edge inside boxes to check, radio buttons and labels; a group box has it in place of its line.

@@ -46,8 +46,7 @@ std::optional<std::intptr_t> combo_control::answer_rows(std::uint32_t number, st
         if (number == CB_ADDSTRING || number == CB_INSERTSTRING) row_added(result);
         if (number == CB_DELETESTRING && result >= 0) row_removed(static_cast<std::intptr_t>(first));
         const int now = chosen();
-        // The edit keeps its text when the chosen row has only moved, and when the program fills the list
-        // anew.
+        // The text stays when the chosen row has only moved, and when the program fills the list anew.
         if (is_choice || (now == none && now != old && number != CB_RESETCONTENT)) show_chosen();
         if (!gone() && now != old) invalidate();
         return result;
@@ -163,8 +162,7 @@ void combo_control::describe(accessible& what) {
     what.expandable = kind() != CBS_SIMPLE;
     what.expanded = open_;
     what.action = u"press";
-    // Without an edit the keys choose rows even while the list is closed, so screen readers are told of the
-    // rows.
+    // Without an edit the keys choose rows, also in a closed list, so screen readers are told of them.
     if (edit_ || !rows()) return;
     what.parts = static_cast<int>(rows()->count());
     what.current = chosen() + 1;

@@ -80,8 +80,7 @@ HWND combo_control::make_list() {
     return made;
 }
 
-// Makes the edit and the list that the style asks for. The text stays, but without an edit only if a row has
-// it.
+// Makes the parts that the style asks for. Without an edit, the text stays only if a row has it.
 void combo_control::make_parts() {
     const std::uint32_t own = style();
     const std::u16string shown = text();
@@ -238,8 +237,7 @@ void combo_control::show_chosen() {
 
 int combo_control::typed_row() { return edit_ && rows() ? row_of(text()) : none; }
 
-// A typed text is not the choice of a row. The open list marks the row that begins with it; in a closed list
-// an arrow key goes to that row.
+// A typed text is no choice. An open list marks the row that begins so, a closed one goes there by arrow key.
 void combo_control::text_typed() {
     before_ = none;
     found_ = open_ ? typed_row() : none;
@@ -293,8 +291,7 @@ void combo_control::type(char16_t letter) {
     found_ = row == before_ ? none : row;
 }
 
-// Tells the parent when the combo box gets or loses the focus, but not when its edit and list pass it on to
-// each other.
+// Tells the parent of the focus, unless it only moves between the edit and the list.
 void combo_control::tell_focus() {
     const bool now = lies_in(window(), GetFocus());
     if (std::exchange(told_focus_, now) == now) return;

@@ -40,7 +40,7 @@ void calendar_control::ask_for_bold() {
                     answer.data()};
     const day asked = month_;
     notify_parent(what.hdr);
-    // the months have changed meanwhile
+    // asked again meanwhile
     if (gone() || asked != month_ || answer.size() != bold_.size()) return;
     if (bold_ != answer) invalidate();
     bold_ = std::move(answer);

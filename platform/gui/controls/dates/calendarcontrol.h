@@ -96,12 +96,12 @@ class calendar_control final : public control, public dropped_window {
     span chosen_;
     day anchor_;  // the end of the selection that stays when the Shift key extends it
     int most_days_ = 7, step_ = 0, first_weekday_ = 0;
-    // a bit for each day; the first number is for the month before the first one shown
+    // bits of days, from the month before the first shown on
     std::vector<std::uint32_t> bold_;
     std::array<std::optional<draw::colour>, 6> colours_;
     hit hot_;
     bool drags_ = false, asks_ = false;
-    // what the user did last in a calendar that a field has dropped down
+    // in a dropped calendar
     enum : unsigned char { opened, marked, typed } done_last_ = opened;
     HWND opener_ = nullptr;
     bool at_right_ = false;  // below the right end of `opener_`

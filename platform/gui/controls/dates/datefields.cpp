@@ -253,8 +253,7 @@ class shown_text {
         rest_.remove_prefix(length);
         return found;
     }
-    // Returns -1 when there is no such number. At the end of the text it needs `most` digits, since the user
-    // may still be typing it.
+    // Returns -1 for no number. At the end it needs `most` digits, since the user may still be typing.
     int take_number(std::size_t least, std::size_t most) {
         std::size_t length = 0;
         int number = 0;

@@ -270,7 +270,7 @@ bool picker_control::press_key(std::uintptr_t key) {
         case VK_ADD: step(1); return true;
         case VK_DOWN:
         case VK_SUBTRACT:
-            // the user types a minus between fields
+            // a typed separator
             if (key == VK_SUBTRACT && !row_.letters.empty()) return false;
             step(-1);
             return true;

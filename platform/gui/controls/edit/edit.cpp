@@ -125,8 +125,8 @@ static std::u16string joined_lines(std::u16string_view text) {
     return joined;
 }
 
-// Returns what a new text becomes in this edit. Lines and cells that the user puts into an edit of one line
-// are joined.
+// Returns what of a text this edit takes. Lines and cells that are pasted into an edit of one line are
+// joined.
 std::u16string edit_control::allowed(std::u16string_view text, by how) const {
     std::u16string result = several_lines() || how == by::program ? std::u16string(text) : joined_lines(text);
     set_case(result);
@@ -230,7 +230,7 @@ void edit_control::tell_change() {
 bool edit_control::change_back(bool forth) {
     const edit_history::step* const found = forth ? history_.forth() : history_.back();
     if (!found) return false;
-    // a copy, since the parent may change the history when it is told
+    // a copy: the parent may change the history
     const edit_history::step step = *found;
     const text_change& change = step.change;
     const std::u16string &out = forth ? change.removed : change.inserted,

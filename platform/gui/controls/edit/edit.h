@@ -27,9 +27,8 @@ struct selection {
 selection selected(HWND window);
 void select(HWND window, selection);  // and shows the caret, which stands at the end
 
-// The part of the text that has changed. `replaced` returns it while the parent is told by EN_UPDATE, or
-// nothing when the whole text may have changed. A parent with a copy of the text changes this part there,
-// instead of copying the whole for each letter.
+// The part of the text that has changed, while the parent is told by EN_UPDATE. A parent that keeps the text,
+// too, changes this part there, instead of copying the whole for each letter.
 struct replacement {
     std::size_t place, removed;
     std::u16string_view text;  // what stands there instead

@@ -29,7 +29,7 @@ class edit_control : public text_control<std::size_t> {
 
     // Overridden by edits with a mask (editmask.cpp).
     void replace_selection(std::u16string_view text, by how, bool can_undo = true) override;
-    // the width beside the text, at the side of scroll bars
+    // their width beside the text
     virtual int room_for_buttons() const { return 0; }
     bool has_buttons_at_left() const { return style_of(window()).extended_style & WS_EX_LEFTSCROLLBAR; }
     draw::rectangle without_buttons(draw::rectangle room) const {

@@ -2,8 +2,7 @@
 
 namespace gui {
 
-// Takes in a change within the inserted text, or an erasure beside or around an erased place. Returns false
-// for others.
+// Takes in a change within the inserted text, or an erasure beside an erased place; false for others.
 bool text_change::join(const text_change& next) {
     const std::size_t end = next.place + next.removed.size();
     if (next.place >= place && end <= place + inserted.size()) {

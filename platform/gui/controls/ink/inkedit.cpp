@@ -56,7 +56,7 @@ class ink_edit_control final : public edit_control {
     pen_hold hand_;
     ink::taps taps_;
     std::size_t read_ = 0;  // strokes at the beginning that are being read
-    // strokes at the beginning that gave no text; they are read again with the next one
+    // strokes there without text; they are read again with the next
     std::size_t unreadable_ = 0;
     std::uint32_t reading_ = 0;  // the number of the latest reading; results of earlier ones are dropped
     bool told_change_ = false;

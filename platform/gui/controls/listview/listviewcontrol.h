@@ -192,7 +192,7 @@ class list_view_control final : public label_control {
     // What the pointer holds.
     enum class holds : unsigned char { nothing, row, band, header } holds_ = holds::nothing;
     int pressed_ = none, right_row_ = none;
-    // the pressed row is one of several chosen; the others are left at the release
+    // other chosen rows stay chosen until the pressed one is released
     bool keep_others_ = false;
     draw::point from_, pointer_;
     draw::rectangle band_;  // relative to the corner of all rows

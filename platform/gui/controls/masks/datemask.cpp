@@ -190,8 +190,7 @@ std::u16string date_mask::with_year(const std::u16string& text, int this_year) c
                        shr::digits(this_year).substr(4 - length_of(date_field::year)));
 }
 
-// Completes a time: 9 is 9:00, and hardly anybody types seconds. Without AM or PM, 12 is noon, and all other
-// hours are in the morning.
+// Completes a time: 9 is 9:00, and seconds may be missing. Without AM or PM, 12 is noon, all else morning.
 std::u16string date_mask::with_ends(const std::u16string& text, int this_year) const {
     std::u16string all = with_year(text, this_year);
     if (text.size() != places_.size()) return all;
@@ -215,8 +214,7 @@ std::u16string date_mask::finished(const std::u16string& text, int this_year) co
     return date ? text_with(*date) : text;
 }
 
-// Steps the field at the caret; behind the last value comes the first. A text that is no date becomes the
-// current date and time.
+// Steps the field at the caret, around its ends. A text that is no date becomes the current moment.
 masked_text date_mask::stepped(const std::u16string& text, std::size_t caret, int by, double) const {
     shr_datetime value{};
     if (const auto known = whole(with_ends(text, 0), day_of_month::nearest))

@@ -100,8 +100,7 @@ class date_mask final : public place_mask {
     }
     // Whether the year has two places, and a whole year may be typed there since no hour follows.
     bool has_short_year() const { return kind_ == shr_kind_date && length_of(date_field::year) == 2; }
-    // Whether two digits tell the year. Where another calendar is in use, 69 may be 2026 or 1969, unless the
-    // mask shows such years.
+    // Whether two digits tell the year: with a second calendar, 69 may be 2026 or 1969.
     bool knows_short_years() const {
         return !by_.has_other_calendar || is_of_picker_ ||
                fields_[static_cast<std::size_t>(number_of(date_field::year))].letters < 4;

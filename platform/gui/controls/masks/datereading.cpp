@@ -19,8 +19,7 @@ bool is_strange(char16_t each) {
             std::u16string_view(u"./-:, '()").find(each) == std::u16string_view::npos && each != 0xA0);
 }
 
-// Returns what two places show of a typed year: its last two digits from 1950 to 2049. Any other year would
-// become a wrong one, so only its first digit shows.
+// Returns the last two digits of a year from 1950 to 2049, else the first one, since two would mislead.
 std::u16string_view short_year(std::u16string_view digits) {
     if (digits.size() < 3) return digits;
     const bool is_held = digits.size() == 4 && digits >= u"1950" && digits < u"2050";
@@ -136,8 +135,7 @@ bool date_mask::is_clear_day(std::u16string_view text) const {
     return !has_year || shr::is_clear_date(text, by_) || (!begins_with_year && !by_.has_other_calendar);
 }
 
-// Whether the text means one time: 9.5 may become 9.50, or mean 9:30. A word may still belong to a date that
-// isn't whole yet.
+// Whether the text is one time. 9.5 isn't: it may become 9.50, or mean 9:30. A word may belong to the day.
 bool date_mask::is_clear_time(const written& its) const {
     if (has_day()) {
         // 1:12:26 9:30 may begin with a day or with a time.
@@ -214,8 +212,8 @@ date_mask::typed_row date_mask::put_in(const std::u16string& before, const std::
     }
     for (written_number& each : numbers) {
         const bool is_alone = each.sign || &each != &numbers.front();
-        // The 14 of 14:30 is no year, whatever fields are missing before it. A mask without hours has no
-        // place for it.
+        // The 14 of 14:30 is an hour, whatever is missing before it. A mask without hours has no place for
+        // it.
         const auto is_before_time = [&] {
             return each.sign == u':' && next < order.size() &&
                    is_part_of_day(fields_[static_cast<std::size_t>(order[next])]);
@@ -225,7 +223,7 @@ date_mask::typed_row date_mask::put_in(const std::u16string& before, const std::
         for (bool is_new = true; !each.digits.empty(); is_new = false) {
             if (next == order.size()) {
                 const bool is_date = is_part_of_day(fields_[static_cast<std::size_t>(order.back())]);
-                // a number without a field, such as seconds
+                // seconds
                 if (is_new && !(is_of_picker_ && is_date && parts_dates(sign))) return row;
                 // In a picker, further digits write the last field anew.
                 const std::optional<int> year = year_in(row.made.text);
@@ -266,8 +264,7 @@ void date_mask::put_half(masked_text& made, char16_t half) const {
     if (made.caret == halves.begin) made.caret = skip_fixed(halves.begin + 1);
 }
 
-// Returns where the typed time begins. 17:45 typed into the minute is a whole time, since the mask has no ":"
-// behind that field.
+// Returns where a typed time begins. 17:45 that is typed into the minute begins at the hour.
 std::size_t date_mask::begin_of_time(std::size_t from, std::u16string_view letters) const {
     const std::size_t digits = letters.find_last_of(u"0123456789") + 1;
     const auto signs = std::ranges::count(letters.substr(0, digits), u':');
@@ -300,8 +297,7 @@ std::vector<int> date_mask::order_from(int field) const {
     return order;
 }
 
-// Returns the field that a typed date begins with. Three numbers with separators are a date, and so are two
-// that begin in its first field. Returns nothing for others.
+// Returns the first field of a date: of three numbers with separators, or of two typed into the first field.
 std::optional<date_field::kind> date_mask::first_of_day(const std::vector<written_number>& numbers,
                                                         bool is_from_first) const {
     if (!has_day() || numbers.empty() || !parts_dates(numbers[0].sign)) return std::nullopt;
@@ -478,8 +474,7 @@ date_mask::typed_row date_mask::read(const std::u16string& before, std::size_t f
     return row;
 }
 
-// Whether the letters only fill empty places before the remaining digits of a field, with separators where
-// the mask has them.
+// Whether the letters fit into the empty places before the remaining digits of a field.
 bool date_mask::fills_a_gap(const std::u16string& text, std::size_t from, std::u16string_view letters) const {
     std::size_t end = from;
     while (end < places_.size() && (is_fixed(end) || text[end] == empty_place)) ++end;

@@ -192,8 +192,7 @@ masked_edit::span masked_edit::around(std::size_t position, text_unit unit) cons
     return found;
 }
 
-// Returns where typed letters go. At the end of the text, where the End key leads, that is the first empty
-// place.
+// Returns where typed letters go: at the end of the text, where the End key leads, the first empty place.
 std::size_t masked_edit::place_to_type() const {
     return begin() < own_text().size() ? begin() : std::min(begin(), mask_->seen(own_text()).size());
 }
@@ -221,8 +220,7 @@ void masked_edit::replace_selection(std::u16string_view given, by how, bool can_
     if (how != by::typing) go_elsewhere();
     if (const auto whole = how == by::typing ? std::nullopt : put_back(given))
         return write(*whole, step_of(given, how, has_selection()), can_undo);
-    // Pasted texts are trimmed: a cell of a spreadsheet ends with a new line, and words are chosen with the
-    // blank beside them.
+    // Blanks around a pasted text are dropped: cells of spreadsheets end with a new line.
     const bool takes_blanks = how == by::typing || (kind_ == mask_kind::text && its_mask_.empty());
     const std::u16string_view its = takes_blanks ? given : shr::trimmed(given);
     const std::u16string text =
@@ -415,8 +413,7 @@ bool masked_edit::answer_input(std::uint32_t number, std::uintptr_t first, std::
             return true;
         case WM_KEYDOWN: return press_key(first);
         case WM_CHAR:
-            // Typing may have led the caret to the start of the text: behind 2026-3 follows the day, which
-            // may be the first field.
+            // The caret may be at the start: behind 2026-3 the day is typed next, which may stand first.
             if (first == u'\b' && !end() && is_in_a_row() && !is(ES_READONLY))
                 return erase_from_caret(0, by::typing), true;
             if (is_for_numbers()) type(edit_mask::letter_of_number(static_cast<char16_t>(first), *by_));

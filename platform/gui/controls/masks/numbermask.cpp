@@ -133,8 +133,7 @@ class number_mask final : public text_mask {
     std::u16string own_words() const {
         return above_.before + u' ' + above_.behind + u' ' + below_.before + u' ' + below_.behind;
     }
-    // Whether the mask can hold the number. Decimal places beyond its own are left out, but a mask without
-    // any refuses them.
+    // Whether the mask can hold the number. Only a mask with decimal places drops further ones.
     bool has_room_for(std::u16string_view digits) const {
         const std::size_t point = std::min(digits.find(u'.'), digits.size());
         return digits.size() <= most_digits + 1 &&
@@ -186,8 +185,8 @@ number_mask::span number_mask::digits_in(const std::u16string& text) const {
     return {its.before.size(), text.size() - its.behind.size()};
 }
 
-// Returns the digits, with "." before the decimal places. Anything may still follow a separator at the end,
-// so it is left out. Returns nothing when the text is no number.
+// Returns the digits, with "." before the decimal places, and without a separator at the end, which more may
+// follow. Nothing when the text is no number.
 std::optional<std::u16string> number_mask::digits_of(std::u16string_view written) const {
     const auto plain = [&] { return shr::number_as_plain(written, by_, shr::written::by_people); };
     std::u16string number = plain();
@@ -384,7 +383,7 @@ masked_text number_mask::pasted(const std::u16string& text, std::size_t from, st
         with.remove_prefix(1);  // as in Turkey
     std::u16string line;
     for (const char16_t each : with)
-        // cells are separate numbers, not groups of one
+        // two cells are two numbers
         line += each < u' ' ? u"  " : std::u16string(1, each);
     const std::u16string plain = shr::amount_as_plain(line, by_, own_words());
     shr_dec number;  // can't hold 1e45

@@ -60,8 +60,7 @@ class place_mask : public text_mask {
     bool was_typed(const std::u16string& text, std::size_t at) const override {
         return text.size() != places_.size() || (!is_fixed(at) && text[at] != empty_place);
     }
-    // Puts the letters into the places from the caret on; letters that fit nowhere are skipped. Returns how
-    // many letters were used up when the places ended.
+    // Fills places from the caret on, without unfit letters. Returns how many letters it has gone through.
     std::size_t fill(masked_text& made, std::u16string_view letters) const;
     std::u16string empty() const;
     bool is_fixed(std::size_t at) const {

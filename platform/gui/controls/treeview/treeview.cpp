@@ -191,8 +191,7 @@ bool tree_view_control::expand(int item, bool open) {
     return true;
 }
 
-// Opens the items around this one. The parent window is told, but can't refuse. Returns false when the item,
-// or the tree, has gone meanwhile.
+// Opens the items around this one. The parent window can't refuse. False when the item or tree has gone.
 bool tree_view_control::open_around(int item) {
     for (int outer = items_[item].parent; outer;) {
         if (!(items_[outer].state & TVIS_EXPANDED)) {
