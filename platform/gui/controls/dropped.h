@@ -49,7 +49,7 @@ class field_with_button {
 
 class pointer_hold {
   public:
-    void take(HWND dropped);  // as it opens
+    void take(HWND dropped);  // takes the pointer when the window opens
     // Whether a pointer at this place of the inner area marks what is there: only after it has moved.
     bool marks(HWND dropped, draw::point place);
     // Handles a press beside the inner area. On a scroll bar of the window, the bar has the pointer until it

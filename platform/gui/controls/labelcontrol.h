@@ -42,7 +42,7 @@ class label_control : public control {
     void edit_after_click();
     bool has_waited(std::uintptr_t timer);  // whether no second click came; stops the timer
 
-    // An edit stays over its item, whatever moves that: call `place_edit` when it may have gone elsewhere.
+    // An edit stays over its item: call `place_edit` when the item may have moved.
     HWND open_edit() const;  // of a label; null: none
     virtual draw::rectangle edited_label() = 0;
     draw::rectangle room_to_edit(draw::rectangle label, std::u16string_view text) const;

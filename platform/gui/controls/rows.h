@@ -74,7 +74,7 @@ class rows {
     void clear() { *this = {}; }
 
     bool is_chosen(std::size_t place) const { return place < size_ && entry_at(place).chosen; }
-    // Answers whether that changes it.
+    // Returns whether that changes anything.
     bool choose(std::size_t place, bool chosen) {
         const std::size_t number = block_of(place);
         block& in = blocks_[number];

@@ -16,8 +16,7 @@ namespace gui {
 namespace {
 
 constexpr std::uintptr_t timer = 0xBF13;
-// the short one just after another tip
-constexpr std::uint32_t patience = 500, short_patience = 60;
+constexpr std::uint32_t patience = 500, short_patience = 60;  // the short one just after another tip
 constexpr int below_pointer = 20, margin_across = 8, margin_down = 5, widest = 600;
 
 class tip_control final : public control {

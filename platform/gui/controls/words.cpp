@@ -33,7 +33,7 @@ letter_kind kind_at(std::u16string_view text, std::size_t place) {
 
 thread_local shr::text_breaks words(UBRK_WORD);
 
-// Whether a plain sign ends a word, as not in l'eau and 1.250,00. ICU's versions differ in others.
+// Whether an ASCII sign ends a word. Those in l'eau and 1.250,00 don't; ICU's versions differ in this.
 bool parts_words(std::u16string_view text, std::size_t place) {
     const char16_t unit = text[place];
     if (unit == u'.' || unit == u',') return !is_between_digits(text, place);

@@ -76,13 +76,13 @@ class dialog {
     static int chosen_in(HWND drop_down);  // its row
     static void show(HWND control, bool shown) { ShowWindow(control, shown ? SW_SHOW : SW_HIDE); }
 
-    // To the next control that takes keys, or the one before it.
+    // Moves the focus to the next control that takes keys, or to the one before.
     void move_focus(HWND from, bool back);
 
-    // The window goes at once, `run` answers this.
+    // Closes the window at once; `run` returns this.
     void end(int answer);
 
-    // Called with each new size, and before it shows.
+    // Called with each new size, and before the dialog shows.
     virtual void arrange(draw::size) {}
     // `told` gets the WM_COMMAND of controls, which for IDOK and IDCANCEL also comes by key, and the
     // scrolling of track bars; `notified` gets their WM_NOTIFY.

@@ -36,8 +36,7 @@ std::vector<known_place> known_places();
 std::u16string home_folder();       // empty for a user without one
 std::u16string templates_folder();  // with files to begin new ones from; empty for none
 
-// "/" for the root itself, too
-std::u16string folder_of(std::u16string_view path);
+std::u16string folder_of(std::u16string_view path);  // "/" for the root itself, too
 std::u16string_view name_of(std::u16string_view path);
 std::u16string joined(std::u16string_view folder, std::u16string_view name);
 // Without ".", ".." and doubled slashes; "~" is the user's home. A relative path begins at `from`.

@@ -87,7 +87,7 @@ bool dock_area::shares_focus(HWND active_top) const {
     return active_top && (active_top == top_of(window()) || std::ranges::count(floating_, active_top));
 }
 
-// The active sheet stays so while the user goes from the frame to a floating sheet and back.
+// The active sheet stays active while the user goes from the frame to a floating sheet and back.
 void dock_area::frame_activates(bool) {
     const bool now = shares_focus(mine().active);
     if (std::exchange(told_active_, now) != now) sheet_holder::frame_activates(now);

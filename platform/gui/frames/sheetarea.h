@@ -42,7 +42,7 @@ class sheet_area final : public sheet_holder {
 
     int made_ = 0;
     std::vector<early_sheet> early_;
-    draw::rectangle room_;  // the area when it was told its size last
+    draw::rectangle room_;  // the area at its last WM_SIZE
     bool fits_bars_soon_ = false;
 };
 

@@ -22,8 +22,8 @@ item_text text_of(const menu_item& item);
 
 // The next item that can be chosen, from a place on, around the end; -1 when there is none.
 int next_item(const menu& in, int from, int step);
-// The one that a letter chooses: by its marked letter, else, where `first_letters` count, by its first one.
-// The next one when there are several. `only` tells whether there is no other.
+// The item that a letter chooses: by its marked letter, else, where `first_letters` count, by its first one.
+// The next item when there are several. `only` tells whether there is no other.
 struct lettered_item {
     int place = -1;
     bool only = true;

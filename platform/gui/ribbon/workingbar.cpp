@@ -193,7 +193,7 @@ void working_bar::take(const input& what) {
     if (what.kind == input_kind::button_down)
         for (std::size_t level = 0; level < pages_.size(); ++level)
             if (opener_place(pages_[level]).contains(what.on_screen)) return close_to(level);
-    // The menu key ends it when it was pressed alone.
+    // The menu key ends the work with the bar when it was pressed alone.
     if (what.kind == input_kind::key_up && what.key == VK_MENU && std::exchange(menu_key_, false))
         return close();
     if (what.kind != input_kind::key_down) return;

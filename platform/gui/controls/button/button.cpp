@@ -296,8 +296,7 @@ std::intptr_t button_control::handle(std::uint32_t number, std::uintptr_t first,
             return result;
         }
         case WM_KILLFOCUS:
-            // a click if the user went on
-            if (held_ == held::by_key) release(win::is_by_hand());
+            if (held_ == held::by_key) release(win::is_by_hand());  // a click if the user went on
             if (gone()) return 0;
             break;
         default:

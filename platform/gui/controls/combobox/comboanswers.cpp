@@ -223,7 +223,7 @@ void combo_control::take_size(WINDOWPOS& wish) {
 
 std::intptr_t combo_control::handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) {
     switch (number) {
-        case WM_NCCALCSIZE: return 0;  // it draws its frame itself
+        case WM_NCCALCSIZE: return 0;  // the combo box draws its frame itself
         case WM_NCHITTEST: return HTCLIENT;
         case WM_ERASEBKGND: return 1;
         case WM_CREATE: return begin(first, second);

@@ -33,7 +33,7 @@ LRESULT edit_procedure(HWND edit, std::uint32_t message, WPARAM first, LPARAM se
         // The parents hear of all other keys first, as from any control.
         if (message == WM_KEYDOWN && (SendMessageW(box, message, first, second) || !IsWindow(edit))) return 1;
     }
-    // These keys are no letters.
+    // Tab, Return and Escape type no letters.
     if (message == WM_CHAR && (first == u'\t' || first == u'\r' || first == 0x1B)) return 0;
     return CallWindowProcW(usual, edit, message, first, second);
 }
@@ -149,7 +149,7 @@ draw::rectangle combo_control::place_of_open_list() const {
     const int edges = 2, each = its_list.row_height(),
               count = std::max<int>(1, static_cast<int>(its_list.count()));
     const int given = given_height_ - closed_height() - edges;
-    // Programs give the height for rows without room between them.
+    // The height that programs give counts rows without room between them.
     const int designed = its_list.content_height();
     const int most = (given >= designed ? given / designed : default_rows) * each;
     const int height = static_cast<int>(std::min<std::int64_t>(most, std::int64_t{count} * each)) + edges;

@@ -56,7 +56,7 @@ class calendar_control final : public control, public dropped_window {
     bool set_range(std::uint32_t which, const shr_datetime* limits);
     std::intptr_t get_months(std::uint32_t kind, shr_datetime* ends) const;
     bool set_bold(std::intptr_t count, const std::uint32_t* months);
-    void show_month(day which);  // asks for its bold days
+    void show_month(day which);  // asks the parent for the bold days
     void ask_for_bold();
     void turn_pages(int count);
     void pick(day to, bool extend);  // for the user: tells the parent
@@ -65,12 +65,12 @@ class calendar_control final : public control, public dropped_window {
     void move_pointer(draw::point place);
     void release(draw::point place);
 
-    // calendarview.cpp. All places here are those of a window that is read from the left.
+    // calendarview.cpp. Places are computed as in a window that isn't mirrored.
     reading seen() const { return reading(window()); }
     int title_height() const;
     draw::size cell() const;
     draw::size month_size() const;
-    draw::size needed() const;  // for one month
+    draw::size needed() const;  // the size for one month
     int today_height() const { return is(MCS_NOTODAY) ? 0 : cell().height + 2; }
     int across() const { return std::max(1, area().width() / month_size().width); }
     int shown() const;
@@ -96,13 +96,11 @@ class calendar_control final : public control, public dropped_window {
     span chosen_;
     day anchor_;  // the end of the selection that stays when the Shift key extends it
     int most_days_ = 7, step_ = 0, first_weekday_ = 0;
-    // bits of days, from the month before the first shown on
-    std::vector<std::uint32_t> bold_;
+    std::vector<std::uint32_t> bold_;  // bits for each month, from the one before the first shown on
     std::array<std::optional<draw::colour>, 6> colours_;
     hit hot_;
     bool drags_ = false, asks_ = false;
-    // in a dropped calendar
-    enum : unsigned char { opened, marked, typed } done_last_ = opened;
+    enum : unsigned char { opened, marked, typed } done_last_ = opened;  // in a dropped calendar
     HWND opener_ = nullptr;
     bool at_right_ = false;  // below the right end of `opener_`
     pointer_hold hold_;

@@ -155,7 +155,7 @@ std::optional<shr_datetime> day_of_digits(std::u16string_view digits, const std:
     for (const date_field& each : fields) {
         if (!is_part_of_day(each)) continue;
         std::u16string_view& part = parts[static_cast<std::size_t>(each.what - date_field::year)];
-        if (!part.empty()) continue;  // the mask has it twice
+        if (!part.empty()) continue;  // the mask has this field twice
         part = digits.substr(at, each.what == date_field::year ? 4 : 2);
         at += part.size();
     }

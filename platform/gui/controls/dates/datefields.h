@@ -49,7 +49,7 @@ std::optional<shr_datetime> day_of_digits(std::u16string_view digits, const std:
 bool tell_one_day(std::u16string_view seven_digits, const std::vector<date_field>& fields);
 // Returns the current year, for dates that are written without one.
 int this_year();
-// Whether digits without separators can mean this year. If not, their fields stand in another order.
+// Whether digits without separators can mean such a year. If not, the fields stand in another order.
 inline bool is_usual_year(int year) { return year > 1582 && year < 3000; }
 // Whether a year is near today. Any other may be the beginning of a longer text: 1703 of 17032026.
 inline bool is_near_year(int year) { return year >= 1900 && year < 2100; }
@@ -59,7 +59,7 @@ struct field_range {
 };
 field_range range_of(const date_field& field, bool halves);
 int value_of(const date_field& field, const shr_datetime& value, bool halves);
-// A day that the month doesn't have becomes its last one.
+// Sets a field. A day that the month doesn't have becomes its last one.
 void put(const date_field& field, int number, bool halves, shr_datetime& value);
 
 }  // namespace gui

@@ -270,8 +270,7 @@ bool picker_control::press_key(std::uintptr_t key) {
         case VK_ADD: step(1); return true;
         case VK_DOWN:
         case VK_SUBTRACT:
-            // a typed separator
-            if (key == VK_SUBTRACT && !row_.letters.empty()) return false;
+            if (key == VK_SUBTRACT && !row_.letters.empty()) return false;  // a typed separator
             step(-1);
             return true;
         case VK_HOME: go_to(next(-1, 1)); return true;

@@ -112,7 +112,7 @@ class picker_control final : public control,
         int first = 0;  // the field that they began in
         shr_datetime before{};
         bool is_over_all = false;   // all fields were marked when the first letter came
-        date_mask::typed_row read;  // where nothing was typed, its places are empty
+        date_mask::typed_row read;  // the letters as the mask reads them
     };
     letters_in_a_row row_;  // what has been typed since the last other key or click
     bool is_all_marked_ = false;

@@ -208,8 +208,7 @@ void edit_control::change(const std::u16string& text, std::size_t caret, text_st
     anchor_ = caret_ = std::min(caret, text.size());
     show_caret();
     update_caret();
-    // A letter that stood there already was typed, too, and Backspace may take back one that doesn't show:
-    // both are steps of the history, though the text stays the same.
+    // Typing a letter that stands there already, and erasing one that doesn't show, are steps, too.
     if (before == text && marked() == was_marked && kind != text_step::erased) return;
     note({{0, before, text}, was_marked, marked(), kind}, can_undo);
     if (before == text) return;
@@ -230,8 +229,7 @@ void edit_control::tell_change() {
 bool edit_control::change_back(bool forth) {
     const edit_history::step* const found = forth ? history_.forth() : history_.back();
     if (!found) return false;
-    // a copy: the parent may change the history
-    const edit_history::step step = *found;
+    const edit_history::step step = *found;  // a copy: the parent may change the history
     const text_change& change = step.change;
     const std::u16string &out = forth ? change.removed : change.inserted,
                          &in = forth ? change.inserted : change.removed;

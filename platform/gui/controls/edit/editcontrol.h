@@ -29,8 +29,7 @@ class edit_control : public text_control<std::size_t> {
 
     // Overridden by edits with a mask (editmask.cpp).
     void replace_selection(std::u16string_view text, by how, bool can_undo = true) override;
-    // their width beside the text
-    virtual int room_for_buttons() const { return 0; }
+    virtual int room_for_buttons() const { return 0; }  // their width beside the text
     bool has_buttons_at_left() const { return style_of(window()).extended_style & WS_EX_LEFTSCROLLBAR; }
     draw::rectangle without_buttons(draw::rectangle room) const {
         if (has_buttons_at_left())

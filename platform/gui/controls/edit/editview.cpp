@@ -53,7 +53,7 @@ void edit_control::changed() {
     set_case(text);
     if (text != text_) set_text(std::move(text));
     update_shown();
-    // With more room than before, more of the beginning shows.
+    // If there is more room than before, scrolling shows more of the beginning.
     if (lines_.set_shape(std::move(shape), shown()))
         show_caret();
     else

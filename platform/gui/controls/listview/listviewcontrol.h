@@ -100,7 +100,7 @@ class list_view_control final : public label_control {
     bool has_row(std::int64_t at) const { return at >= 0 && at < static_cast<std::int64_t>(rows_.size()); }
     bool has_extended(std::uint32_t bits) const { return extended_ & bits; }
     bool has_marks() const { return has_extended(LVS_EX_CHECKBOXES) || pictures_[LVSIL_STATE]; }
-    draw::size icon() const;  // at least as high as a check box beside it
+    draw::size icon() const;  // of pictures, at least as high as a check box
     row& at(std::int64_t place) { return rows_[static_cast<std::size_t>(place)]; }
     const row& at(std::int64_t place) const { return rows_[static_cast<std::size_t>(place)]; }
 
@@ -119,10 +119,10 @@ class list_view_control final : public label_control {
     view_kind view() const { return static_cast<view_kind>(style_ & 3); }
     bool has_header() const { return view() == report && !is(LVS_NOCOLUMNHEADER) && header_.count(); }
     int header_height() const { return has_header() ? font().height() + 8 : 0; }
-    // All places here are those of a window that is read from the left.
+    // Places are computed as in a window that isn't mirrored.
     reading seen() const { return reading(window()); }
     draw::rectangle body() const;                                          // without the header
-    draw::point origin() const { return {-across_, body().top - down_}; }  // of the places of rows
+    draw::point origin() const { return {-across_, body().top - down_}; }  // where the places of rows begin
     draw::size cell() const;
     int cells_in_line() const;  // 1 in a report
     draw::size extent() const;  // of all rows
@@ -192,8 +192,7 @@ class list_view_control final : public label_control {
     // What the pointer holds.
     enum class holds : unsigned char { nothing, row, band, header } holds_ = holds::nothing;
     int pressed_ = none, right_row_ = none;
-    // other chosen rows stay chosen until the pressed one is released
-    bool keep_others_ = false;
+    bool keep_others_ = false;  // other chosen rows stay chosen until the pressed one is released
     draw::point from_, pointer_;
     draw::rectangle band_;  // relative to the corner of all rows
 };

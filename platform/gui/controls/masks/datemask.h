@@ -116,7 +116,7 @@ class date_mask final : public place_mask {
     // datereading.cpp
     struct written_number {
         std::u16string digits;
-        char16_t sign = 0;  // behind them; 0 at the end
+        char16_t sign = 0;  // the separator behind the digits; 0 at the end
     };
     struct written {
         std::vector<written_number> numbers;

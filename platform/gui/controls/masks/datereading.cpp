@@ -19,7 +19,7 @@ bool is_strange(char16_t each) {
             std::u16string_view(u"./-:, '()").find(each) == std::u16string_view::npos && each != 0xA0);
 }
 
-// Returns the last two digits of a year from 1950 to 2049, else the first one, since two would mislead.
+// Returns the last two digits of a year from 1950 to 2049, else only its first, since two would mislead.
 std::u16string_view short_year(std::u16string_view digits) {
     if (digits.size() < 3) return digits;
     const bool is_held = digits.size() == 4 && digits >= u"1950" && digits < u"2050";
@@ -223,8 +223,7 @@ date_mask::typed_row date_mask::put_in(const std::u16string& before, const std::
         for (bool is_new = true; !each.digits.empty(); is_new = false) {
             if (next == order.size()) {
                 const bool is_date = is_part_of_day(fields_[static_cast<std::size_t>(order.back())]);
-                // seconds
-                if (is_new && !(is_of_picker_ && is_date && parts_dates(sign))) return row;
+                if (is_new && !(is_of_picker_ && is_date && parts_dates(sign))) return row;  // seconds
                 // In a picker, further digits write the last field anew.
                 const std::optional<int> year = year_in(row.made.text);
                 row.fits = row.fits && is_of_picker_ && (!year || is_near_year(*year));

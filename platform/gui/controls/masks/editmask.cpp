@@ -225,7 +225,7 @@ void masked_edit::replace_selection(std::u16string_view given, by how, bool can_
     const std::u16string_view its = takes_blanks ? given : shr::trimmed(given);
     const std::u16string text =
         kind_ == mask_kind::text ? std::u16string(its) : shr::with_usual_digits(its, *by_);
-    // What can't stand here doesn't take the place of what was chosen.
+    // A text that can't stand here doesn't replace the selected one.
     const bool can_stand =
         given.empty() || std::ranges::any_of(text, [this](char16_t each) { return mask_->takes(each); });
     if (!can_stand && (how != by::typing || has_selection())) return;
@@ -366,7 +366,7 @@ std::optional<std::intptr_t> masked_edit::answer_text(std::uint32_t number, std:
     if (number == WM_SETTEXT) {
         const auto* const given = reinterpret_cast<const char16_t*>(second);
         const std::u16string shown = mask_->shown(given ? given : u"");
-        // A program that puts back what it has read doesn't disturb who types it.
+        // A program that puts back what it has read doesn't disturb the user who is typing.
         const std::u16string begun = begun_value();
         const bool is_the_same = (!begun.empty() && shown == mask_->shown(begun)) ||
                                  shown == mask_->shown(mask_->seen(own_text()));
@@ -375,7 +375,7 @@ std::optional<std::intptr_t> masked_edit::answer_text(std::uint32_t number, std:
         cut_ = {};
         const std::intptr_t result =
             edit_control::handle(number, first, reinterpret_cast<std::intptr_t>(shown.c_str()));
-        // At the end of a full text nothing could be typed.
+        // The caret goes to the start, since nothing could be typed at the end of a full text.
         if (!gone() && has_gone_on(window()) && mask_->is_full(own_text(), begin()))
             edit_control::handle(EM_SETSEL, 0, 0);
         return result;

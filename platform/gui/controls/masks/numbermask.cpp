@@ -29,7 +29,7 @@ struct section {
     std::size_t around() const { return before.size() + behind.size(); }
 };
 
-// Empty for a mask that is none, or has an exponent.
+// Returns nothing for a text that is no mask, and for a mask with an exponent.
 std::vector<section> sections_of(std::u16string_view mask) {
     std::vector<section> all(1);
     bool behind_point = false;
@@ -81,7 +81,7 @@ std::vector<section> sections_of(std::u16string_view mask) {
     return all;
 }
 
-// As it is typed: the point may stand without places.
+// A number as it is typed: the point may stand without places.
 struct typed_number {
     std::u16string whole, places;
     bool negative = false, point = false;
@@ -282,7 +282,7 @@ masked_text number_mask::replaced(const std::u16string& text, std::size_t from, 
                                   std::u16string_view with) const {
     constexpr std::u16string_view signs = u"-(";  // (5) is -5
     if (!with.empty() && with.find_first_of(signs) == with.npos && digits_of(with) == u"")
-        return {text, to};  // nothing of a number yet
+        return {text, to};  // the letters are no number yet
     const span all = digits_in(text);
     const bool was_number = is_number(text);
     const auto digits_between = [&](std::size_t begin, std::size_t end) {
@@ -373,7 +373,7 @@ std::optional<masked_text> number_mask::joined(const std::u16string& begun, std:
     return masked_text{made, caret_in(made, in_places, digits)};
 }
 
-// A number that replaces all is rounded, as those of programs are.
+// A pasted number that replaces the whole text is rounded, as those of programs are.
 masked_text number_mask::pasted(const std::u16string& text, std::size_t from, std::size_t to,
                                 std::u16string_view with) const {
     with = shr::trimmed(with);
@@ -383,8 +383,7 @@ masked_text number_mask::pasted(const std::u16string& text, std::size_t from, st
         with.remove_prefix(1);  // as in Turkey
     std::u16string line;
     for (const char16_t each : with)
-        // two cells are two numbers
-        line += each < u' ' ? u"  " : std::u16string(1, each);
+        line += each < u' ' ? u"  " : std::u16string(1, each);  // two cells are two numbers
     const std::u16string plain = shr::amount_as_plain(line, by_, own_words());
     shr_dec number;  // can't hold 1e45
     if (!shr_dec_from_string(&number, plain.c_str())) return replaced(text, from, to, line);

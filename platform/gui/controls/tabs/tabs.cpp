@@ -58,7 +58,7 @@ bool tabs_control::choose(int place) {
     return true;
 }
 
-// The pictures behind it move up.
+// Removes a picture; those behind it move up.
 bool tabs_control::remove_picture(int picture) {
     if (!pictures_ || !pictures_->remove(picture)) return false;
     for (tabs::item& each : items_) {

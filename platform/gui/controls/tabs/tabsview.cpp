@@ -158,7 +158,7 @@ void tabs_control::show(int place) {
 
 draw::rectangle tabs_control::page() const {
     draw::rectangle left = area();
-    const int depth = items_.empty() ? 0 : rows_ * row_height() - 1;  // tabs stand on its line
+    const int depth = items_.empty() ? 0 : rows_ * row_height() - 1;  // tabs overlap the page's line
     switch (side_) {
         case tabs::side::top: left.top += depth; break;
         case tabs::side::bottom: left.bottom -= depth; break;

@@ -57,7 +57,7 @@ class tree_view_control final : public label_control {
     void items_changed();
     void set_colour(std::uint32_t number, std::uint32_t colour);
 
-    // treeviewlook.cpp. All places here are those of a window that is read from the left.
+    // treeviewlook.cpp. Places are computed as in a window that isn't mirrored.
     reading seen() const { return reading(window()); }
     void list_shown();
     int count_shown() { return list_shown(), static_cast<int>(shown_.size()); }
