@@ -23,7 +23,7 @@ inline std::u16string kept_text(HWND window) {
     return text;
 }
 
-// The answer to WM_GETTEXT: as much of the text as there is room for.
+// Answers WM_GETTEXT with as much of the text as there is room for.
 inline std::intptr_t give_text(std::u16string_view text, std::uintptr_t room, std::intptr_t place) {
     auto* const to = reinterpret_cast<char16_t*>(place);
     if (!to || !room) return 0;

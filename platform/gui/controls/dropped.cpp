@@ -20,7 +20,7 @@ draw::rectangle dropped_place(const draw::rectangle& field, draw::size wanted, b
     return draw::rectangle::at({left, above ? field.top - wanted.height : field.bottom}, wanted);
 }
 
-// What the field around this window has dropped down.
+// Returns the window that the field around this one has dropped down.
 static HWND open_around(HWND inner) {
     for (HWND each = inner; each; each = GetAncestor(each, GA_PARENT))
         if (const auto* const field = control_of<dropping_field>(each)) return field->dropped();

@@ -51,7 +51,7 @@ class label_control : public control {
     std::uint32_t style_;
     int held_ = 0;  // see `hold`
     bool edits_next_ = false;
-    int edited_ = -1;  // the item of the edit
+    int edited_ = -1;  // the item whose label is edited
 
   private:
     std::array<int, 16> overlays_{};  // by overlay number: the picture + 1, or 0

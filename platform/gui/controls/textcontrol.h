@@ -77,7 +77,7 @@ class text_control : public control, public written_text {
         select(selects ? anchor() : to, to, true);
     }
 
-    // False for keys that are not for texts.
+    // Handles a key. Returns false for keys that are not for texts.
     bool press(std::uintptr_t key);
     void type(char16_t unit);
     void erase(bool forth, text_unit);

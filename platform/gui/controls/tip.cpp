@@ -89,7 +89,7 @@ class tip_control final : public control {
         if (!gone()) SetTimer(window(), timer, 5000 + 40 * static_cast<std::uint32_t>(text_.size()), nullptr);
     }
 
-    // Below a place, or above it where the monitor ends.
+    // Shows the tip below a place, or above it where the monitor ends.
     void show(draw::point at, int below, int above) {
         SetWindowTextW(window(), text_.c_str());
         const draw::size needed = draw::measure(font(), text_, options(), widest);

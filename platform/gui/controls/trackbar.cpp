@@ -81,7 +81,7 @@ int track_control::position_at(int place) const {
     return static_cast<int>(least_ + (way * range + length() / 2) / length());
 }
 
-// Ticks on one side move the groove to the other.
+// Returns the middle of the groove, which ticks on one side move to the other.
 int track_control::middle() const {
     const int room = upright() ? area().width() : area().height();
     const int ticks = is(TBS_NOTICKS) || is(TBS_BOTH) ? 0 : tick_length / 2 + 1;
@@ -161,7 +161,7 @@ void track_control::tell(int code) {
                  reinterpret_cast<LPARAM>(window()));
 }
 
-// False when the control has gone.
+// Moves the thumb and tells the parent. Returns false when the control has gone.
 bool track_control::move(int code, std::int64_t position) {
     const int before = position_;
     set_position(position);

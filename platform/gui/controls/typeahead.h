@@ -22,7 +22,7 @@ inline bool begins_with(std::u16string_view text, std::u16string_view letters) {
 // Whether the text has the very letters that were typed, where i and ı are two. Other rows come second.
 bool has_same_letters(std::u16string_view text, std::u16string_view letters);
 
-// When the letter in hand was pressed: it may have waited.
+// Returns when the letter in hand was pressed, since its message may have waited.
 std::uint32_t time_of_letter();
 
 // Returns the first row behind `after` that begins with the letters, going on at the top; -1 without one.

@@ -1,4 +1,4 @@
-// What typing asks of a control in which people write.
+// Controls in which the user writes, and the keys that write there.
 #pragma once
 
 #include "win/message.h"

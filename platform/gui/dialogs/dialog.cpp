@@ -75,7 +75,7 @@ bool dialog::open() {
     is_open_ = true;
     arrange(area().area());
     set_modal(window_, true);
-    // While the user is in another program, its control gets the focus later.
+    // While the user is in another program, a control of the dialog gets the focus later.
     const top_part* const top = top_part_of(window_);
     const bool has_focus = GetAncestor(GetFocus(), GA_ROOT) == window_ || (top && top->last_focus);
     if (!has_focus) move_focus(nullptr, false);

@@ -107,7 +107,7 @@ void dock_area::retitled(HWND sheet) {
     }
 }
 
-// The desktop and screen readers know a floating window by the sheet that shows in it.
+// Names a floating window after the sheet that shows in it, for the desktop and screen readers.
 void dock_area::name_window() {
     if (!home_) return;
     const HWND sheet = first_sheet();

@@ -57,7 +57,7 @@ class dock_area final : public sheet_holder {
 
         friend bool operator==(const spot&, const spot&) = default;
     };
-    // Where the parts of a group stand; {} for those that it has not.
+    // Where the parts of a group stand; {} for parts that it doesn't have.
     struct layout {
         draw::rectangle bar, close, tabs, list, page;
         std::vector<draw::rectangle> each_tab;  // as many as places

@@ -30,7 +30,7 @@ draw::rectangle button_at_end(const draw::rectangle& row) {
     return {row.right - button - 4, top, row.right - 4, top + button};
 }
 
-// The button shows only where it leaves most of the row, by which people drag the sheet.
+// Returns the place of the close button, if it leaves most of the row, by which the user drags the sheet.
 draw::rectangle close_in(const draw::rectangle& row) {
     const draw::rectangle close = button_at_end(row);
     return close.left > (row.left + row.right) / 2 ? close : draw::rectangle{};
@@ -187,7 +187,7 @@ void dock_area::repaint_titles() {
     });
 }
 
-// Each tab is a part, in their order.
+// For screen readers each tab is a part, in their order.
 void dock_area::describe(accessible& what, std::intptr_t number) {
     if (number == OBJID_CLIENT) {
         if (what.role == accessible_role::unknown) what.role = accessible_role::tab_list;

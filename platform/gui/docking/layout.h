@@ -61,7 +61,7 @@ void for_each_group(node& in, const Call& call) {
     for_each_group(*in.second, call);
 }
 
-// Null when there is none.
+// Returns the first group that passes the test, or null.
 template <class Test>
 node* find_group(node& in, const Test& test) {
     if (in.is_group()) return test(in) ? &in : nullptr;

@@ -61,7 +61,7 @@ HWND dock_area::open(const MDICREATESTRUCTW& sheet, const docking::wish& where) 
     return IsWindow(made) ? made : nullptr;
 }
 
-// False when it goes behind another tab.
+// Puts a page into its place. Returns false when it goes behind another tab.
 bool dock_area::put(const place& what, const docking::wish& where, draw::size size) {
     if (where.how == way::restored)
         if (const std::optional<bool> shown = put_back(what)) return *shown;

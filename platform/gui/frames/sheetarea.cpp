@@ -37,7 +37,7 @@ std::vector<HWND> sheet_area::sheets(std::uint32_t without) const {
 
 void sheet_area::bring_up(HWND sheet, HWND old, bool was_large) {
     SetWindowPos(sheet, HWND_TOP, 0, 0, 0, 0, unmoved | SWP_NOACTIVATE);
-    // A large sheet is followed by a large one.
+    // The new active sheet is maximised instead of the old one.
     if (was_large && facts_of(sheet).has(WS_MAXIMIZEBOX)) ShowWindow(sheet, SW_MAXIMIZE);
     if (was_large && !is_ending(old)) ShowWindow(old, SW_RESTORE);
 }

@@ -382,7 +382,7 @@ void open_menus::press_letter(const input& what) {
     const int after = in ? in->current() : bar_item_;
     lettered_item found;
     if (!what.text.empty()) found = item_with_letter(*shown, what.text[0], after, in != nullptr);
-    // On a keyboard with other letters the key counts, too.
+    // On a keyboard without Latin letters the key counts, too.
     const bool has_letter = (what.key >= u'0' && what.key <= u'9') || (what.key >= u'A' && what.key <= u'Z');
     if (found.place < 0 && has_letter)
         found = item_with_letter(*shown, static_cast<char16_t>(what.key), after, in != nullptr);

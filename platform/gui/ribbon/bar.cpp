@@ -119,7 +119,7 @@ void bar::act(int handle) {
     const item* const which = items.find(handle);
     if (!which) return;
     if (which->kind != kind::check_box) return call(which->clicked, {handle});
-    // Off, on and, when there is one, the third state.
+    // The states follow each other: off, on and, when there is one, the third.
     item next = *which;
     const bool was_third = which->three_state && which->third_state;
     next.third_state = which->three_state && which->checked && !was_third;

@@ -148,7 +148,7 @@ void fields::fill_list(field& which, const item& now) {
     if (!SendMessageW(which.window, CB_GETDROPPEDSTATE, 0, 0)) which.shown.selected_position = 0;
 }
 
-// Font and colours of the bar may have changed.
+// Takes over font and colours of the bar, which may have changed.
 void fields::take_look(HWND window) const {
     const theme::palette& colours = theme::colours();
     const look now = look_of(window), its_look{look_of(page_).font, colours.text, colours.window};
@@ -164,7 +164,7 @@ void fields::fill(field& which, const item& now) {
     if (now.kind == kind::combo_box) fill_list(which, now);
     if (!keeps_typed && now.selected_position != shown.selected_position)
         SendMessageW(which.window, CB_SETCURSEL, static_cast<WPARAM>(now.selected_position - 1), 0);
-    // A row that is chosen has written its text.
+    // A chosen row has written its text already.
     if (!keeps_typed && !now.selected_position && (now.text != shown.text || shown.selected_position))
         SendMessageW(which.window, WM_SETTEXT, 0, reinterpret_cast<LPARAM>(now.text.c_str()));
     set_tip(which.window, tip_of(now, {}));

@@ -150,7 +150,7 @@ bool items::can_hold(std::optional<kind> above, kind which) {
     }
 }
 
-// Where an item of this kind stands in this parent; null when it can't.
+// Returns the list of this parent for items of this kind; null when it can't have any.
 std::vector<int>* items::list_for(kind which, int parent) {
     const item* const above = find(parent);
     if ((parent && !above) || !can_hold(above ? std::optional(above->kind) : std::nullopt, which))

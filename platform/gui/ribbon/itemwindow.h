@@ -27,7 +27,7 @@ class item_window : public control {
     // `look_again` lays the cells out anew as soon as the thread has time, `refresh` at once.
     void look_again();
     void refresh();
-    void mark(int handle);  // by keys; 0: none
+    void mark(int handle);  // marks an item for the keys; 0: none
     int marked() const { return marked_; }
 
     // What a press or a key does with a cell: also opens menus and pages.

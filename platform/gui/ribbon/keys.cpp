@@ -146,7 +146,7 @@ bool working_bar::is_for_window(const input& what) const {
 void working_bar::press_letter(const input& what) {
     const char16_t letter = letter_of(what);
     if (letter && !tips_.shows()) return type_into_marked(what);
-    // On a keyboard with other letters the key counts, too.
+    // On a keyboard without Latin letters the key counts, too.
     if (letter && !take_letter(letter) && is_plain(what.key) && !over_)
         take_letter(static_cast<char16_t>(what.key));
 }

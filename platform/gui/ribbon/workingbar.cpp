@@ -134,7 +134,7 @@ void working_bar::end(bool leaves_field) {
 
 void working_bar::close() { end(true); }
 
-// The user may come back to a field.
+// Leaves the focus in a field, since the user may come back.
 void working_bar::leave() { end(false); }
 
 int working_bar::level_at(draw::point on_screen) const {
@@ -177,7 +177,7 @@ bool working_bar::lets_pass(const input& what) {
     }
 }
 
-// A press on what has opened a page closes it.
+// Whether input is for the bar. A press on what has opened a page closes that page.
 bool working_bar::wants(const input& what) const {
     if (what.kind == input_kind::key_down && keys_in_) return !is_for_window(what);
     if (what.kind != input_kind::button_down) return true;

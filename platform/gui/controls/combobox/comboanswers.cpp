@@ -1,4 +1,4 @@
-// What a combo box answers. Messages about its rows go to its list, those about its text to its edit.
+// Answers messages to a combo box: those about rows go to its list, those about the text to its edit.
 #include "gui/accessible.h"
 #include "gui/controls/button/button.h"
 #include "gui/controls/combobox/comboboxcontrol.h"

@@ -15,8 +15,7 @@ namespace {
 
 constexpr int frame = 2, button_width = 18, default_rows = 8;
 
-// Keys that move in the list or close it, and those that lead to other controls, are the combo box's, also
-// while its edit has the focus.
+// Passes keys to the combo box that move in its list, close it, or lead to other controls.
 LRESULT edit_procedure(HWND edit, std::uint32_t message, WPARAM first, LPARAM second) {
     static const WNDPROC usual = [] {
         WNDCLASSEXW found{};

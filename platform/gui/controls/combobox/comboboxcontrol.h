@@ -58,7 +58,7 @@ class combo_control final : public control, public letter_taker, public dropping
     void close(bool take);
     void leave();  // closes the list for another reason than a choice
     draw::rectangle place_of_open_list() const;
-    void row_taken();  // by the user, in a list that is always open
+    void row_taken();  // the user has taken a row of a list that is always open
 
   protected:
     void paint(draw::painter&) override;

@@ -22,7 +22,7 @@ class calendar_control final : public control, public dropped_window {
 
     std::intptr_t handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) override;
 
-    // For a calendar that a field drops down.
+    // Shows a calendar that a field drops down.
     void drop(HWND opener, bool at_right, std::function<void(std::optional<shr_datetime>)> done);
     HWND opener() const override { return opener_; }
     void show_there() override;

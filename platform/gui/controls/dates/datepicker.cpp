@@ -26,7 +26,7 @@ mask_kind kind_of(const std::vector<date_field>& fields) {
 
 }  // namespace
 
-// While the user types, the fields stay as they are.
+// Makes the fields from the mask, but not while the user types.
 void picker_control::read_mask() {
     if (!row_.letters.empty()) return;
     const std::uint32_t kind = style() & 0xF;
@@ -42,7 +42,7 @@ void picker_control::read_mask() {
     if (!can_enter(current_)) current_ = next(-1, 1);
 }
 
-// Limits are whole days.
+// Whether the value is a date within the limits, which are whole days.
 bool picker_control::allowed(const shr_datetime& value) const {
     return shr_datetime_valid(&value, shr_kind_datetime) &&
            (!least_ || shr_date_days_after(&value, &*least_) >= 0) &&

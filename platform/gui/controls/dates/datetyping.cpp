@@ -1,4 +1,4 @@
-// What people type into a date picker.
+// Reads what the user types into a date picker.
 #include "gui/clipboard.h"
 #include "gui/controls/dates/pickercontrol.h"
 #include "gui/controls/edit/edit.h"

@@ -41,7 +41,7 @@ inline day month_of(day which) {
     return date.year() / date.month() / 1;
 }
 
-// The same day of another month, or its last one.
+// Returns the same day of another month, or that month's last day.
 inline day add_months(day which, int count) {
     const year_month_day date = fields_of(which);
     const auto month = date.year() / date.month() + months{count};

@@ -103,8 +103,8 @@ std::intptr_t edit_control::get_line(std::size_t line, char16_t* to) const {
         text_.copy(to, std::min<std::size_t>(found.length, to[0]), found.begin));
 }
 
-// The length of the line at a position. Below 0: that of the lines with the selection, without what is
-// selected.
+// Returns the length of the line at a position; below 0 that of the lines with the selection, without the
+// selected text.
 std::size_t edit_control::length_of_line(std::int64_t position) const {
     if (position >= 0) {
         const auto at = static_cast<std::size_t>(position);

@@ -179,7 +179,7 @@ void edit_control::update_bars() {
     if (!several_lines()) return;
     std::size_t count = lines_.count();
     const std::size_t view = lines_in_view();
-    // If wrapped lines need the scroll bar only because it takes room from them, it goes.
+    // The scroll bar goes when wrapped lines need it only because of the room that it takes.
     if (is(WS_VSCROLL) && lines_.options().wrap && count > view && count <= 2 * view &&
         draw::break_lines(font(), shown(), lines_.options(),
                           text_area().width() + GetSystemMetrics(SM_CXVSCROLL))

@@ -14,7 +14,7 @@ enum class text_step : unsigned char {
     begins,  // a letter that begins a line, or replaces what was selected
     letter,
     erased,
-    follows  // what a control makes of the last step by itself
+    follows  // a change that the control adds to the last step by itself
 };
 
 constexpr bool goes_on(text_step last, text_step next) {
@@ -88,7 +88,7 @@ class text_history {
     std::deque<step> steps_;
     std::size_t done_ = 0;  // how many steps are in the text; the others were taken back
     std::size_t units_ = 0, most_units_, depth_ = 0;
-    bool is_open_ = false;  // the last step may go on
+    bool is_open_ = false;  // the next letter may join the last step
 };
 
 }  // namespace gui

@@ -20,7 +20,7 @@ class ink_board_window {
     virtual bool gone() const = 0;
     virtual draw::size room() const = 0;
     virtual void redraw(const draw::rectangle& area) = 0;
-    // While the pen is down.
+    // The window has to hold the pointer while the pen is down.
     virtual void keep_pointer(bool on) = 0;
     // Tells the program of a gesture. True when the program refuses it.
     virtual bool tell_gesture(ink::tap kind) = 0;
@@ -55,12 +55,12 @@ class ink_board {
     ink::view view(draw::size room, draw::colour ground) const;
 
     void press(const pen_touch&);
-    // The pointer moves, with or without the pen.
+    // Call this when the pointer moves, with the pen down or not.
     void move(draw::point place);
     void lift(draw::point place);
-    // Another window has the pointer now.
+    // Call this when another window has got the pointer.
     void lose_pointer();
-    // Whether the key does something on the board.
+    // Handles a key. Returns false when it does nothing on the board.
     bool press_key(std::uintptr_t key);
 
     void paint(draw::painter&, draw::size room, draw::colour ground) const;

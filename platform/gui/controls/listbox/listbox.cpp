@@ -65,7 +65,7 @@ void list_box_control::clear() {
     rows_changed(0, true);
 }
 
-// Called when the list has got the style LBS_SORT, perhaps after its rows.
+// Sorts the rows if LBS_SORT has been set after they were added.
 void list_box_control::sort() {
     if (std::exchange(sorted_, true)) return;
     const bool one = !several();

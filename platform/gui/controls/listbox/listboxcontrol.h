@@ -1,5 +1,5 @@
-// The object behind a list box, and what the open list of a combo box makes of it. Messages and changes stand
-// in listbox.cpp, keys, pointer and look in listboxview.cpp.
+// The object behind a list box, from which the list of a combo box derives. Messages and changes stand in
+// listbox.cpp, keys, pointer and look in listboxview.cpp.
 #pragma once
 
 #include <optional>
@@ -30,7 +30,8 @@ class list_box_control : public control {
     std::u16string_view text(std::size_t row) const { return rows_[row].text; }
     std::size_t count() const { return rows_.size(); }
     void show_pictures(const row_pictures& its_pictures);
-    void take_rows(list_box_control& from);  // with their pictures, and what is chosen
+    // takes the rows of another list, with their pictures and the choice
+    void take_rows(list_box_control& from);
     int row_height() const;
     int content_height() const;  // of a row, without the room around it
     int widest() const;          // the width of the widest row

@@ -54,7 +54,7 @@ class list_view_control final : public label_control {
         int picture = none;
         std::uint16_t state = 0;  // what its LVIS_ bits tell, without focus and selection
         bool asked = false;       // the parent has the texts
-        bool moved = false;       // stands where `place` says, in the views with icons
+        bool moved = false;       // in views with icons, the row stands where `place` says
         draw::point place;
     };
     using row_list = rows<row>;
@@ -183,7 +183,7 @@ class list_view_control final : public label_control {
     int across_ = 0, down_ = 0;
     int focus_ = none, anchor_ = none, hot_ = none;
     mutable int widest_ = none;  // width of the widest label; none: not measured
-    int moved_rows_ = 0;         // how many `moved` there are
+    int moved_rows_ = 0;         // how many rows have `moved`
     int sorts_ = 0;              // above 0 while rows are sorted: texts can't change
     order order_ = order::none;
     std::vector<int*> followed_;
@@ -197,7 +197,7 @@ class list_view_control final : public label_control {
     draw::rectangle band_;  // relative to the corner of all rows
 };
 
-// The text of a column among those of a row; empty when there are fewer.
+// Returns the text of a column from the texts of a row; empty when the row has fewer.
 inline std::u16string_view column_text(std::u16string_view texts, int column) {
     for (; column > 0; --column) {
         const std::size_t end = texts.find(u'\0');

@@ -318,7 +318,7 @@ void list_view_control::paint_label(draw::painter& on, int at, const parts& wher
     }
 }
 
-// The columns behind the label.
+// Paints the columns behind the label.
 void list_view_control::paint_cells(draw::painter& on, int at, const parts& where, theme::state how) {
     const reading turned = seen();
     const draw::rectangle painted = turned(on.clipped());

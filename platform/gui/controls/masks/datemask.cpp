@@ -12,7 +12,7 @@ constexpr date_field::kind by_weight[]{date_field::year,  date_field::month, dat
                                        date_field::half,  date_field::hour,  date_field::minute,
                                        date_field::second};
 
-// `letters` of a picker's year with two digits. Any year can be typed there, since nothing follows.
+// `letters` of a picker's short year behind all other fields: two digits or four can be typed there.
 constexpr int short_or_whole = 3;
 
 }  // namespace
@@ -178,7 +178,7 @@ std::u16string date_mask::plain(const std::optional<shr_datetime>& date) const {
                 : std::u16string();
 }
 
-// 30/12 is the next to last day of this year.
+// Adds the year to a day and a month: 30/12 is the next to last day of this year.
 std::u16string date_mask::with_year(const std::u16string& text, int this_year) const {
     const auto is_empty = [&](date_field::kind what) { return typed_in(text, number_of(what)).empty(); };
     if (!this_year || !has_day() || text.size() != places_.size() || !is_empty(date_field::year) ||

@@ -60,7 +60,7 @@ class date_mask final : public place_mask {
     };
     using place_mask::empty;
     int field_at(std::size_t caret) const;  // the field that the next letter goes into, or the last one
-    // Empty for a field that has no places.
+    // Returns the places of a field; empty when it has none.
     span places_of(int field) const;
     // What has been typed of the field; empty for none.
     std::u16string typed_in(const std::u16string& text, int field) const;
@@ -140,7 +140,7 @@ class date_mask final : public place_mask {
     std::size_t digits_for(int field, std::u16string_view digits, bool is_alone,
                            std::size_t places_left) const;
     void write(masked_text& made, int field, std::u16string_view digits, bool is_ended) const;
-    // The numbers go into these fields, one after the other.
+    // Puts the numbers into these fields, one after the other.
     typed_row put_in(const std::u16string& before, const std::vector<int>& order,
                      std::vector<written_number> numbers) const;
     typed_row read_digits(const std::u16string& before, int first, bool is_from_first,

@@ -38,7 +38,7 @@ char16_t take_half(std::u16string& text) {
     return half;
 }
 
-// Programs write a T between a date and its time.
+// Replaces the T that programs write between a date and its time.
 std::u16string without_time_sign(std::u16string_view letters) {
     std::u16string text(letters);
     const std::size_t sign = text.find_first_of(u"tT");
@@ -244,7 +244,7 @@ date_mask::typed_row date_mask::put_in(const std::u16string& before, const std::
     return row;
 }
 
-// 21:05 is 9:05 PM where hours count to 12, and the other way round.
+// Puts in AM or PM: 21:05 is 9:05 PM where hours count to 12, and the other way round.
 void date_mask::put_half(masked_text& made, char16_t half) const {
     const span hours = places_of(date_field::hour), halves = places_of(date_field::half);
     const std::u16string typed = made.text.substr(hours.begin, hours.end - hours.begin);

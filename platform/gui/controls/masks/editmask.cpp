@@ -300,7 +300,7 @@ void masked_edit::show_typed_day() {
     calendar::follow_typed(calendar_, typed && is_near_year(typed->year + 1900) ? typed : std::nullopt);
 }
 
-// The time stays as it was, also where there was no date yet.
+// Takes the day from the calendar. The time stays as it was, also where there was no date yet.
 void masked_edit::closed(std::optional<shr_datetime> picked) {
     calendar_ = nullptr;
     invalidate();
@@ -351,7 +351,7 @@ void masked_edit::let_go() {
     if (!gone()) invalidate();
 }
 
-// The buttons have the usual pointer.
+// Whether the pointer is over the buttons, where it has its usual look.
 bool masked_edit::follow_pointer(draw::point place) {
     const bool over = button().contains(place);
     if (std::exchange(hot_, over) != over) {

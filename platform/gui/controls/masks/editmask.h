@@ -27,7 +27,7 @@ mask_kind kind_of(HWND window);
 std::u16string value(HWND window);
 std::u16string begun_value(HWND window);
 
-// Without an increment the buttons go. A date steps the field with the caret.
+// Sets the step of the buttons; without one they go. A date steps the field with the caret.
 void set_steps(HWND window, std::optional<double> increment);
 // By the numbers of MCM_SETCOLOR; null stands for the usual colour.
 using calendar_colours = std::array<std::optional<std::uint32_t>, 6>;

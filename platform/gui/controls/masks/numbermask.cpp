@@ -165,7 +165,7 @@ class number_mask final : public text_mask {
     section above_, below_;
 };
 
-// Where both forms fit, the one with more around the digits has been written.
+// Whether the number is below 0. Where both forms fit, the one with more around the digits counts.
 bool number_mask::is_negative(const std::u16string& text) const {
     return text.starts_with(u'-') ||
            (fits(text, below_) && (!fits(text, above_) || below_.around() > above_.around()));
@@ -178,7 +178,7 @@ bool number_mask::has_minus_between(const std::u16string& text, std::size_t from
     return from < to && from <= all.begin && all.end <= to;
 }
 
-// The digits without what the mask puts around them.
+// Returns the place of the digits, without what the mask puts around them.
 number_mask::span number_mask::digits_in(const std::u16string& text) const {
     const section& its = form(is_negative(text));
     if (!fits(text, its)) return {text.starts_with(u'-'), text.size()};

@@ -1,4 +1,4 @@
-// Masks of places, each of which takes one letter. What stands between them is there by itself.
+// Masks of places, each of which takes one letter. Signs between them are there by themselves.
 #pragma once
 
 #include <algorithm>

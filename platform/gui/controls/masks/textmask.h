@@ -75,7 +75,7 @@ class text_mask {
                                 double increment) const = 0;
     // Returns what the text becomes when the user leaves it.
     virtual std::u16string finished(const std::u16string& text, int /*this_year*/ = 0) const { return text; }
-    // No more can be typed behind the caret.
+    // Whether no more can be typed behind the caret.
     virtual bool is_full(const std::u16string&, std::size_t) const { return false; }
 
   protected:

@@ -246,7 +246,7 @@ void tree_view_control::paint(draw::painter& on) {
     for (int row = from; row < to; ++row) paint_item(on, shown_[static_cast<std::size_t>(row)]);
 }
 
-// Parts are the rows that show.
+// Describes the tree to screen readers. Its parts are the rows that show.
 void tree_view_control::describe(accessible& what, std::intptr_t number) {
     if (number == OBJID_CLIENT) {
         if (what.role == accessible_role::unknown) what.role = accessible_role::tree;
