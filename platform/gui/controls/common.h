@@ -8,13 +8,13 @@
 
 namespace gui {
 
-// Fields of a DRAWITEMSTRUCT: what it is for, what is asked, and how it stands.
+// Values in a DRAWITEMSTRUCT: the kind of the control, what to draw, and the state of the item.
 inline constexpr std::uint32_t ODT_MENU = 1, ODT_LISTBOX = 2, ODT_COMBOBOX = 3, ODT_BUTTON = 4;
 inline constexpr std::uint32_t ODA_DRAWENTIRE = 1, ODA_SELECT = 2, ODA_FOCUS = 4;
 inline constexpr std::uint32_t ODS_SELECTED = 0x0001, ODS_GRAYED = 0x0002, ODS_DISABLED = 0x0004,
                                ODS_CHECKED = 0x0008, ODS_FOCUS = 0x0010, ODS_COMBOBOXEDIT = 0x1000;
 
-// What the window itself keeps as its text, without asking the program's procedure.
+// Returns the text that the window keeps, without asking the program's procedure.
 inline std::u16string kept_text(HWND window) {
     std::u16string text(static_cast<std::size_t>(DefWindowProcW(window, WM_GETTEXTLENGTH, 0, 0)), 0);
     if (!text.empty())
@@ -23,7 +23,7 @@ inline std::u16string kept_text(HWND window) {
     return text;
 }
 
-// The answer to WM_GETTEXT: as much of the text as there is room for.
+// Answers WM_GETTEXT with as much of the text as there is room for.
 inline std::intptr_t give_text(std::u16string_view text, std::uintptr_t room, std::intptr_t place) {
     auto* const to = reinterpret_cast<char16_t*>(place);
     if (!to || !room) return 0;
@@ -32,7 +32,7 @@ inline std::intptr_t give_text(std::u16string_view text, std::uintptr_t room, st
     return static_cast<std::intptr_t>(length);
 }
 
-// The place in a message that tells where the pointer is.
+// Returns the pointer's place from the second parameter of a message.
 constexpr draw::point place_in(std::intptr_t second) {
     return {static_cast<std::int16_t>(second), static_cast<std::int16_t>(second >> 16)};
 }

@@ -20,7 +20,7 @@ draw::rectangle dropped_place(const draw::rectangle& field, draw::size wanted, b
     return draw::rectangle::at({left, above ? field.top - wanted.height : field.bottom}, wanted);
 }
 
-// What the field around this window has dropped down.
+// Returns the window that the field around this one has dropped down.
 static HWND open_around(HWND inner) {
     for (HWND each = inner; each; each = GetAncestor(each, GA_PARENT))
         if (const auto* const field = control_of<dropping_field>(each)) return field->dropped();
@@ -45,7 +45,7 @@ void follow_moved_field(HWND moved) {
     const HWND open = mine().capture;
     const auto* const its = control_of<dropped_window>(open);
     if (!its || !lies_in(moved, its->opener())) return;
-    // It stays where it is beside a field that is out of sight, such as an item of a Gridlet.
+    // The window stays where it is when its field is out of sight, such as an item of a Gridlet.
     const draw::point place = outer_on_screen(its->opener()).corner();
     if (outer_on_screen(top_of(moved)).contains(place)) tell(open, &dropped_window::show_there);
 }

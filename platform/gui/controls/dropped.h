@@ -1,24 +1,24 @@
-// What fields drop down: a window above all others that is never active.
+// Windows that fields drop down, such as lists and calendars. They lie above all others and are never active.
 //
-// It is open until people have chosen something there, or its field has lost the focus. It holds the pointer,
-// so that a press elsewhere can close it.
+// Such a window is open until the user has chosen something there, or its field has lost the focus. It holds
+// the pointer, so that a press elsewhere can close it.
 #pragma once
 
 #include "gui/pointers.h"
 
 namespace gui {
 
-// Below the field, at its left or its right end, or above it when there is no room. It stays on the screen.
+// Returns the place below the field, at its left or right end, or above when there is no room, on the screen.
 draw::rectangle dropped_place(const draw::rectangle& field_on_screen, draw::size wanted, bool at_right);
 
-// The control that a field drops down is one of these, too. A press elsewhere closes it and then does what it
-// does there, except on the button that has opened it.
+// A control that a field drops down derives from this class, too. A press elsewhere closes it and then acts
+// where it happens, except on the button that has opened it.
 class dropped_window {
   public:
     virtual HWND opener() const = 0;
-    virtual void show_there() = 0;  // where its field is now
-    virtual void leave() = 0;       // it closes without a choice: people go on elsewhere
-    // What people have marked there by key is needed now, such as for a command.
+    virtual void show_there() = 0;  // below its field, which may have moved
+    virtual void leave() = 0;       // closes without a choice
+    // Closes because a command needs the field's value now: what the user has marked by key counts.
     virtual void take_marked() { leave(); }
 
   protected:
@@ -33,8 +33,8 @@ class dropping_field {
     ~dropping_field() = default;
 };
 
-void close_dropped(HWND left);        // by the focus
-void follow_moved_field(HWND moved);  // or what is around it
+void close_dropped(HWND left);        // `left` has lost the focus
+void follow_moved_field(HWND moved);  // `moved` is the field or a window around it
 void leave_dropped(HWND field);
 void take_marked(HWND focus);
 
@@ -49,13 +49,13 @@ class field_with_button {
 
 class pointer_hold {
   public:
-    void take(HWND dropped);  // as it opens
-    // At a move over its inner area: whether it marks what is there.
+    void take(HWND dropped);  // takes the pointer when the window opens
+    // Whether a pointer at this place of the inner area marks what is there: only after it has moved.
     bool marks(HWND dropped, draw::point place);
-    // At a press beside the inner area. A scroll bar of the window takes the pointer until it is let go;
-    // false for all else, which closes the window.
+    // Handles a press beside the inner area. On a scroll bar of the window, the bar has the pointer until it
+    // is released. Returns false elsewhere: the caller closes the window.
     bool press_beside(HWND dropped, draw::point place);
-    // At WM_CAPTURECHANGED. False when the pointer has been lost to another window, the new one.
+    // Handles WM_CAPTURECHANGED. False when the pointer is lost, and not only released by a scroll bar.
     bool take_back(HWND dropped, std::intptr_t holder);
 
   private:

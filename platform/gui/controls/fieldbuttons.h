@@ -6,10 +6,10 @@
 namespace gui {
 
 inline constexpr int button_width = 17;
-// While a button that steps is held, in milliseconds.
+// Milliseconds until a held button steps again: the first time, and from then on.
 inline constexpr std::uint32_t first_repeat = 400, repeat = 80;
 
-// `pressed` is above 0 for the upper one, below 0 for the lower one.
+// Paints two buttons that step a value. `pressed`: above 0 the upper one, below 0 the lower one.
 inline void paint_steps(draw::painter& on, const draw::rectangle& area, theme::state how, int pressed) {
     const int middle = (area.top + area.bottom) / 2;
     theme::paint(on, theme::part::spin_up, how | theme::when(pressed > 0, theme::state::pressed),

@@ -16,7 +16,7 @@ struct running {
     WNDPROC usual = nullptr;
     std::function<void(std::optional<std::u16string>)> tell;  // null: it has ended
     std::u16string before;
-    std::optional<std::u16string> taken;  // the latest
+    std::optional<std::u16string> taken;  // the latest text that was told
 };
 // The label edits of this thread, by their windows.
 std::map<HWND, running>& running_edits() {
@@ -24,7 +24,7 @@ std::map<HWND, running>& running_edits() {
     return all;
 }
 
-// What has been taken meanwhile is told anew, as if the text from before had been typed.
+// Closes the edit without its text. If a text has been taken meanwhile, the old one is told again.
 void give_up(HWND edit, const running& own) {
     const bool is_taken = own.taken.has_value();
     if (is_taken) SetWindowTextW(edit, own.before.c_str());

@@ -14,8 +14,8 @@
 
 namespace gui {
 
-// `tell` is called with each text that is taken, and after the edit has gone with the last one, or with
-// nothing. It hears no text twice in a row. Null when there can't be an edit.
+// `tell` gets each text that is taken, but none twice in a row. After the edit has closed it gets the last
+// one, or nothing if there is no new text. Returns null when there can't be an edit.
 HWND edit_label(HWND parent, const draw::rectangle& place, std::u16string_view text,
                 const std::shared_ptr<const draw::font>& font,
                 std::function<void(std::optional<std::u16string>)> tell);
@@ -24,6 +24,6 @@ void end_label_edit(HWND edit, bool take);
 HWND label_edit_in(HWND parent);  // null: no label is being edited there
 std::u16string label_text(HWND edit);
 
-void take_label(HWND edit);  // see gui/typing.h; any other window has none
+void take_label(HWND edit);  // as in gui/typing.h; does nothing for other windows
 
 }  // namespace gui

@@ -41,7 +41,7 @@ class progress_control final : public control {
         return move_to(position);
     }
 
-    // What of the bar shows: all of it, or whole blocks.
+    // Returns the part of the bar that is painted: all of it, or whole blocks.
     draw::region shown(const draw::rectangle& done) const;
 
     int least_ = 0, most_ = 100, position_ = 0, step_ = 10;
@@ -61,7 +61,7 @@ draw::region progress_control::shown(const draw::rectangle& done) const {
                          : draw::rectangle{whole.left + from, whole.top, whole.left + to, whole.bottom});
     };
     for (int end = block; end - gap < length; end += block) hide(end - gap, end);
-    // The last one may be cut at the end of the range alone.
+    // The last block is cut only at the end of the range.
     if (position_ < most_ && length % block < block - gap) hide(length - length % block, length);
     return all;
 }
@@ -93,7 +93,7 @@ std::intptr_t progress_control::handle(std::uint32_t number, std::uintptr_t firs
         case PBM_SETSTEP: return std::exchange(step_, value);
         case PBM_STEPIT: return step();
         case PBM_GETPOS: return position_;
-        case WM_ERASEBKGND: return 1;  // its corners are round
+        case WM_ERASEBKGND: return 1;  // the bar's corners are round
         case WM_GETOBJECT:
             if (first && second == OBJID_CLIENT) {
                 auto& what = *reinterpret_cast<accessible*>(first);

@@ -1,5 +1,5 @@
 // Controls with columns, levels or days work as if all of them were read from left to right. In a mirrored
-// window (WS_EX_LAYOUTRTL) what they paint and tell, and where the pointer is, is turned around by this one.
+// window (WS_EX_LAYOUTRTL) a `reading` turns around what they paint and tell, and where the pointer is.
 #pragma once
 
 #include "draw/text.h"
@@ -18,7 +18,7 @@ class reading {
     }
     bool from_right() const { return from_right_; }
 
-    // To what people see, and back.
+    // Converts to what the user sees, and back.
     draw::rectangle operator()(const draw::rectangle& place) const {
         return from_right_
                    ? draw::rectangle{width_ - place.right, place.top, width_ - place.left, place.bottom}
@@ -36,7 +36,7 @@ class reading {
         options.right_to_left = true;
         return options;
     }
-    // Arrow keys that lead to the side.
+    // Swaps the left and the right arrow key.
     std::uintptr_t operator()(std::uintptr_t key) const {
         if (!from_right_ || (key != VK_LEFT && key != VK_RIGHT)) return key;
         return key == VK_LEFT ? VK_RIGHT : VK_LEFT;

@@ -20,7 +20,7 @@ void merge_sort(std::vector<Item>& items, After after) {
             const std::size_t middle = std::min(begin + run, items.size()),
                               end = std::min(middle + run, items.size());
             std::size_t a = begin, b = middle, to = begin;
-            // Mostly in order already.
+            // The two runs are mostly in order already.
             if (b < end && !after(items[middle - 1], items[middle])) b = end + 1;
             while (a < middle && b < end)
                 merged[to++] = std::move(after(items[a], items[b]) ? items[b++] : items[a++]);
@@ -74,7 +74,7 @@ class rows {
     void clear() { *this = {}; }
 
     bool is_chosen(std::size_t place) const { return place < size_ && entry_at(place).chosen; }
-    // Answers whether that changes it.
+    // Returns whether that changes anything.
     bool choose(std::size_t place, bool chosen) {
         const std::size_t number = block_of(place);
         block& in = blocks_[number];
@@ -96,7 +96,7 @@ class rows {
         return none;
     }
 
-    // Where a new row goes among sorted ones: behind its equals. `after(row)`: that one belongs behind it.
+    // Returns a new row's place among sorted ones, behind equals. `after(row)`: the row belongs behind it.
     template <class After>
     std::size_t place_for(After after) const {
         std::size_t low = 0, high = size_;
@@ -145,8 +145,8 @@ class rows {
         std::vector<entry> entries;
     };
 
-    // Changes that follow each other are mostly near each other. So the blocks from one on have been moved by
-    // so many rows without being told.
+    // Blocks from `shifted_from_` on begin `shifted_by_` rows later than they say. Since changes that follow
+    // each other are mostly near each other, few blocks have to be updated for each.
     std::size_t begin_of(std::size_t number) const {
         return blocks_[number].begin + (number >= shifted_from_ ? shifted_by_ : 0);
     }
@@ -157,7 +157,7 @@ class rows {
     }
 
     std::size_t block_of(std::size_t place) const {
-        // The last one that begins at or before it.
+        // Finds the last block that begins at or before the place.
         std::size_t low = 1, high = blocks_.size();
         while (low < high) {
             const std::size_t middle = low + (high - low) / 2;
@@ -174,7 +174,7 @@ class rows {
     }
     entry& entry_at(std::size_t place) { return const_cast<entry&>(std::as_const(*this).entry_at(place)); }
 
-    // Rows that come one behind the other leave full blocks, others halves.
+    // Splits a full block, in halves unless the row comes at its end. Returns the block for the row.
     std::size_t make_room(std::size_t number, std::size_t place) {
         shift(blocks_.size(), 0);
         block& full = blocks_[number];

@@ -8,15 +8,15 @@
 
 namespace gui {
 
-// Shows how much of the length is in view. A bar that the program wants comes when there is something to
-// scroll, or always stays.
+// Sets a scroll bar to the part of the length that is in view. If the program wants the bar, it shows when
+// there is something to scroll, or always with `stays`.
 void tell_bar(HWND window, int bar, std::int64_t length, std::int64_t page, std::int64_t position,
               bool stays = false);
 
-// How much of the control the bars take that show now.
+// Returns the room that the scroll bars take now.
 draw::size room_of_bars(HWND window);
 
-// Where a WM_HSCROLL or WM_VSCROLL leads, beyond the ends too.
+// Returns where a WM_HSCROLL or WM_VSCROLL leads, which may be beyond the ends.
 std::optional<std::int64_t> scrolled(std::uintptr_t what, std::int64_t position, std::int64_t line,
                                      std::int64_t page);
 

@@ -33,7 +33,7 @@ class status_control final : public control {
     void paint(draw::painter& on) override;
 
   private:
-    // In the corner of a window that people may resize, which they do there. Empty elsewhere.
+    // Returns the corner where the user can resize the window; empty when there is none.
     draw::rectangle grip() const {
         const HWND frame = GetParent(window());
         if (!(style_of(frame).style & WS_THICKFRAME) || IsZoomed(frame)) return {};

@@ -18,13 +18,13 @@ struct colours {
     bool has_border = false;
 };
 
-// As many as before stay as they are.
+// The first panes stay as they are.
 void set_count(HWND bar, int count);
 int count(HWND bar);
-// A new one stands before that one, or behind the last.
+// Inserts a pane before this one, or behind the last.
 bool insert(HWND bar, int before, const pane& described);
 bool remove(HWND bar, int number);
-// Null for a number that there is no pane of.
+// Returns null when there is no such pane.
 const pane* find(HWND bar, int number);
 void change(HWND bar, int number, const pane& described);
 int width_of(HWND bar, int number);  // as it is shown

@@ -1,6 +1,6 @@
-// What people are used to in every control in which they write: what keys, the pointer and the menu do. The
-// control itself knows where its letters stand and what is selected, and changes them. A `Place` is a
-// position in its text; the first one is `Place{}`.
+// Keys, pointer and menu of every control in which the user writes. The control itself knows where its
+// letters stand and what is selected, and changes them. A `Place` is a position in its text; the first one is
+// `Place{}`.
 //
 // Whatever changes something may run a script that destroys the window: ask `gone()`.
 #pragma once
@@ -45,7 +45,7 @@ class text_control : public control, public written_text {
     virtual Place end_of_text() const = 0;
     virtual Place next(Place from, text_unit) const = 0;  // letters and words
     virtual Place previous(Place from, text_unit) const = 0;
-    virtual Place edge_of_line(bool end) const = 0;  // of the one with the caret
+    virtual Place edge_of_line(bool end) const = 0;  // of the line with the caret
     virtual span around(Place, text_unit) const = 0;
     virtual Place position_at(draw::point, draw::nearest) const = 0;
     virtual draw::point below_caret() const = 0;
@@ -77,13 +77,13 @@ class text_control : public control, public written_text {
         select(selects ? anchor() : to, to, true);
     }
 
-    // False for keys that are not for texts.
+    // Handles a key. Returns false for keys that are not for texts.
     bool press(std::uintptr_t key);
     void type(char16_t unit);
     void erase(bool forth, text_unit);
     void forget_half_letter() { first_half_ = 0; }
     bool answer_pointer(std::uint32_t number, std::uintptr_t first, std::intptr_t second);
-    void offer_chosen() const {  // to the middle button, in all programs
+    void offer_chosen() const {  // the middle button pastes it, in all programs
         if (const std::u16string text = is_secret() ? u"" : chosen(); !text.empty()) choose_text(text);
     }
     void open_menu(std::intptr_t place);
@@ -109,8 +109,6 @@ class text_control : public control, public written_text {
     span held_{};  // what the press chose
     std::uint32_t last_press_ = 0;
 };
-
-// Keys.
 
 template <class Place>
 void text_control<Place>::erase(bool forth, text_unit unit) {
@@ -267,8 +265,6 @@ bool text_control<Place>::answer_pointer(std::uint32_t number, std::uintptr_t fi
     return drag_.answer(window(), area_of_text(), number, first, second,
                         [this](draw::point place) { drag_to(place); });
 }
-
-// The menu.
 
 template <class Place>
 void text_control<Place>::open_menu(std::intptr_t place) {

@@ -16,7 +16,7 @@ namespace gui {
 namespace {
 
 constexpr std::uintptr_t timer = 0xBF13;
-constexpr std::uint32_t patience = 500, short_patience = 60;  // that, when another tip has just gone
+constexpr std::uint32_t patience = 500, short_patience = 60;  // the short one just after another tip
 constexpr int below_pointer = 20, margin_across = 8, margin_down = 5, widest = 600;
 
 class tip_control final : public control {
@@ -89,7 +89,7 @@ class tip_control final : public control {
         if (!gone()) SetTimer(window(), timer, 5000 + 40 * static_cast<std::uint32_t>(text_.size()), nullptr);
     }
 
-    // Below a place, or above it where the monitor ends.
+    // Shows the tip below a place, or above it where the monitor ends.
     void show(draw::point at, int below, int above) {
         SetWindowTextW(window(), text_.c_str());
         const draw::size needed = draw::measure(font(), text_, options(), widest);
@@ -104,7 +104,7 @@ class tip_control final : public control {
     draw::rectangle place_;
     std::u16string text_;
     bool is_note_ = false;
-    std::uint32_t last_ = 0;  // when one went
+    std::uint32_t last_ = 0;  // when the last tip went
 };
 
 constexpr const char16_t* window_property = u"tip window";

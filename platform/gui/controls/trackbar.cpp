@@ -36,7 +36,7 @@ class track_control final : public control {
     int place_of(std::int64_t position) const;
     int position_at(int place) const;
     int along(draw::point where) const { return (upright() ? where.y : where.x) - thumb_size() / 2; }
-    // An area that is so thick, around the middle of the groove.
+    // Returns an area of this thickness around the middle of the groove.
     draw::rectangle across(int from, int to, int thick) const;
     int middle() const;
     void paint_ticks(draw::painter& on, state how) const;
@@ -81,7 +81,7 @@ int track_control::position_at(int place) const {
     return static_cast<int>(least_ + (way * range + length() / 2) / length());
 }
 
-// Ticks on one side move the groove to the other.
+// Returns the middle of the groove, which ticks on one side move to the other.
 int track_control::middle() const {
     const int room = upright() ? area().width() : area().height();
     const int ticks = is(TBS_NOTICKS) || is(TBS_BOTH) ? 0 : tick_length / 2 + 1;
@@ -161,7 +161,7 @@ void track_control::tell(int code) {
                  reinterpret_cast<LPARAM>(window()));
 }
 
-// False when the control has gone.
+// Moves the thumb and tells the parent. Returns false when the control has gone.
 bool track_control::move(int code, std::int64_t position) {
     const int before = position_;
     set_position(position);
@@ -314,7 +314,6 @@ std::intptr_t track_control::handle(std::uint32_t number, std::uintptr_t first, 
 
 std::unique_ptr<control> make_track_bar(HWND window) { return std::make_unique<track_control>(window); }
 
-// In an order that never takes the position along by mistake.
 void track_bar::set_range(HWND window, int least, int most) {
     SendMessageW(window, TBM_SETRANGEMIN, 0, least);
     SendMessageW(window, TBM_SETRANGEMAX, 1, most);

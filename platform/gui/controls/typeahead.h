@@ -19,14 +19,13 @@ inline bool begins_with(std::u16string_view text, std::u16string_view letters) {
         if (shr::folded_letter(text[i]) != shr::folded_letter(letters[i])) return false;
     return true;
 }
-// Where i and ı are two letters people mean the one that they type, as long as some row has it.
+// Whether the text has the very letters that were typed, where i and ı are two. Other rows come second.
 bool has_same_letters(std::u16string_view text, std::u16string_view letters);
 
-// When the letter in hand was pressed: it may have waited.
+// Returns when the letter in hand was pressed, since its message may have waited.
 std::uint32_t time_of_letter();
 
-// The first row after this one, around the end, whose text begins so; -1 when there is none. From -1 on it
-// begins with the first.
+// Returns the first row behind `after` that begins with the letters, going on at the top; -1 without one.
 template <class Text>
 std::int64_t find_row(std::size_t count, std::int64_t after, std::u16string_view letters, Text text_of,
                       bool is_whole = false) {
@@ -49,7 +48,7 @@ struct letter_search {
     std::u16string letters;
     std::u16string before;   // typed before a pause, after which letters mostly begin anew
     std::u16string left;     // typed before a key that moved on in the field, or marked them
-    std::u16string earlier;  // the text that stood there, which comes back when these letters are taken back
+    std::u16string earlier;  // the text from before, which comes back when these letters are taken back
     struct place {
         std::int64_t row = -1;  // -1: none
         std::u16string text = {};
@@ -66,9 +65,9 @@ inline bool searches(HWND field, char16_t letter) {
     return letter == u'\b' ? has_begun_search(field) : letter >= u' ';
 }
 void end_search(HWND field);
-void end_left_search();  // the focus may be elsewhere now
-void rest_search();      // a key leads on in the field by itself, or marks the letters
-// Where the letters stand as a text, Home and End are for that: behind End they go on.
+void end_left_search();  // if the focus is elsewhere now
+void rest_search();      // for a key that leads on in the field by itself, or marks the letters
+// Whether Home or End moves in letters that the field shows as a text. Behind End the user can type on.
 bool moves_in_letters(HWND field, std::uintptr_t key);
 
 // Whether a blank belongs to the search, too: some row goes on with it, and the chosen row still begins with
@@ -80,11 +79,11 @@ bool searches_blank(HWND field, std::u16string_view chosen, std::size_t count, T
            find_row(count, -1, letters + u' ', text_of) >= 0;
 }
 
-// Adds the letter, or takes one back. It gives a copy, since asking for texts may run scripts.
+// Adds the letter, or takes the last one back. Returns a copy, since asking for texts may run scripts.
 letter_search take_letter(HWND field, char16_t letter, bool joins = false);
-void join_letters(HWND field);  // what was typed before a pause goes on
+void join_letters(HWND field);  // goes on with what was typed before a pause
 
-// The first row after `after` that begins with the letters. One that has no others goes before longer ones.
+// Returns the first row after `after` that begins with the letters. A row without others goes first.
 template <class Text>
 std::int64_t find_letters(std::size_t count, std::int64_t after, std::u16string_view letters, Text text_of) {
     const std::int64_t found = find_row(count, after, letters, text_of);
@@ -128,8 +127,8 @@ std::int64_t row_of_letter(HWND field, char16_t letter, std::size_t count, std::
     return find_again(count, current, now.letters, text_of, letter);
 }
 
-// In a field that shows the letters as a text: they rather go on after a pause, and what leads nowhere stays
-// until it is mended.
+// As row_of_letter(), for fields that show the letters as a text: they rather go on after a pause, and
+// letters that no row begins with stay until the user corrects them.
 template <class Text>
 std::int64_t row_of_text(HWND field, char16_t letter, std::size_t count, std::int64_t current, Text text_of) {
     const letter_search now = take_letter(field, letter, letter == u'\b');

@@ -33,7 +33,7 @@ letter_kind kind_at(std::u16string_view text, std::size_t place) {
 
 thread_local shr::text_breaks words(UBRK_WORD);
 
-// Of the signs that everybody types, these stand in words: l'eau, 1.250,00. ICU's versions differ in others.
+// Whether an ASCII sign ends a word. Those in l'eau and 1.250,00 don't; ICU's versions differ in this.
 bool parts_words(std::u16string_view text, std::size_t place) {
     const char16_t unit = text[place];
     if (unit == u'.' || unit == u',') return !is_between_digits(text, place);
@@ -41,7 +41,7 @@ bool parts_words(std::u16string_view text, std::size_t place) {
            ((unit | 0x20) < u'a' || (unit | 0x20) > u'z');
 }
 
-// The part around a letter in a text without blanks.
+// Returns the word or the signs around a letter, in a text without blanks.
 text_part part_around(std::u16string text, std::size_t letter) {
     for (std::size_t at = 0; at < text.size(); ++at) {
         if (text[at] == 0xA0) text[at] = 0x202F;  // which ICU takes for a part of a word

@@ -1,11 +1,11 @@
-// What typing asks of a control in which people write.
+// Controls in which the user writes, and the keys that write there.
 #pragma once
 
 #include "win/message.h"
 
 namespace gui {
 
-// Keys that write there are no shortcuts.
+// A control that takes letters. Keys that write there are no shortcuts.
 class letter_taker {
   public:
     virtual bool takes_letters() { return true; }
@@ -27,7 +27,7 @@ class written_text : public letter_taker {
 
 // Whether a key that was pressed writes or erases, wherever people can write.
 bool is_for_writing(const MSG& pressed);
-// Whether it does so in the control that gets it.
+// Whether the key writes or erases in the control that gets it.
 bool is_written(const MSG& pressed);
 
 }  // namespace gui

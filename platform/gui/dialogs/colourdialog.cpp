@@ -175,7 +175,7 @@ void colour_dialog::told(int id, int code) {
         }
         case hex_field: return code == EN_CHANGE ? read_hex() : void();
         case keep: {
-            // In place of the one that is marked, else the first white one, else the last.
+            // Replaces the marked colour, else the first white one, else the last.
             const int marked = swatches::chosen(own_rows_);
             const auto free = std::ranges::find(own_, draw::white);
             const auto which = marked >= 0 ? static_cast<std::size_t>(marked)

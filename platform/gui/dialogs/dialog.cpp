@@ -23,7 +23,7 @@ bool can_take_keys(HWND control) {
     return style_of(control).style & WS_TABSTOP && IsWindowVisible(control) && IsWindowEnabled(control);
 }
 
-// In the middle of the owner, else of the first monitor, and always on the one where that is.
+// Returns a place in the middle of the owner, or of the first monitor, and always within one monitor.
 draw::rectangle place_over(HWND owner, draw::size outer) {
     draw::rectangle room = room_on_screen({});
     draw::point middle{(room.left + room.right) / 2, (room.top + room.bottom) / 2};
@@ -75,7 +75,7 @@ bool dialog::open() {
     is_open_ = true;
     arrange(area().area());
     set_modal(window_, true);
-    // While the user is in another program, its control gets the focus later.
+    // While the user is in another program, a control of the dialog gets the focus later.
     const top_part* const top = top_part_of(window_);
     const bool has_focus = GetAncestor(GetFocus(), GA_ROOT) == window_ || (top && top->last_focus);
     if (!has_focus) move_focus(nullptr, false);

@@ -35,11 +35,11 @@ class dialog {
 
     // Answers what `end` got, IDCANCEL when the window was closed, or 0 when it could not be shown.
     int run();
-    // Shows it alone: the caller runs messages. False when it can't be shown.
+    // Only shows the dialog: the caller runs messages. False when it can't be shown.
     bool open();
 
-    // For pages that others place in their dialogs: controls as they look there, and an empty ground for
-    // them, which does not show yet.
+    // For pages that other code puts into its dialogs: controls that look as in these, and a hidden panel for
+    // them.
     static HWND make_control(HWND parent, const char16_t* kind, std::uint32_t style, std::u16string_view text,
                              int id, std::uint32_t extended_style = 0);
     static HWND make_label(HWND parent, std::u16string_view text);
@@ -55,37 +55,37 @@ class dialog {
     HWND window() const { return window_; }
     draw::rectangle area() const;
 
-    // WS_TABSTOP takes part in the tab order, which is that of adding.
+    // Controls with WS_TABSTOP take part in the tab order, which is that of adding.
     HWND add(const char16_t* kind, std::uint32_t style, std::u16string_view text, int id,
              std::uint32_t extended_style = 0);
-    // What these say in English is shown as the desktop says it (gui/words.h).
+    // English texts are shown in the words of the desktop (gui/words.h).
     HWND add_label(std::u16string_view text);  // its letter leads to the control behind it
-    HWND add_note();                           // for what is wrong
+    HWND add_note();                           // a text for errors
     HWND add_edit(int id, std::uint32_t style = 0);
     HWND add_drop_down(int id);
     HWND add_button(std::u16string_view text, int id, bool is_default = false);
-    // Controls that others have made in a window within are reached by key, too.
+    // Lets keys reach controls that other code has made in a window within.
     void adopt_controls(HWND within);
-    // As wide as their texts want, from the right edge to the left, at the lower edge of the area.
+    // Places buttons from right to left at the lower edge of the area, as wide as their texts need.
     void place_buttons(std::initializer_list<HWND> from_right) const;
     static void place(HWND control, const draw::rectangle& where);
-    // The label takes so much of the line, its field the rest.
+    // Places a label of the width `labels`, and its field on the rest of the line.
     static void place_line(HWND label, int labels, HWND field, const draw::rectangle& line);
     static std::u16string text_of(HWND control);
     static void fill(HWND drop_down, std::span<const std::u16string> texts, std::size_t chosen);
     static int chosen_in(HWND drop_down);  // its row
     static void show(HWND control, bool shown) { ShowWindow(control, shown ? SW_SHOW : SW_HIDE); }
 
-    // To the next control that takes keys, or the one before it.
+    // Moves the focus to the next control that takes keys, or to the one before.
     void move_focus(HWND from, bool back);
 
-    // The window goes at once, `run` answers this.
+    // Closes the window at once; `run` returns this.
     void end(int answer);
 
-    // Called with each new size, and before it shows.
+    // Called with each new size, and before the dialog shows.
     virtual void arrange(draw::size) {}
-    // What a control says: its WM_COMMAND, which for IDOK and IDCANCEL also comes by key, or what a range has
-    // scrolled; and its WM_NOTIFY.
+    // `told` gets the WM_COMMAND of controls, which for IDOK and IDCANCEL also comes by key, and the
+    // scrolling of track bars; `notified` gets their WM_NOTIFY.
     virtual void told(int id, int code) {
         if ((id == IDOK || id == IDCANCEL) && !code) end(id);
     }
@@ -94,7 +94,7 @@ class dialog {
     virtual bool press_key(HWND, std::uintptr_t) { return false; }
     virtual bool press_alt_key(std::uintptr_t) { return false; }
     virtual void paint(draw::painter&) {}
-    // Posted by `later`.
+    // Gets what `later` has posted.
     virtual void go_on(int) {}
     void later(int what) const { later(window_, what); }
     static void later(HWND window, int what);  // from any thread

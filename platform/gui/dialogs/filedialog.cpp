@@ -18,7 +18,7 @@ namespace gui {
 
 namespace {
 
-// One line without what a list or a field can't show.
+// Returns the name in one line, without characters that a list or a field can't show.
 std::u16string shown(std::u16string_view name) {
     std::u16string text(name);
     std::ranges::replace_if(
@@ -318,7 +318,7 @@ std::intptr_t file_dialog::notified(const NMHDR& header) {
             fill_rows({});
             break;
         }
-        // Going to another folder takes the rows away, which the list may not like now.
+        // Posted, since going to another folder removes the rows that the list is just telling of.
         case NM_DBLCLK: later(open_row); break;
         default: break;
     }

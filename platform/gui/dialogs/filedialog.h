@@ -39,13 +39,13 @@ class file_dialog final : public dialog {
         first_step
     };
     enum column { names, sizes, times };
-    enum steps : int { show_chosen, open_row };  // of `later`
+    enum steps : int { show_chosen, open_row };  // for `later`
 
     bool is(file_question::kind what) const { return question_.what == what; }
 
     // filedialog.cpp
     void go_to(std::u16string folder, std::u16string_view then_choose = {});
-    void read();  // the folder anew
+    void read();  // reads the folder anew
     void fill_rows(std::u16string_view then_choose);
     void sort();
     std::vector<const folder_entry*> chosen_rows() const;

@@ -124,7 +124,7 @@ void file_dialog::arrange(draw::size room) {
     InvalidateRect(window(), nullptr, true);
 }
 
-// The last folders of the path that there is room for, each a button.
+// Shows the last folders of the path that there is room for, each as a button.
 void file_dialog::show_path() {
     std::vector<std::u16string> all{folder_};
     while (all.back() != u"/") all.push_back(folder_of(all.back()));

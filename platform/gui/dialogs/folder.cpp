@@ -35,7 +35,7 @@ std::string settings_folder() {
     return own.empty() ? environment("HOME") + "/.config" : own;
 }
 
-// Read from lines such as `XDG_DOCUMENTS_DIR="$HOME/Documents"`.
+// Reads a folder from lines such as `XDG_DOCUMENTS_DIR="$HOME/Documents"`.
 std::string user_folder(const std::string& name) {
     std::ifstream file(settings_folder() + "/user-dirs.dirs");
     const std::string begin = "XDG_" + name + "_DIR=\"";
@@ -61,7 +61,7 @@ class place_list {
         all.push_back({std::move(title), wide, kind});
     }
 
-    // Lines such as `file:///home/ann/some%20folder Its name`.
+    // Reads lines such as `file:///home/ann/some%20folder Its name`.
     void add_bookmarks() {
         std::ifstream file(settings_folder() + "/gtk-3.0/bookmarks");
         for (std::string line; std::getline(file, line);) {

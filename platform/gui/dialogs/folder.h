@@ -36,16 +36,16 @@ std::vector<known_place> known_places();
 std::u16string home_folder();       // empty for a user without one
 std::u16string templates_folder();  // with files to begin new ones from; empty for none
 
-std::u16string folder_of(std::u16string_view path);  // "/" for what stands there, and for itself
+std::u16string folder_of(std::u16string_view path);  // "/" for the root itself, too
 std::u16string_view name_of(std::u16string_view path);
 std::u16string joined(std::u16string_view folder, std::u16string_view name);
-// Without ".", ".." and doubled slashes; "~" is the user's home. What tells no folder counts from this one.
+// Without ".", ".." and doubled slashes; "~" is the user's home. A relative path begins at `from`.
 std::u16string whole_path(std::u16string_view typed, std::u16string_view from);
 
 std::u16string size_text(std::int64_t bytes);
 std::u16string time_text(std::time_t when);
 
-// One of 16 units, sharp on fine screens, too.
+// Returns a picture of 16 units, which is sharp on fine screens, too.
 std::shared_ptr<const draw::picture> picture_of(place_kind kind);
 
 }  // namespace gui

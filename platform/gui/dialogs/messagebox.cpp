@@ -38,7 +38,7 @@ std::span<const choice> choices_of(std::uint32_t style) {
 
 constexpr draw::size sign_size{32, 32};
 
-// The word of its picture; empty for none.
+// Returns the name of the picture that the style asks for; empty for none.
 std::string_view sign_of(std::uint32_t style) {
     switch (style & 0xF0) {
         case MB_ICONHAND: return "error";
@@ -80,7 +80,7 @@ class message_box final : public dialog {
         SetFocus(buttons_[usual]);
     }
 
-    // As wide as a line that is easily read, and scrolled when the screen is not high enough.
+    // Makes the text as wide as is easily read; it scrolls when the screen is not high enough.
     static places place_for(std::u16string_view text, std::uint32_t style) {
         constexpr int widest = 480, least = 200;
         const int highest = GetSystemMetrics(SM_CYSCREEN) * 6 / 10;
@@ -112,7 +112,7 @@ class message_box final : public dialog {
         return add(u"edit", ES_MULTILINE | ES_READONLY | WS_VSCROLL | WS_TABSTOP, text, 0, WS_EX_CLIENTEDGE);
     }
 
-    // The button that changes nothing; 0 when there is none.
+    // Returns the answer of the button that changes nothing; 0 when there is none.
     int answer_to_closing() const {
         const choice& last = choices_.back();
         return last.answer == IDCANCEL || choices_.size() == 1 ? last.answer : 0;

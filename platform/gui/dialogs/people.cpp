@@ -26,7 +26,7 @@ class people_dialog final : public dialog {
     people_dialog(HWND owner, const shown_address_book& shown, purpose why, std::u16string_view text,
                   std::vector<recipient> recipients);
 
-    std::vector<recipient> chosen;  // or the only one
+    std::vector<recipient> chosen;  // the recipients, or the one person
 
   protected:
     void arrange(draw::size room) override;
@@ -36,12 +36,12 @@ class people_dialog final : public dialog {
     void go_on(int) override { told(why_ == purpose::choose_recipients ? as_to : IDOK, 0); }
 
   private:
-    // The first three tell whom a message goes to, in the order of the classes.
+    // The first three add a recipient, in the order of recipient_class.
     enum ids : int { as_to = 100, as_copy, as_blind_copy, remove_one, sought_text, new_person, details };
 
     HWND add_list(std::initializer_list<list_view::column> columns);
     const recipient* person() const;
-    // The chosen one, else whose address was typed.
+    // Returns the chosen person, else one with the typed address.
     std::optional<recipient> meant() const;
     void read_book();
     void show_people();
@@ -62,7 +62,7 @@ constexpr draw::size size_for(purpose why) {
     return {why == purpose::choose_recipients ? list_width + between + 260 + 24 : list_width + 24, 380};
 }
 
-// Some people have several addresses.
+// The address shows, too, since some people have several.
 std::u16string shown_as(const recipient& who) {
     if (who.address.empty() || who.name.empty() || who.name == who.address)
         return who.name.empty() ? who.address : who.name;
@@ -201,7 +201,7 @@ void people_dialog::show_details(recipient who) {
     if (!show_person(window(), shown_, who) || !shown_.may_change || !IsWindow(window())) return;
     read_book();
     if (mark(who)) return;
-    SetWindowTextW(sought_, u"");  // it doesn't fit a new one
+    SetWindowTextW(sought_, u"");  // the text may hide a new person
     mark(who);
 }
 
@@ -243,7 +243,7 @@ std::intptr_t people_dialog::notified(const NMHDR& header) {
     return 0;
 }
 
-// From what is sought on to who was found, who is then added at once.
+// Down leads from the search field to the list. Return adds the chosen person to the recipients.
 bool people_dialog::press_key(HWND control, std::uintptr_t key) {
     if (control == sought_ && key == VK_DOWN) return SetFocus(people_), true;
     const bool is_chosen = control == people_ || (control == sought_ && !text_of(sought_).empty());

@@ -30,7 +30,7 @@ struct pencil {
     }
 };
 
-// On a ground of 64 by 64.
+// Draws on a ground of 64 by 64.
 void draw_place(const pencil& with, place_kind kind) {
     draw::painter& on = with.on;
     switch (kind) {

@@ -49,7 +49,7 @@ class printer_dialog final : public dialog {
     struct findings {
         std::mutex lock;
         std::vector<draw::printer> printers;
-        std::u16string asked;  // whose features are wanted
+        std::u16string asked;  // the printer whose features are wanted
         draw::printer_features features;
     };
 
@@ -207,7 +207,7 @@ void printer_dialog::ask_features() {
 }
 
 void printer_dialog::show_features(const draw::printer_features& features) {
-    // PDF files have none, and some printers don't tell.
+    // PDF files have no papers of their own, and some printers don't tell theirs.
     papers_ = features.papers.empty() ? draw::usual_papers() : features.papers;
     std::vector<std::u16string> texts{word(u"Printer Default")};
     std::size_t chosen = 0;

@@ -9,10 +9,10 @@
 
 namespace gui {
 
-// True when the user presses the button with this text; the usual one is "Cancel".
+// Returns true when the user presses the button with the text `verb`. The default is "Cancel".
 bool confirm(HWND owner, std::u16string_view title, std::u16string_view text, std::u16string_view verb);
 
-// A text to fill in.
+// Asks for a text and begins with `text`. Returns nothing when the user cancels.
 std::optional<std::u16string> ask_for_text(HWND owner, std::u16string_view title, std::u16string_view label,
                                            std::u16string_view text, std::u16string_view verb);
 

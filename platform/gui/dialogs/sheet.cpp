@@ -49,7 +49,7 @@ std::intptr_t sheet::notified(const NMHDR& what) {
 bool sheet::press_key(HWND, std::uintptr_t key) {
     if (key != VK_TAB || GetKeyState(VK_CONTROL) >= 0) return false;
     const int count = static_cast<int>(pages_.size()), step = GetKeyState(VK_SHIFT) < 0 ? count - 1 : 1;
-    SetFocus(tabs_);  // that of the page goes
+    SetFocus(tabs_);  // the focused control of the old page hides
     show_page((page_ + step) % count);
     return true;
 }

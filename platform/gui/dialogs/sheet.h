@@ -18,7 +18,7 @@ class sheet : public dialog {
   protected:
     sheet(HWND owner, std::u16string_view title, draw::size inner);
 
-    // With controls that have been added in their tab order.
+    // Adds a page of controls, which must have been added to the dialog in their tab order.
     void add_page(std::u16string_view title, std::vector<HWND> controls);
     int page() const { return page_; }
     void show_page(int page);

@@ -87,7 +87,7 @@ bool dock_area::shares_focus(HWND active_top) const {
     return active_top && (active_top == top_of(window()) || std::ranges::count(floating_, active_top));
 }
 
-// The active sheet stays so while the user goes from the frame to a floating sheet and back.
+// The active sheet stays active while the user goes from the frame to a floating sheet and back.
 void dock_area::frame_activates(bool) {
     const bool now = shares_focus(mine().active);
     if (std::exchange(told_active_, now) != now) sheet_holder::frame_activates(now);
@@ -107,7 +107,7 @@ void dock_area::retitled(HWND sheet) {
     }
 }
 
-// The desktop and screen readers know a floating window by the sheet that shows in it.
+// Names a floating window after the sheet that shows in it, for the desktop and screen readers.
 void dock_area::name_window() {
     if (!home_) return;
     const HWND sheet = first_sheet();
@@ -115,7 +115,7 @@ void dock_area::name_window() {
     if (gui::title_of(window()) != name) SetWindowTextW(window(), name.c_str());
 }
 
-// Its page goes later, since it is still around the sheet.
+// The page of a sheet goes later, since it is still around the sheet.
 void dock_area::forget(HWND sheet) {
     const bool is_page = control_of<dock_page>(sheet);
     const HWND page = is_page ? sheet : page_of(sheet);
@@ -184,7 +184,7 @@ HWND dock_area::first_sheet() {
     return group ? GetWindow(group->shown_place()->page, GW_CHILD) : nullptr;
 }
 
-// Where documents go: to the one that was used last.
+// Returns the group for new documents: the one that was used last.
 node& dock_area::documents() {
     for (auto each = used_.rbegin(); each != used_.rend(); ++each)
         if (node* const group = group_with(page_of(*each)); group && group->has_documents) return *group;
@@ -196,8 +196,8 @@ void dock_area::append(node& group, const place& what) {
     group.places.push_back(what);
 }
 
-// Leaves an empty place, so that no group goes before the sheet stands in another one; `settle` follows. A
-// place that it comes back to is kept.
+// Takes a page out of its group, and keeps the place if the page comes back. The empty place stays until
+// `settle` is called, so that no group goes before the page stands in another one.
 place dock_area::lift(HWND page, bool comes_back) {
     place taken;
     for (dock_area* const area : all_areas())
@@ -232,7 +232,7 @@ dock_area* dock_area::make_window(const draw::rectangle& on_screen) {
     return area;
 }
 
-// After sheets have come, gone or moved. A window that hides makes another one active, so scripts run.
+// Call this after sheets have come, gone or moved. Windows that hide activate others, so scripts may run.
 void dock_area::settle() {
     std::vector<HWND> empty;
     for (dock_area* const area : all_areas()) {
@@ -261,7 +261,7 @@ void dock_area::move_page(HWND page, dock_area& to) {
     if (GetAncestor(page, GA_PARENT) != to.window()) SetParent(page, to.window());
 }
 
-// Everything gets its place; whatever a script does meanwhile arranges it anew.
+// Places all pages. It ends early when a script has arranged them anew meanwhile.
 void dock_area::arrange() {
     struct step {
         HWND page;
@@ -284,7 +284,7 @@ void dock_area::arrange() {
             if (const HWND each = group.places[number].page)
                 steps.push_back({each, page, number == group.shown && group.shown_place() && !page.empty()});
     });
-    // The focus goes from one to the next.
+    // Pages that show come first, so that the focus can go there from one that hides.
     std::stable_partition(steps.begin(), steps.end(), [](const step& each) { return each.shown; });
     if (before == after)
         repaint_titles();
@@ -317,7 +317,7 @@ std::intptr_t dock_area::handle(std::uint32_t number, std::uintptr_t first, std:
     switch (number) {
         case WM_ERASEBKGND: return 1;
         case WM_SIZE: arrange(); return 0;
-        case WM_MOVE:  // on the screen, where floating sheets count from
+        case WM_MOVE:  // floating sheets count from the corner of the screen
             if (home_) tell_sheets(WM_MOVE);
             return 0;
         case WM_PARENTNOTIFY: return 0;

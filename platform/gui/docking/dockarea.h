@@ -1,7 +1,7 @@
 // What holds docked sheets: the area in the frame, and the windows of floating ones, which belong to it.
 //
 // Each sheet fills a page, a window that shows and hides with its tab; so a sheet that another tab covers is
-// still visible to its program. The area in the frame knows which sheet is active, and who floats where.
+// still visible to its program. The area in the frame knows which sheet is active, and which ones float.
 #pragma once
 
 #include <functional>
@@ -30,7 +30,7 @@ class dock_area final : public sheet_holder {
 
     // dockarea.cpp
     sheet_holder* home() override { return home_area(); }
-    std::vector<HWND> sheets(std::uint32_t without = 0) const override;  // as they were opened
+    std::vector<HWND> sheets(std::uint32_t without = 0) const override;  // in the order of opening
     void go_on(HWND from, bool back) override;
     void forget(HWND sheet) override;  // or a page
     void retitled(HWND sheet) override;
@@ -57,7 +57,7 @@ class dock_area final : public sheet_holder {
 
         friend bool operator==(const spot&, const spot&) = default;
     };
-    // Where the parts of a group stand; {} for those that it has not.
+    // Where the parts of a group stand; {} for parts that it doesn't have.
     struct layout {
         draw::rectangle bar, close, tabs, list, page;
         std::vector<draw::rectangle> each_tab;  // as many as places
@@ -66,14 +66,14 @@ class dock_area final : public sheet_holder {
     struct target {
         dock_area* area = nullptr;        // null: nowhere in particular, so it floats
         docking::node* group = nullptr;   // or all of the area
-        std::optional<docking::side> to;  // none: another tab
+        std::optional<docking::side> to;  // none: as another tab of the group
         std::size_t tab = 0;
         draw::rectangle shown;  // on the screen
     };
 
     // dockarea.cpp
     dock_area* home_area();
-    // The area in the frame lives on until the call has returned.
+    // Calls with the area in the frame, which lives on until the call has returned.
     void at_home(const std::function<void(dock_area&)>& call);
     void bring_up(HWND sheet, HWND old, bool was_large) override;
     HWND successor(HWND sheet) const override;
@@ -137,7 +137,7 @@ class dock_area final : public sheet_holder {
 
     docking::node root_{.has_documents = true};
     HWND home_ = nullptr;                             // of a floating window: the area in the frame
-    std::vector<HWND> floating_;                      // windows
+    std::vector<HWND> floating_;                      // windows of floating sheets
     std::vector<HWND> used_;                          // sheets, the one that was active last at the end
     std::vector<docking::floating_window> expected_;  // floating sheets that a saved layout knows
     unsigned arranged_ = 0;
@@ -146,7 +146,7 @@ class dock_area final : public sheet_holder {
     spot hot_, pressed_;
     draw::point hot_place_;
     std::shared_ptr<drag> drag_;
-    std::vector<HWND> listed_;  // in the menu of a group
+    std::vector<HWND> listed_;  // sheets in the open menu of a group
     HWND asked_ = nullptr;      // the page whose own menu is open
 };
 

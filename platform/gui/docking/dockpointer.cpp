@@ -47,7 +47,7 @@ draw::rectangle part_at(const draw::rectangle& area, side where, draw::size size
 
 struct dock_area::drag {
     std::vector<HWND> pages;  // none: a splitter is dragged
-    HWND shown = nullptr;     // the one of them that people see
+    HWND shown = nullptr;     // the page that shows
     draw::point from;         // on the screen
     draw::rectangle window;   // as it was, of a floating group that is dragged with its window
     draw::size size;
@@ -114,7 +114,7 @@ void dock_area::press(draw::point at) {
             if (!home.gone()) home.focus_active();
         });
         if (gone()) return;
-        // The button was released over what a script has shown.
+        // The button was released over a window that a script has shown meanwhile.
         if (GetKeyState(VK_LBUTTON) >= 0) return void(pressed_ = {});
     }
     drag_ = began;
@@ -170,7 +170,7 @@ void dock_area::release(draw::point at) {
     }
 }
 
-// A group that floats goes back to where it was.
+// Gives up dragging. A floating group goes back to where it was.
 void dock_area::end_drag() {
     const auto held = std::exchange(drag_, nullptr);
     pressed_ = {};
@@ -198,7 +198,7 @@ dock_area::target dock_area::target_at(draw::point on_screen) {
     return {.shown = draw::rectangle::at({on_screen.x - size.width / 2, on_screen.y - 10}, size)};
 }
 
-// Documents stay among documents, unless they float.
+// Returns where dragged sheets would go in this area. Documents stay together, unless they float.
 dock_area::target dock_area::target_in(draw::point on_screen, const drag& held) {
     const draw::point corner = inner_on_screen(window()).corner(), at = on_screen - corner;
     const bool is_free = !held.are_documents || home_;

@@ -30,13 +30,13 @@ draw::rectangle button_at_end(const draw::rectangle& row) {
     return {row.right - button - 4, top, row.right - 4, top + button};
 }
 
-// The button shows only where it leaves most of the row, by which people drag the sheet.
+// Returns the place of the close button, if it leaves most of the row, by which the user drags the sheet.
 draw::rectangle close_in(const draw::rectangle& row) {
     const draw::rectangle close = button_at_end(row);
     return close.left > (row.left + row.right) / 2 ? close : draw::rectangle{};
 }
 
-// No tab is longer than this; only those that are get shorter when there is no room for all.
+// Returns the greatest length of tabs at which all have room: only longer ones get shorter.
 int longest_in(std::vector<int> lengths, int room) {
     std::ranges::sort(lengths);
     for (std::size_t number = 0; number < lengths.size(); ++number) {
@@ -58,7 +58,7 @@ dock_area::layout dock_area::layout_of(const node& group) const {
     return made;
 }
 
-// Where tabs stand depends on the titles of all.
+// Leaves out the place of each tab, which depends on all titles.
 dock_area::layout dock_area::layout_without_tabs(const node& group) const {
     layout made;
     const draw::rectangle& all = group.area;
@@ -187,7 +187,7 @@ void dock_area::repaint_titles() {
     });
 }
 
-// Each tab is a part, in their order.
+// For screen readers each tab is a part, in their order.
 void dock_area::describe(accessible& what, std::intptr_t number) {
     if (number == OBJID_CLIENT) {
         if (what.role == accessible_role::unknown) what.role = accessible_role::tab_list;

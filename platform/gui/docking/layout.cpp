@@ -87,7 +87,7 @@ void tidy(node& root) {
     tidy(root, documents);
 }
 
-// The next one, else the one before.
+// Chooses the next tab that can be seen, else the one before.
 void show_any(node& group) {
     if (group.shown_place()) return;
     const std::size_t from = std::min(group.shown, group.places.size());

@@ -22,24 +22,24 @@ constexpr bool is_across(side where) { return where == side::left || where == si
 // Where a sheet is.
 struct place {
     HWND page = nullptr;
-    HWND floating = nullptr;  // which comes back here
+    HWND floating = nullptr;  // a floating page that comes back here
     std::u16string kind, name;
     bool is_document = false;
     bool is_hidden = false;    // by the program
     bool is_expected = false;  // a saved layout knows it, and it has not come yet
-    bool comes_first = false;  // and shows its tab then
+    bool comes_first = false;  // the sheet's tab shows when it comes
 
     bool is_seen() const { return page && !is_hidden; }
     bool is_kept() const { return page || floating || is_expected; }
 };
 
 struct node {
-    // A group.
+    // For groups only.
     std::vector<place> places;
     std::size_t shown = 0;
     bool has_documents = false;  // the last such group stays, even when it is empty
 
-    // A branch.
+    // For branches only.
     std::unique_ptr<node> first, second;
     bool across = false;
     std::array<int, 2> lengths{};
@@ -61,7 +61,7 @@ void for_each_group(node& in, const Call& call) {
     for_each_group(*in.second, call);
 }
 
-// Null when there is none.
+// Returns the first group that passes the test, or null.
 template <class Test>
 node* find_group(node& in, const Test& test) {
     if (in.is_group()) return test(in) ? &in : nullptr;
@@ -70,7 +70,7 @@ node* find_group(node& in, const Test& test) {
 }
 
 void arrange(node& at, const draw::rectangle& area);
-// What is there now makes room on one side.
+// Puts a node on one side of what is there now.
 void split(node& at, side where, node added, int length);
 // Removes places and groups that are no longer needed.
 void tidy(node& root);

@@ -61,7 +61,7 @@ HWND dock_area::open(const MDICREATESTRUCTW& sheet, const docking::wish& where) 
     return IsWindow(made) ? made : nullptr;
 }
 
-// False when it goes behind another tab.
+// Puts a page into its place. Returns false when it goes behind another tab.
 bool dock_area::put(const place& what, const docking::wish& where, draw::size size) {
     if (where.how == way::restored)
         if (const std::optional<bool> shown = put_back(what)) return *shown;
@@ -132,7 +132,7 @@ std::optional<bool> dock_area::put_back(const place& what) {
     return std::nullopt;
 }
 
-// Without the places that floating sheets would come back to.
+// Saves no places that floating sheets would come back to.
 std::u16string dock_area::save() {
     std::vector<std::pair<draw::rectangle, const node*>> windows;
     for (const dock_area* const area : all_areas())

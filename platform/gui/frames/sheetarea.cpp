@@ -37,7 +37,7 @@ std::vector<HWND> sheet_area::sheets(std::uint32_t without) const {
 
 void sheet_area::bring_up(HWND sheet, HWND old, bool was_large) {
     SetWindowPos(sheet, HWND_TOP, 0, 0, 0, 0, unmoved | SWP_NOACTIVATE);
-    // A large sheet is followed by a large one.
+    // The new active sheet is maximised instead of the old one.
     if (was_large && facts_of(sheet).has(WS_MAXIMIZEBOX)) ShowWindow(sheet, SW_MAXIMIZE);
     if (was_large && !is_ending(old)) ShowWindow(old, SW_RESTORE);
 }
@@ -108,7 +108,7 @@ void sheet_area::restore_all() {
         if (facts_of(each).has(WS_MAXIMIZE)) ShowWindow(each, SW_RESTORE);
 }
 
-// In rows and columns that differ by one at the most; those that are short of a sheet come first.
+// Places the sheets in bands, of which the first ones may have one sheet less than the others.
 void sheet_area::tile(std::uint32_t how) {
     restore_all();
     if (gone()) return;
@@ -116,7 +116,7 @@ void sheet_area::tile(std::uint32_t how) {
     const int count = static_cast<int>(tiled.size());
     if (!count) return;
     const draw::rectangle room = room_beside_icons();
-    // Side by side, in rows; the others one above the other, in columns.
+    // Bands are rows, or columns with MDITILE_HORIZONTAL.
     const bool wide = !(how & MDITILE_HORIZONTAL);
     const int bands = std::max(1, static_cast<int>(std::sqrt(count)));
     for (int band = 0, next = 0; band < bands; ++band) {
@@ -189,7 +189,7 @@ void sheet_area::fit_bars_soon() {
     });
 }
 
-// They lead to sheets that lie outside of the area. While one fills it, or a bar is dragged, they stay.
+// Sets the bars that lead to sheets outside of the area, but not while one of them is dragged.
 void sheet_area::fit_bars() {
     fits_bars_soon_ = false;
     if (mine().held.window == window()) return;

@@ -33,7 +33,7 @@ class sheet_area final : public sheet_holder {
     draw::rectangle room_beside_icons() const;
     draw::rectangle cascaded(int number) const;
 
-    // Made with a usual place while the area had no room, which scripts give it later.
+    // A sheet that was opened while the area had no size, which scripts may give it later.
     struct early_sheet {
         HWND window;
         int number;
@@ -42,7 +42,7 @@ class sheet_area final : public sheet_holder {
 
     int made_ = 0;
     std::vector<early_sheet> early_;
-    draw::rectangle room_;  // the area when it was told its size last
+    draw::rectangle room_;  // the area at its last WM_SIZE
     bool fits_bars_soon_ = false;
 };
 

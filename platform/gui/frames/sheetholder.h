@@ -20,9 +20,9 @@ class sheet_holder : public control {
     virtual sheet_holder* home() { return this; }
     // The sheets that can be seen or would be with their tab, except those with one of these styles.
     virtual std::vector<HWND> sheets(std::uint32_t without = 0) const = 0;
-    virtual void forget(HWND sheet);  // it ends
+    virtual void forget(HWND sheet);  // the sheet ends
     virtual void go_on(HWND from, bool back) = 0;
-    virtual void leave_icon() {}  // the active sheet has become one
+    virtual void leave_icon() {}  // the active sheet has become an icon
     virtual void retitled(HWND) {}
     virtual void placed(HWND, const WINDOWPOS&) {}   // moved, sized, shown or hidden
     virtual void confine(HWND, WINDOWPOS&) const {}  // to its place, where it has one
@@ -57,12 +57,12 @@ class sheet_holder : public control {
 
 // The area that a sheet belongs to; null for other windows.
 sheet_holder* holder_of(HWND sheet);
-bool is_ending(HWND window);  // or there is none
+bool is_ending(HWND window);  // true also when there is no such window
 std::u16string title_in_menu(HWND sheet);
 
 // sheetmenu.cpp
 void open_sheet_menu(HWND sheet, draw::point on_screen);
 void open_active_sheet_menu(HWND client);
-bool run_sheet_command(HWND sheet, std::uintptr_t command);  // false for others
+bool run_sheet_command(HWND sheet, std::uintptr_t command);  // false for other commands
 
 }  // namespace gui

@@ -1,4 +1,4 @@
-// The menu of a sheet's own frame: of its title by the right button, of the active one by Alt and minus.
+// The window menu of a sheet: opened by a right click on its title, or for the active sheet by Alt and minus.
 #include "gui/frames/sheetholder.h"
 #include "gui/keys.h"
 #include "gui/window/parts.h"
@@ -8,7 +8,7 @@ namespace gui {
 
 namespace {
 
-// Beside the numbers of WM_SYSCOMMAND, which the others have.
+// All other commands have the numbers of WM_SYSCOMMAND.
 constexpr std::uint16_t next_sheet = 0xF040;
 
 }  // namespace

@@ -13,7 +13,7 @@ namespace gui {
 namespace {
 
 constexpr int beside_text = 8, least_height = 19, button_size = 16;
-// From the far end on.
+// Buttons of a maximised sheet, from the far end of the bar on.
 constexpr std::array sheet_commands{SC_CLOSE, SC_RESTORE, SC_MINIMIZE};
 constexpr std::array sheet_parts{theme::part::caption_close, theme::part::caption_restore,
                                  theme::part::caption_minimise};

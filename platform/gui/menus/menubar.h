@@ -31,7 +31,7 @@ class menu_bar final : public frame_bar, public std::enable_shared_from_this<men
     // Places count from the bar's corner; -1 where no item stands.
     int item_at(draw::point place);
     draw::rectangle area_of(int item);
-    void mark(int item);  // the one whose menu is open, or would open; -1: none
+    void mark(int item);  // marks the item whose menu is open, or would open; -1: none
 
     // The buttons of a maximised inner window stand at the far end; null: of none.
     void show_buttons_of(HWND sheet);
@@ -57,7 +57,7 @@ class menu_bar final : public frame_bar, public std::enable_shared_from_this<men
     HWND sheet_ = nullptr;
 };
 
-// True for windows that are read from right to left, though the window itself is no mirrored one.
+// Whether menus are read from right to left: in mirrored windows, and in those with WS_EX_RIGHT.
 bool has_mirrored_menus(HWND window);
 std::shared_ptr<menu_bar> menu_bar_object(HWND window);
 

@@ -10,7 +10,7 @@ struct menu_windows {
     static void remove(menu& shown, HWND window);
 };
 
-// The bar of a window, or an open menu, has to look again.
+// Tells the menu bar of a window, or an open menu, that its items have changed.
 void tell_menu_changed(HWND window);
 
 // What stands in the two columns of an item.
@@ -22,8 +22,8 @@ item_text text_of(const menu_item& item);
 
 // The next item that can be chosen, from a place on, around the end; -1 when there is none.
 int next_item(const menu& in, int from, int step);
-// The one that a letter chooses: by its marked letter, else, where `first_letters` count, by its first one.
-// The next one when there are several. `only` tells whether there is no other.
+// The item that a letter chooses: by its marked letter, else, where `first_letters` count, by its first one.
+// The next item when there are several. `only` tells whether there is no other.
 struct lettered_item {
     int place = -1;
     bool only = true;

@@ -18,7 +18,7 @@ constexpr int frame = 3, picture_size = 16, picture_column = 28, before_right = 
               separator_height = 7, around_text = 7, arrow_height = 14;
 constexpr draw::size cell{26, 24};  // of a grid
 
-// A length beside a span, on the wished side when there is room for it or at least more than on the other.
+// Returns where a length begins beside a span: on the wished side if that has room, or more than the other.
 int beside(int first, int last, int length, int least, int most, bool after) {
     const int room_after = most - last, room_before = first - least;
     const bool fits = after ? length <= room_after : length <= room_before;

@@ -37,7 +37,7 @@ class open_menu final : public control {
     draw::rectangle area_of(int item);
     int arrow_at(draw::point on_screen);  // -1 or 1 where a menu that is too long goes on
     int columns() const { return std::max(0, shown_->look().columns); }
-    int item_beside(int steps);  // in a grid; the current one where it ends
+    int item_beside(int steps);  // so many cells on in a grid; the current item at its ends
     void scroll(int amount);
 
   private:
@@ -58,7 +58,7 @@ class open_menu final : public control {
     draw::rectangle rows_area() const;  // between heading, frame and arrows
     const draw::font& font() const;
 
-    std::weak_ptr<open_menus> all_;  // with those beside it
+    std::weak_ptr<open_menus> all_;  // this menu and those beside it
     std::shared_ptr<menu> shown_;
     std::vector<row> rows_;
     int width_ = 0, right_width_ = 0, heading_ = 0, length_ = 0;

@@ -20,7 +20,7 @@ const menu_item* item_in(const menu& in, int place) {
                : nullptr;
 }
 
-// For screen readers: what people have chosen to open it.
+// Returns the name of the item that has opened a menu, for screen readers.
 std::u16string name_in(const menu& around, const std::shared_ptr<menu>& opened) {
     const auto opener = std::ranges::find(around.items(), opened, &menu_item::below);
     std::u16string name = opener == around.items().end() ? u"" : std::u16string(text_of(*opener).name);
@@ -28,7 +28,7 @@ std::u16string name_in(const menu& around, const std::shared_ptr<menu>& opened) 
     return name;
 }
 
-// Presses beside this program's windows must close it, too.
+// Presses beside this program's windows must close the menu, too.
 void grab_pointer(HWND menu_window, bool grab) {
     const top_part* const top = top_part_of(menu_window);
     if (top && top->shown) top->shown->grab_pointer(grab);
@@ -162,7 +162,7 @@ void open_menus::choose(int number, int item, bool by_pointer) {
     tell_chosen(*shown, item, by_pointer);
 }
 
-// The menu of an item, beside it.
+// Opens the menu of an item beside it.
 void open_menus::open_from(int number, int item, bool by_key) {
     open_menu* const in = level(number);
     const menu_item* const opens = in ? item_in(*in->shown(), item) : nullptr;
@@ -235,7 +235,7 @@ void open_menus::point_at(draw::point on_screen) {
         if (over.item != bar_item_) go_to(over.item, !levels_.empty(), false);
         return;
     }
-    // The way to an open menu leads over other items: the ones above it stay marked.
+    // The pointer's way to an open menu leads over other items: those that have opened it stay marked.
     for (int number = 0; number < over.level; ++number) {
         const open_menu *const in = level(number), *const next = level(number + 1);
         if (!in || !next) return;
@@ -382,7 +382,7 @@ void open_menus::press_letter(const input& what) {
     const int after = in ? in->current() : bar_item_;
     lettered_item found;
     if (!what.text.empty()) found = item_with_letter(*shown, what.text[0], after, in != nullptr);
-    // On a keyboard with other letters the key counts, too.
+    // On a keyboard without Latin letters the key counts, too.
     const bool has_letter = (what.key >= u'0' && what.key <= u'9') || (what.key >= u'A' && what.key <= u'Z');
     if (found.place < 0 && has_letter)
         found = item_with_letter(*shown, static_cast<char16_t>(what.key), after, in != nullptr);

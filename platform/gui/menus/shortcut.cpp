@@ -16,7 +16,7 @@ struct step {
     int place;
 };
 
-// From the bar down to the item.
+// Finds the items that lead from the bar down to the one with the shortcut.
 bool find_path(const std::shared_ptr<menu>& in, std::uint32_t shortcut, std::vector<step>& path) {
     for (int place = 0; place < static_cast<int>(in->items().size()); ++place) {
         const menu_item& item = in->items()[static_cast<std::size_t>(place)];

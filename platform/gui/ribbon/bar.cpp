@@ -115,11 +115,11 @@ void bar::act(int handle) {
     const auto alive = shared_from_this();
     gui::take_typed();
     if (!items.is_enabled(handle)) return;
-    working_bar::close_pages();  // which tells scripts
+    working_bar::close_pages();  // scripts are told, and may remove the item
     const item* const which = items.find(handle);
     if (!which) return;
     if (which->kind != kind::check_box) return call(which->clicked, {handle});
-    // Off, on and, when there is one, the third state.
+    // The states follow each other: off, on and, when there is one, the third.
     item next = *which;
     const bool was_third = which->three_state && which->third_state;
     next.third_state = which->three_state && which->checked && !was_third;

@@ -17,7 +17,7 @@ void bar_window::show(std::shared_ptr<ribbon::bar> of) {
     if (gone()) return;
     invalidate();
     if (!bar_) return;
-    // The program is told of the new child.
+    // The program is told of the new child, and may destroy this window.
     const HWND made = CreateWindowExW(is_mirrored() ? WS_EX_LAYOUTRTL : 0, u"ribbonpage", u"", WS_CHILD, 0, 0,
                                       0, 0, window(), nullptr, nullptr, nullptr);
     if (gone()) return;

@@ -15,11 +15,11 @@ class bar_window final : public item_window {
 
     void show(std::shared_ptr<ribbon::bar> of);
     HWND page() const { return page_; }
-    // Below the cell of a button, which may lie on a page. What is chosen there comes here.
+    // Opens the menu of a button below its cell, which may lie on a page. This window gets the choice.
     void open_menu(item_window& from, const cell& below);
     bool has_open_menu(int button) const { return menu_.button && menu_.button == button; }
 
-    // Where the focus was before a field of the bar got it.
+    // Remembers where the focus was before a field of the bar got it.
     void note_focus();
     void give_back_focus();
 
@@ -44,7 +44,7 @@ class bar_window final : public item_window {
     HWND page_ = nullptr, before_field_ = nullptr;
     std::vector<int> beyond_;  // categories without room
     shown_menu menu_;
-    HWND menu_from_ = nullptr;  // the window with its button
+    HWND menu_from_ = nullptr;  // the window with the button of the open menu
 };
 
 }  // namespace gui::ribbon

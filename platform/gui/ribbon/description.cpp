@@ -54,7 +54,7 @@ struct value_writer {
     }
 };
 
-// False when the text doesn't fit the place.
+// Stores a text as a value; returns false when it doesn't fit the type.
 template <class Owner>
 struct value_reader {
     const std::u16string& text;
@@ -169,7 +169,7 @@ std::optional<kind> kind_named(std::u16string_view name) {
 
 }  // namespace
 
-// An item of an unknown type is a mistake; of what else we don't know there may be anything.
+// Returns false for an item of an unknown type. Other elements that we don't know are left out.
 bool items::read(const element& from, std::optional<kind> above, std::vector<branch>& to) {
     for (const element& each : from.below) {
         const std::optional<kind> type = kind_named(each.type);

@@ -31,10 +31,10 @@ struct element {
 
 inline constexpr std::u16string_view root_type = u"ribbonbar", row_type = u"item";  // a row of a combo box
 
-// No element has a place deeper than this, so readers need not follow.
+// Readers leave out elements that lie deeper, since none has a meaning there.
 inline constexpr int deepest_element = 8;
 
-// Nothing for what is no such text, or too long to be written.
+// The results are empty for a text that is no description, and for one that is too long to be written.
 std::string write_json(const element& root, shr::encoding how);
 std::optional<element> read_json(std::string_view bytes);
 std::string write_xml(const element& root, shr::encoding how);

@@ -32,8 +32,8 @@ WNDPROC procedure_of(const char16_t* kind) {
     return found.lpfnWndProc;
 }
 
-// Keys with Alt are for the window, such as the letters of its buttons. Of others it hears first, as from any
-// control; those that end the work with the field, or choose in its open list, are the bar's own.
+// Keys with Alt are for the window, such as the letters of its buttons, and it hears of most others first, as
+// from any control. Return, Escape and Alt with an arrow are for the bar and the field.
 bool gives_to_window(HWND bar, std::uint32_t message, WPARAM first, LPARAM second) {
     constexpr WPARAM own[]{VK_RETURN, VK_ESCAPE};
     if (message == WM_KEYDOWN && !std::ranges::count(own, first))
@@ -127,7 +127,7 @@ void fields::fill_list(field& which, const item& now) {
     std::vector<list_text::row> rows;
     if (list.read(now.list_items))
         for (int position = 1; position <= list.count(); ++position) rows.push_back(*list.at(position));
-    // Only what differs between the first rows and the last ones. So an open list keeps its mark.
+    // Replaces only the rows that differ in the middle, so that an open list keeps its mark.
     const int before = static_cast<int>(SendMessageW(which.window, CB_GETCOUNT, 0, 0)),
               count = static_cast<int>(rows.size()), least = std::min(before, count);
     const auto is_same = [&](int old, int row) {
@@ -148,7 +148,7 @@ void fields::fill_list(field& which, const item& now) {
     if (!SendMessageW(which.window, CB_GETDROPPEDSTATE, 0, 0)) which.shown.selected_position = 0;
 }
 
-// Font and colours of the bar may have changed.
+// Takes over font and colours of the bar, which may have changed.
 void fields::take_look(HWND window) const {
     const theme::palette& colours = theme::colours();
     const look now = look_of(window), its_look{look_of(page_).font, colours.text, colours.window};
@@ -156,7 +156,7 @@ void fields::take_look(HWND window) const {
         set_look(window, its_look);
 }
 
-// What has changed since the last time.
+// Shows what has changed in the item since the last time.
 void fields::fill(field& which, const item& now) {
     const item& shown = which.shown;
     const bool keeps_typed =
@@ -164,7 +164,7 @@ void fields::fill(field& which, const item& now) {
     if (now.kind == kind::combo_box) fill_list(which, now);
     if (!keeps_typed && now.selected_position != shown.selected_position)
         SendMessageW(which.window, CB_SETCURSEL, static_cast<WPARAM>(now.selected_position - 1), 0);
-    // A row that is chosen has written its text.
+    // A chosen row has written its text already.
     if (!keeps_typed && !now.selected_position && (now.text != shown.text || shown.selected_position))
         SendMessageW(which.window, WM_SETTEXT, 0, reinterpret_cast<LPARAM>(now.text.c_str()));
     set_tip(which.window, tip_of(now, {}));
@@ -231,7 +231,7 @@ void fields::arrange(const std::vector<cell>& cells) {
     }
 }
 
-// The keys go back to where they went before.
+// Gives the focus back to where it was before.
 void fields::leave(HWND window) const {
     const win::brought_about by_itself(0);  // the user has not chosen where the keys go
     auto* const shown = control_of<bar_window>(bar_->window());
@@ -246,7 +246,7 @@ std::u16string fields::text_of(const field& which) const {
     return text;
 }
 
-// The window shows it already.
+// Stores an item that its window shows already.
 void fields::store(const item& next) {
     if (field* const its_field = find(next.handle)) its_field->shown = next;
     bar_->items.set(next.handle, next);
@@ -260,12 +260,12 @@ void fields::take_row(field& which) {
     which.is_typed = false;
     which.before.reset();
     store(next);
-    const std::shared_ptr<bar> held = bar_;  // a script may end it
+    const std::shared_ptr<bar> held = bar_;  // a script may end the bar
     held->call(next.selection_changed, {next.handle, next.selected_position});
     if (is_other_text) held->call(next.modified, {next.handle});
 }
 
-// The event that tells of it, if there is one. What a script has made of the item meanwhile stays.
+// Stores a typed text, unless a script has set another one meanwhile. Returns the event that tells of it.
 fields::told fields::take_typed(const field& which) {
     const item* const now = bar_->items.find(which.shown.handle);
     const std::u16string typed = text_of(which);
@@ -296,7 +296,7 @@ int fields::typed_one() const {
 }
 
 void fields::take(int handle) {
-    leave_dropped(window_of(handle));  // which completes what is typed
+    leave_dropped(window_of(handle));  // closing the list completes what is typed
     field* const which = find(handle);
     if (!which || !std::exchange(which->is_typed, false)) return;
     // 12.5 is no whole number.
@@ -313,7 +313,7 @@ void fields::finish(int handle, bool takes_it) {
     if (takes_it) return take(handle);
     item next = which->shown;
     if (std::exchange(which->is_typed, false)) write_anew(*which, next);
-    // A command has taken some of it.
+    // If a command has taken some of the typed text, the item gets its old text back.
     if (!before || before->text == next.text) return;
     next.text = before->text;
     next.selected_position = before->selected_position;

@@ -17,13 +17,13 @@ class fields {
   public:
     fields(HWND page, std::shared_ptr<bar> of) : page_(page), bar_(std::move(of)) {}
 
-    // Makes, places and fills what the cells want, and ends the rest. Places are as children count them.
+    // Makes, places and fills the fields of these cells, and ends all others.
     void arrange(const std::vector<cell>& cells);
     HWND window_of(int handle) const;
-    int item_of(HWND window) const;  // also of what lies in its field; 0: none
+    int item_of(HWND window) const;  // also of a window within its field; 0: none
     void answer(HWND field, std::uint16_t code);
-    int typed_one() const;  // whose text hasn't been taken, also while another window is active; 0: none
-    void take(int handle);  // the user may go on, or give it up
+    int typed_one() const;  // has a typed text that isn't taken, also in an inactive window; 0: none
+    void take(int handle);  // takes what is typed; the user may go on, or give it up
     void finish(int handle, bool takes_it);
 
   private:
@@ -57,7 +57,7 @@ class fields {
     std::shared_ptr<bar> bar_;
     std::vector<field> fields_;
     unsigned arranged_ = 0;
-    bool takes_row_ = false;  // the list that closes
+    bool takes_row_ = false;  // the open list closes because a row was taken
 };
 
 }  // namespace gui::ribbon

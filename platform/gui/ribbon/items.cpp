@@ -14,7 +14,7 @@ std::u16string without_sign(std::u16string_view title) {
     return plain;
 }
 
-// What is damaged or has no items counts as none.
+// Clears the text of a menu that is damaged or has no items.
 void tidy_menu(std::u16string& text) {
     if (menu_text menu; !menu.read(text) || !menu.count()) text.clear();
 }
@@ -137,7 +137,7 @@ int items::find_tag(std::u16string_view tag, std::optional<kind> wanted) const {
         [&](const item& each) { return each.tag == tag && each.kind == wanted.value_or(each.kind); });
 }
 
-// Nothing above is the bar itself.
+// `above` is empty for the bar itself.
 bool items::can_hold(std::optional<kind> above, kind which) {
     switch (which) {
         case kind::application_button:
@@ -150,7 +150,7 @@ bool items::can_hold(std::optional<kind> above, kind which) {
     }
 }
 
-// Where an item of this kind stands in this parent; null when it can't.
+// Returns the list of this parent for items of this kind; null when it can't have any.
 std::vector<int>* items::list_for(kind which, int parent) {
     const item* const above = find(parent);
     if ((parent && !above) || !can_hold(above ? std::optional(above->kind) : std::nullopt, which))
@@ -231,7 +231,7 @@ bool items::set_application_button(const item& given) {
     return given.kind == kind::application_button && insert_last(0, given) > 0;
 }
 
-// When the chosen one is hidden, the next one takes its place, else the one before it.
+// Returns the chosen category. When that is hidden, it is the next one, else the one before.
 int items::active() const {
     const auto seen = [this](int each) { return find(each)->visible; };
     const auto chosen = std::ranges::find(categories_, active_);

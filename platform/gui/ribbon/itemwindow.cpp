@@ -105,7 +105,7 @@ item_window::spot item_window::at(draw::point place) {
     return {};
 }
 
-// What opens something does so when it is pressed, all else when it is let go.
+// Whether a press acts at once: on all that opens something. Other items act when they are released.
 bool item_window::acts_at_once(const spot& where) const {
     const item* const which = bar_->items.find(where.handle);
     if (!which) return where.handle != minimise_part;

@@ -24,15 +24,15 @@ class item_window : public control {
     const std::vector<cell>& cells();  // as the items are now
     const cell* cell_of(int handle);
     draw::rectangle on_screen(const cell& which) const;
-    // Looks anew as soon as the thread has time, after each change of items, or at once.
+    // `look_again` lays the cells out anew as soon as the thread has time, `refresh` at once.
     void look_again();
     void refresh();
-    void mark(int handle);  // by keys; 0: none
+    void mark(int handle);  // marks an item for the keys; 0: none
     int marked() const { return marked_; }
 
     // What a press or a key does with a cell: also opens menus and pages.
     void act(int handle, bool on_arrow, bool by_key = false);
-    bool by_key() const { return by_key_; }  // the last one
+    bool by_key() const { return by_key_; }  // whether the last act was
     bool can_act(int handle) const;
 
   protected:
@@ -44,7 +44,7 @@ class item_window : public control {
     spot at(draw::point place);
 
     virtual void lay_out(const measures& by) = 0;  // fills cells_
-    virtual void arranged() {}                     // after each time, when windows may be placed
+    virtual void arranged() {}                     // after each layout, when windows may be placed
     virtual void paint_cell(draw::painter& on, const measures& by, const cell& which,
                             const item_state& state);
     virtual void act_on(const cell& which, bool on_arrow);
@@ -82,7 +82,7 @@ class item_window : public control {
     bool is_stale_ = true, looks_ = false;
 };
 
-// Its tip: title, shortcut and text, or the text that it doesn't show.
+// Returns the tip of an item: title, shortcut and text, or the text that its cell doesn't show.
 std::u16string tip_of(const item& which, const cell& where);
 std::u16string name_for_reader(const item& which);
 

@@ -27,7 +27,7 @@ std::u16string text_for_sign(const bar& of, int handle) {
     return text + which->tip_title;
 }
 
-// On the lower edge: below the middle or, of a long row, below the picture.
+// Returns a place on the lower edge of a cell: below its middle or, in a long row, below its picture.
 draw::point place_of_tip(const item_window& in, const cell& which, bool is_mirrored) {
     constexpr int beside_edge = 13;
     const draw::rectangle place = in.on_screen(which);
@@ -146,7 +146,7 @@ bool working_bar::is_for_window(const input& what) const {
 void working_bar::press_letter(const input& what) {
     const char16_t letter = letter_of(what);
     if (letter && !tips_.shows()) return type_into_marked(what);
-    // On a keyboard with other letters the key counts, too.
+    // On a keyboard without Latin letters the key counts, too.
     if (letter && !take_letter(letter) && is_plain(what.key) && !over_)
         take_letter(static_cast<char16_t>(what.key));
 }
@@ -168,7 +168,7 @@ bool working_bar::take_letter(char16_t letter) {
     return found.has_value();
 }
 
-// From an opened page to what has opened it, from a page to the tabs, and from these to where the user was.
+// Goes back from an opened page to its opener, from a page to the tabs, or from these to the user's window.
 void working_bar::step_back() {
     const bool had_tips = tips_.shows();
     if (keys_in_ == bar_->window()) return close();
@@ -182,7 +182,7 @@ void working_bar::step_back() {
     begin_keys(back, had_tips, opener);
 }
 
-// From the tabs through the items of their page, and back.
+// Goes from the tabs through the items of their page, and back.
 void working_bar::go_on(int step) {
     auto* const shown = control_of<bar_window>(bar_->window());
     auto* const page = shown ? control_of<item_window>(shown->page()) : nullptr;
@@ -197,7 +197,7 @@ void working_bar::go_on(int step) {
         go_across(step);
 }
 
-// To the next one that can act, in the order that people read.
+// Marks the next item that can act, in the order of reading.
 void working_bar::go_across(int step) {
     item_window* const shown = with_keys();
     if (!shown) return;
@@ -214,7 +214,7 @@ void working_bar::go_across(int step) {
     in.mark(all[static_cast<std::size_t>(next)]);
 }
 
-// To the nearest one below or above; from the tabs to the page, and back.
+// Marks the nearest item below or above; goes from the tabs to the page, and back.
 void working_bar::go_down(int step) {
     item_window& in = *with_keys();
     tips_.hide();
@@ -239,7 +239,7 @@ void working_bar::go_down(int step) {
     }
 }
 
-// What opens something leads there; a tab leads to its page. All else ends the work with the bar.
+// Acts on an item. Keys go on in what it opens, or in the page of a tab; else the work with the bar ends.
 void working_bar::act(int handle, bool on_arrow) {
     const auto alive = shared_from_this();
     const bool had_tips = tips_.shows(), is_tab = bar_->items.find(handle, kind::category);

@@ -11,8 +11,8 @@
 
 namespace gui::ribbon {
 
-// One for each text, or an empty one where that is `no_sign`. A letter behind an ampersand goes first, then
-// the first letter of the text that is still free; what is left gets numbers.
+// signs_for() returns a sign for each text, and an empty one for `no_sign`. A letter behind an ampersand goes
+// first, then the first letter of the text that is still free; what is left gets numbers.
 inline constexpr std::u16string_view no_sign = u"\n";
 std::vector<std::u16string> signs_for(std::span<const std::u16string> texts);
 
@@ -34,8 +34,8 @@ class key_tips {
     bool has(char16_t letter) const { return has_letter(tips_, letter); }
     static bool has_letter(std::span<const tip> tips, char16_t letter);  // that a sign begins with
 
-    // What has been typed so far, with this letter. The handle when that is a whole sign, 0 when some begin
-    // so, and nothing when there is none.
+    // Adds a typed letter. Returns the handle when the letters are a whole sign, 0 when some sign begins so,
+    // and nothing when none does.
     std::optional<int> type(char16_t letter);
 
   private:

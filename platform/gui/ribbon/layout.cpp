@@ -48,7 +48,7 @@ class columns {
         rows_ = 0;
     }
 
-    // Answers its top.
+    // Returns the top of the new row.
     int begin_row() {
         if (rows_ == rows_in_column) end_column();
         row_width_ = 0;

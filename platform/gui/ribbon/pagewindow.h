@@ -24,8 +24,8 @@ class page_window final : public item_window, public typed_field {
     }
     HWND field_of(int handle) const { return fields_ ? fields_->window_of(handle) : nullptr; }
     int field_with_focus() const { return fields_ ? fields_->item_of(GetFocus()) : 0; }
-    int field_beside(int handle, bool backwards);  // 0 at the end
-    void enter_field(int handle);                  // by a key, or in place of its label
+    int field_beside(int handle, bool backwards);  // the next field or the one before; 0 at the end
+    void enter_field(int handle);                  // for a key, or a click on its label
 
   protected:
     void paint(draw::painter& on) override;

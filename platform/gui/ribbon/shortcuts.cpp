@@ -1,5 +1,5 @@
-// Keys that choose an item, or one of a menu, wherever it is. They are gathered when a key is pressed after a
-// change.
+// Keys that choose an item of a bar or of its menus without opening anything. Their list is made when a key
+// is pressed after a change.
 #include <algorithm>
 #include <utility>
 

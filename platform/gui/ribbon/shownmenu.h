@@ -11,10 +11,10 @@ namespace gui::ribbon {
 struct shown_menu {
     struct choice {
         std::u16string clicked, selected;
-        std::vector<int> numbers;  // of its events
+        std::vector<int> numbers;  // arguments of its events
     };
 
-    int button = 0;  // while it is open
+    int button = 0;  // the button whose menu is open; 0: none
     std::shared_ptr<gui::menu> shown;
     std::vector<choice> choices;  // by their commands, from 1 on
 
@@ -22,7 +22,7 @@ struct shown_menu {
         return command && command <= choices.size() ? &choices[command - 1] : nullptr;
     }
 };
-// Of a button, or of the application button with its recent items.
+// Returns the menu of a button. That of the application button has its recent items, too.
 shown_menu menu_of(const bar& its_bar, const item& button);
 
 }  // namespace gui::ribbon

@@ -10,7 +10,7 @@ namespace json = shr::json;
 namespace {
 
 constexpr std::u16string_view menu_key = u"ribbonmenuitems";  // also of what lies below an item
-constexpr std::size_t least_text = 3;                         // shorter ones count as none
+constexpr std::size_t least_text = 3;                         // shorter texts count as none
 
 int type_of(const json::document& document, json::item which) {
     const std::int64_t type = document.integer(document.find(which, u"itemtype")).value_or(menu_item::usual);

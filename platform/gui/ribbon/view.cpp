@@ -53,7 +53,7 @@ class item_painter {
         arrow(next(arrow_width, place_));
     }
 
-    // The field itself is a window.
+    // Paints the label of a field, which is a window itself.
     void paint_label(int width) {
         from_ = 2;
         if (const auto picture = picture_of(by_, which_)) {

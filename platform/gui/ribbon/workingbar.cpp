@@ -134,7 +134,7 @@ void working_bar::end(bool leaves_field) {
 
 void working_bar::close() { end(true); }
 
-// The user may come back to a field.
+// Leaves the focus in a field, since the user may come back.
 void working_bar::leave() { end(false); }
 
 int working_bar::level_at(draw::point on_screen) const {
@@ -143,8 +143,7 @@ int working_bar::level_at(draw::point on_screen) const {
     return -1;
 }
 
-// The pointer goes on to the windows, and so do letters to a field. What lies above a page that is pressed
-// closes.
+// Lets the pointer through to the windows, and letters to a field. A press on a page closes those above it.
 bool working_bar::lets_pass(const input& what) {
     end_when_idle();
     const bool is_tab = what.kind == input_kind::key_down && what.key == VK_TAB;
@@ -162,7 +161,7 @@ bool working_bar::lets_pass(const input& what) {
             if (pages_.empty() && !outer_on_screen(bar_->window()).contains(what.on_screen)) return true;
             const int level = level_at(what.on_screen);
             if (level < 0 || wants(what)) return false;
-            // Scripts are told of it, so this waits until the press has been taken.
+            // Closing a page tells scripts, so it waits until the press has been taken.
             const std::size_t next = static_cast<std::size_t>(level) + 1;
             if (next < pages_.size())
                 post_call(bar_->window(), [above = pages_[next].window] {
@@ -178,7 +177,7 @@ bool working_bar::lets_pass(const input& what) {
     }
 }
 
-// A press on what has opened a page closes it.
+// Whether input is for the bar. A press on what has opened a page closes that page.
 bool working_bar::wants(const input& what) const {
     if (what.kind == input_kind::key_down && keys_in_) return !is_for_window(what);
     if (what.kind != input_kind::button_down) return true;
@@ -194,7 +193,7 @@ void working_bar::take(const input& what) {
     if (what.kind == input_kind::button_down)
         for (std::size_t level = 0; level < pages_.size(); ++level)
             if (opener_place(pages_[level]).contains(what.on_screen)) return close_to(level);
-    // The menu key ends it when it was pressed alone.
+    // The menu key ends the work with the bar when it was pressed alone.
     if (what.kind == input_kind::key_up && what.key == VK_MENU && std::exchange(menu_key_, false))
         return close();
     if (what.kind != input_kind::key_down) return;

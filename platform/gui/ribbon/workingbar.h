@@ -1,9 +1,7 @@
 // The bar that the user of a thread works with, as long as this is more than a press on a button: pages are
 // open in windows of their own, a field of it has the focus, or keys choose its items. Meanwhile keys and
 // presses come here first. A press elsewhere ends it, and so does another window that becomes active; only a
-// field of the bar itself gets the focus back then.
-//
-// Menus open above it and go before it.
+// field of the bar itself gets the focus back then. Menus open above it, and get all input first.
 #pragma once
 
 #include <algorithm>
@@ -30,7 +28,7 @@ class working_bar final : public input_taker, public std::enable_shared_from_thi
     static std::shared_ptr<working_bar> begin(const std::shared_ptr<bar>& with);
     static void close_pages();
 
-    // Below the cell, which stays marked; the page of a category below all tabs.
+    // Opens a page below the cell, which stays marked. The page of a category opens below all tabs.
     void open_page(item_window& from, const cell& opener, page_content what);
     bool has_open(int opener) const;
     void close_page(HWND window);

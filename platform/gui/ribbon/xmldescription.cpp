@@ -9,7 +9,7 @@ namespace gui::ribbon {
 
 namespace {
 
-// No XML text can have these, nor the halves of pairs.
+// Whether no XML text can have this character.
 bool is_unwritable(char32_t character) {
     return (character < U' ' && character != U'\n' && character != U'\t' && character != U'\r') ||
            (character >= 0xD800 && character < 0xE000) || character == 0xFFFE || character == 0xFFFF;
@@ -49,7 +49,7 @@ element element_of(const shr::xml::reader& from) {
     return made;
 }
 
-// What lies below the element that was read last. False when the text ends before it does.
+// Reads what lies below the last element. Returns false when the text ends before that does.
 bool read_below(shr::xml::reader& from, element& to, int depth) {
     for (;;) switch (from.next()) {
             case shr::xml::piece::element: {

@@ -181,7 +181,7 @@ void button_control::click() {
     if (!gone()) tell_parent(BN_CLICKED);
 }
 
-// Its group: the neighbours of the same kind, from one with WS_GROUP to the next.
+// Checks this radio button and clears the others of its group, from a window with WS_GROUP to the next.
 void button_control::check_in_group() {
     const auto begins = [](HWND each) { return (style_of(each).style & WS_GROUP) != 0; };
     HWND first = window();
@@ -200,7 +200,7 @@ void button_control::check_in_group() {
     if (!gone()) SendMessageW(window(), BM_SETCHECK, BST_CHECKED, 0);
 }
 
-// Whether the message ends here.
+// Handles messages of the pointer; returns false for all others.
 bool button_control::take_pointer(std::uint32_t number, std::intptr_t second) {
     const bool is_held = held_ == held::by_pointer;
     switch (number) {
@@ -251,7 +251,7 @@ std::optional<std::intptr_t> button_control::answer(std::uint32_t number, std::u
     }
 }
 
-// The faces of some are round, and a group box lies over its radio buttons.
+// False for buttons with round corners, and for group boxes, which lie over their radio buttons.
 bool button_control::fills_its_area() const {
     return !is_group_box() && !is_push_button(kind()) && !std::holds_alternative<flat_face>(face_) &&
            !std::holds_alternative<picture_button>(face_);
@@ -271,7 +271,7 @@ std::intptr_t button_control::handle(std::uint32_t number, std::uintptr_t first,
             return result;
         }
         case WM_GETOBJECT:
-            // The layer takes whatever else has a face of its own for a label.
+            // By default screen readers take owner-drawn buttons for labels.
             if (accessible* const what = second == OBJID_CLIENT ? asked_by(first) : nullptr;
                 what && what->role == accessible_role::unknown &&
                 (std::holds_alternative<flat_face>(face_) || std::holds_alternative<picture_button>(face_)))
@@ -296,7 +296,7 @@ std::intptr_t button_control::handle(std::uint32_t number, std::uintptr_t first,
             return result;
         }
         case WM_KILLFOCUS:
-            if (held_ == held::by_key) release(win::is_by_hand());  // the key may still be down
+            if (held_ == held::by_key) release(win::is_by_hand());  // a click if the user went on
             if (gone()) return 0;
             break;
         default:

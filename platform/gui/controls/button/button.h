@@ -1,11 +1,11 @@
-// Buttons, labels and pictures: one kind of window, "button", told apart by the low four bits of the style.
+// Buttons, labels and pictures are windows of one class, "button". The low four bits of the style tell which.
 //
-// A push button (0, BS_DEFPUSHBUTTON), a box to check, a radio button and a group box draw themselves.
-// BS_OWNERDRAW is drawn as one of the calls below says, and without any by the parent, which gets
-// WM_DRAWITEM. A click counts when the button is released inside; the space key and BM_CLICK do the same. It
-// is told as BN_CLICKED.
+// Push buttons (0, BS_DEFPUSHBUTTON), check boxes, radio buttons and group boxes draw themselves. A
+// BS_OWNERDRAW button looks as `draw_as` or `draw_flat` has told it; without such a call the parent draws it
+// and gets WM_DRAWITEM. The parent gets BN_CLICKED when the pointer's button is released inside, and after
+// the space key and BM_CLICK.
 //
-// The calls here are for the thread of the window.
+// Only the thread of the window may call these functions.
 #pragma once
 
 #include <functional>
@@ -30,13 +30,13 @@ inline constexpr std::uint32_t BST_CHECKED = 1, BST_INDETERMINATE = 2, BST_PUSHE
 bool is_button(HWND window);
 bool is_push_button(HWND window);
 
-// A push button without a face, until the pointer is over it.
+// Gives the window the look of a push button without a face, until the pointer is over it.
 void draw_flat(HWND window);
 
 // A text of several lines.
 struct label {
     draw::align across = draw::align::left;
-    bool embossed = false;               // while it is disabled
+    bool embossed = false;               // only while the label is disabled
     bool focus_frame = false;            // shows that it has the focus
     std::optional<draw::colour> border;  // of the line that WS_BORDER gives
 };
@@ -44,13 +44,13 @@ void draw_as(HWND window, const label&);
 
 struct image {
     std::shared_ptr<const draw::picture> picture;  // null: a dotted outline
-    bool original_size = false;                    // else as large as the control
+    bool original_size = false;                    // false: scaled to the size of the control
     bool inverted = false, greyed = false;
     bool focus_frame = false;
 };
 void draw_as(HWND window, const image&);
 
-// What `paint` draws into the area. It is called for as long as the window has this face.
+// A face that `paint` draws into the area. The function is kept for as long as the window has this face.
 struct drawing {
     std::function<void(draw::painter&, const draw::rectangle&)> paint;
     bool focus_frame = false;
@@ -59,16 +59,16 @@ void draw_as(HWND window, const drawing&);
 
 // A push button with a picture below its text.
 struct picture_button {
-    std::shared_ptr<const draw::picture> picture, disabled_picture;  // the second one may be null
+    std::shared_ptr<const draw::picture> picture, disabled_picture;  // disabled_picture may be null
     bool original_size = false, greyed = false, flat = false;
     bool standard = false;  // the Enter key presses it
     draw::align across = draw::align::left;
     enum class lines : unsigned char { several, top, middle, bottom } down = lines::several;
-    std::optional<draw::colour> text, ground;  // other than usual
+    std::optional<draw::colour> text, ground;  // null: the theme's colours
 };
 void draw_as(HWND window, const picture_button&);
 
-// The outer size that shows the picture of an image or a picture button as it is; {} when there is none.
+// Returns the outer size at which an image or picture button shows its picture unscaled; {} without one.
 draw::size natural_size(HWND window);
 
 // An edge inside boxes to check, radio buttons and labels; a group box has it in place of its line.

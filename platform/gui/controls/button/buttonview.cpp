@@ -50,7 +50,7 @@ void push_button(draw::painter& on, const view& v) {
           one_line(v, draw::align::centre));
 }
 
-// Its face, or, for a flat one at rest, a thin line.
+// Paints the face of a button; a flat one at rest has only a thin frame.
 void paint_face(draw::painter& on, const view& v, bool flat, bool standard = false) {
     if (!flat || v.how & (state::hot | state::pressed))
         return theme::paint(on, theme::part::button, v.how | theme::when(standard, state::standard), v.area);
@@ -98,7 +98,7 @@ void marked(draw::painter& on, const view& v, theme::part mark) {
                  rectangle{left - 2, top, left + width + 2, top + height} & v.area);
 }
 
-// Nothing but line and title: it lies over its radio buttons.
+// Paints nothing but frame and title, since the group box lies over its radio buttons.
 void group_box(draw::painter& on, const view& v) {
     const draw::text_options options{.marks = draw::ampersands::underlined,
                                      .too_long = draw::shorten::end,
@@ -173,8 +173,8 @@ struct places {
     rectangle picture, text;
 };
 
-// Pictures of programs bring their own room for the text. One that is drawn for its place stands beside it,
-// or above it in a high button.
+// Returns where picture and text go. A program's picture fills the button, below the text. One of our own
+// drawings stands beside the text, or above it in a high button.
 places share(const view& v, const picture_button& how, const draw::text_options& options,
              const rectangle& content) {
     const draw::picture* const picture = shown_picture(how, enabled(v));
@@ -209,7 +209,7 @@ places share(const view& v, const picture_button& how, const draw::text_options&
     return parts;
 }
 
-// A colour of its own fills the button up to its line.
+// Paints the face. A background colour that the program has set fills it up to the frame.
 void paint_ground(draw::painter& on, const view& v, const picture_button& how) {
     theme::palette colours = theme::colours();
     if (how.ground)

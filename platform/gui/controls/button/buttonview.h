@@ -1,4 +1,4 @@
-// How buttons look, apart from windows: all that a picture of one depends on, and the functions that draw it.
+// Draws buttons without needing their windows: `view` has all that the picture of a button depends on.
 #pragma once
 
 #include <string>
@@ -20,7 +20,7 @@ struct view {
     draw::rectangle area;
     std::u16string text;
     const draw::font* font = nullptr;
-    draw::colour ink, ground = draw::transparent;  // of the look; transparent: see-through
+    draw::colour ink, ground = draw::transparent;  // of the text and the background
     int text_transparency = 0;
     bool right_to_left = false;
     theme::state how = theme::state::normal;

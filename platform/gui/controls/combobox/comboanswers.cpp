@@ -1,4 +1,4 @@
-// What a combo box answers. Messages about its rows go to its list, those about its text to its edit.
+// Answers messages to a combo box: those about rows go to its list, those about the text to its edit.
 #include "gui/accessible.h"
 #include "gui/controls/button/button.h"
 #include "gui/controls/combobox/comboboxcontrol.h"
@@ -17,7 +17,7 @@ std::intptr_t combo_control::set_height(std::int32_t which, std::intptr_t height
     return 0;
 }
 
-// The rows that are chosen and found move on when another one is added before them.
+// Keeps `before_` and `found_` at their rows when a row is added before them.
 void combo_control::row_added(std::intptr_t row) {
     for (int* const each : {&before_, &found_})
         if (row >= 0 && *each >= row) ++*each;
@@ -34,7 +34,7 @@ void combo_control::row_removed(std::intptr_t row) {
 std::optional<std::intptr_t> combo_control::answer_rows(std::uint32_t number, std::uintptr_t first,
                                                         std::intptr_t second) {
     const auto ask = [&](std::uint32_t message) { return SendMessageW(list_, message, first, second); };
-    // The row that is chosen may be another one then, or none.
+    // Passes on a message that changes the rows or the choice, and shows the row that is chosen then.
     const auto change = [&](std::uint32_t message) {
         const int old = chosen();
         const std::intptr_t result = ask(message);
@@ -42,11 +42,11 @@ std::optional<std::intptr_t> combo_control::answer_rows(std::uint32_t number, st
         const bool is_choice = number == CB_SETCURSEL || number == CB_SELECTSTRING;
         if (is_choice || number == CB_RESETCONTENT) before_ = rows()->chosen();
         if (number == CB_RESETCONTENT) found_ = none;
-        if (is_choice && open_ && found_ != none) rows()->look_at(found_);  // there people go on
+        if (is_choice && open_ && found_ != none) rows()->look_at(found_);  // the arrow keys go on from there
         if (number == CB_ADDSTRING || number == CB_INSERTSTRING) row_added(result);
         if (number == CB_DELETESTRING && result >= 0) row_removed(static_cast<std::intptr_t>(first));
         const int now = chosen();
-        // A row that only moved keeps its text, and so does an edit whose rows are read anew.
+        // The text stays when the chosen row has only moved, and when the program fills the list anew.
         if (is_choice || (now == none && now != old && number != CB_RESETCONTENT)) show_chosen();
         if (!gone() && now != old) invalidate();
         return result;
@@ -102,7 +102,7 @@ std::optional<std::intptr_t> combo_control::answer_combo(std::uint32_t number, s
     }
 }
 
-// The one that has this text, else the first one that begins so.
+// Returns the row that has this text, else the first row that begins with it, else `none`.
 int combo_control::row_of(const std::u16string& text) {
     const auto next = [&](std::intptr_t after) {
         return SendMessageW(list_, LB_FINDSTRING, static_cast<WPARAM>(after),
@@ -116,7 +116,7 @@ int combo_control::row_of(const std::u16string& text) {
     return static_cast<int>(first);
 }
 
-// An empty text chooses none, one that is not there changes nothing.
+// Chooses the row that row_of() finds. An empty text clears the choice, a text without a row changes nothing.
 std::intptr_t combo_control::choose_text(const char16_t* text) {
     const std::u16string wanted(text ? text : u"");
     const int row = row_of(wanted);
@@ -162,7 +162,7 @@ void combo_control::describe(accessible& what) {
     what.expandable = kind() != CBS_SIMPLE;
     what.expanded = open_;
     what.action = u"press";
-    // Without an edit its rows are what the keys work on, also while they are hidden.
+    // Without an edit the keys choose rows, also in a closed list, so screen readers are told of them.
     if (edit_ || !rows()) return;
     what.parts = static_cast<int>(rows()->count());
     what.current = chosen() + 1;
@@ -178,10 +178,10 @@ void combo_control::describe_row(accessible& what, std::intptr_t part) {
     what.focused = what.selected && focused();
 }
 
-// Keys and the pointer. Whether the message ends here.
+// Handles keys and the pointer; returns false for all other messages.
 bool combo_control::take_input(std::uint32_t number, std::uintptr_t first) {
     switch (number) {
-        case BM_CLICK:  // of a screen reader, whose user goes on with the keys
+        case BM_CLICK:  // from a screen reader, whose user goes on with the keys
             if (open_) return close(false), true;
             if (!enabled()) return true;
             [[fallthrough]];
@@ -214,7 +214,7 @@ std::intptr_t combo_control::begin(std::uintptr_t first, std::intptr_t second) {
     return result;
 }
 
-// The height that it is given is that of its list; closed it is as high as its text wants.
+// Takes a new height as that of the control with its list open; closed, it is as high as its text wants.
 void combo_control::take_size(WINDOWPOS& wish) {
     if (wish.flags & SWP_NOSIZE || fitting_ || !list_ || kind() == CBS_SIMPLE) return;
     if (wish.cy != closed_height()) given_height_ = wish.cy;
@@ -223,7 +223,7 @@ void combo_control::take_size(WINDOWPOS& wish) {
 
 std::intptr_t combo_control::handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) {
     switch (number) {
-        case WM_NCCALCSIZE: return 0;  // it draws its frame itself
+        case WM_NCCALCSIZE: return 0;  // the combo box draws its frame itself
         case WM_NCHITTEST: return HTCLIENT;
         case WM_ERASEBKGND: return 1;
         case WM_CREATE: return begin(first, second);

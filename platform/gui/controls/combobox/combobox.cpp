@@ -15,8 +15,7 @@ namespace {
 
 constexpr int frame = 2, button_width = 18, default_rows = 8;
 
-// Keys that move in the list or close it, and those that lead to other controls, are the combo box's, also
-// while its edit has the focus.
+// Passes keys to the combo box that move in its list, close it, or lead to other controls.
 LRESULT edit_procedure(HWND edit, std::uint32_t message, WPARAM first, LPARAM second) {
     static const WNDPROC usual = [] {
         WNDCLASSEXW found{};
@@ -33,7 +32,7 @@ LRESULT edit_procedure(HWND edit, std::uint32_t message, WPARAM first, LPARAM se
         // The parents hear of all other keys first, as from any control.
         if (message == WM_KEYDOWN && (SendMessageW(box, message, first, second) || !IsWindow(edit))) return 1;
     }
-    // These keys are no letters.
+    // Tab, Return and Escape type no letters.
     if (message == WM_CHAR && (first == u'\t' || first == u'\r' || first == 0x1B)) return 0;
     return CallWindowProcW(usual, edit, message, first, second);
 }
@@ -80,7 +79,7 @@ HWND combo_control::make_list() {
     return made;
 }
 
-// The edit and the list that its style asks for. The text stays, unless it would have to be that of a row.
+// Makes the parts that the style asks for. Without an edit, the text stays only if a row has it.
 void combo_control::make_parts() {
     const std::uint32_t own = style();
     const std::u16string shown = text();
@@ -149,7 +148,7 @@ draw::rectangle combo_control::place_of_open_list() const {
     const int edges = 2, each = its_list.row_height(),
               count = std::max<int>(1, static_cast<int>(its_list.count()));
     const int given = given_height_ - closed_height() - edges;
-    // Programs give the height for rows without room between them.
+    // The height that programs give counts rows without room between them.
     const int designed = its_list.content_height();
     const int most = (given >= designed ? given / designed : default_rows) * each;
     const int height = static_cast<int>(std::min<std::int64_t>(most, std::int64_t{count} * each)) + edges;
@@ -161,7 +160,7 @@ draw::rectangle combo_control::place_of_open_list() const {
 
 void combo_control::open() {
     if (open_ || kind() == CBS_SIMPLE || !enabled()) return;
-    tell_parent(CBN_DROPDOWN);  // which may fill it
+    tell_parent(CBN_DROPDOWN);  // the parent may fill the list now
     if (gone() || open_ || !rows() || !IsWindowVisible(window())) return;
     before_ = rows()->chosen();
     if (before_ == none) rows()->look_at(typed_row());
@@ -237,7 +236,7 @@ void combo_control::show_chosen() {
 
 int combo_control::typed_row() { return edit_ && rows() ? row_of(text()) : none; }
 
-// What is typed is no row any more. An open list completes it, and in a closed one an arrow leads there.
+// A typed text is no choice. An open list marks the row that begins so, a closed one goes there by arrow key.
 void combo_control::text_typed() {
     before_ = none;
     found_ = open_ ? typed_row() : none;
@@ -273,7 +272,7 @@ bool combo_control::press_key(std::uintptr_t key) {
         case VK_DOWN:
         case VK_PRIOR:
         case VK_NEXT: {
-            if (!open_) own->place_there();  // a page is what people would see
+            if (!open_) own->place_there();  // the page keys need the height of the open list
             if (gone()) return true;
             const int row = own->chosen(), typed = row == none ? typed_row() : none;
             move_to(typed == none ? own->moved_by(key, row) : typed);
@@ -287,11 +286,11 @@ void combo_control::type(char16_t letter) {
     if (!rows() || !searches(window(), letter) || GetKeyState(VK_CONTROL) < 0) return;
     const int row = rows()->found_by(letter);
     if (!open_ || is_searching(window())) return move_to(row);
-    rows()->look_at(row);  // all letters are taken back: the row from before them
+    rows()->look_at(row);  // all letters have been erased: back to the row from before them
     found_ = row == before_ ? none : row;
 }
 
-// The focus may go from one part to another.
+// Tells the parent of the focus, unless it only moves between the edit and the list.
 void combo_control::tell_focus() {
     const bool now = lies_in(window(), GetFocus());
     if (std::exchange(told_focus_, now) == now) return;

@@ -26,7 +26,7 @@ class combo_list final : public list_box_control, public dropped_window {
     void leave() override;
     void belong_to(HWND box);
     int chosen() const { return current(); }
-    void look_at(int row);  // chooses it without telling
+    void look_at(int row);  // chooses it without telling the parent
     using list_box_control::found_by;
     using list_box_control::moved_by;
 
@@ -56,9 +56,9 @@ class combo_control final : public control, public letter_taker, public dropping
     HWND list() const { return list_; }
     bool is_open() const { return open_; }
     void close(bool take);
-    void leave();  // by something else than a choice
+    void leave();  // closes the list for another reason than a choice
     draw::rectangle place_of_open_list() const;
-    void row_taken();  // by the user, in a list that is always open
+    void row_taken();  // the user has taken a row of a list that is always open
 
   protected:
     void paint(draw::painter&) override;
@@ -74,7 +74,7 @@ class combo_control final : public control, public letter_taker, public dropping
     int closed_height() const { return field_height() + 6; }
     draw::rectangle button_place() const;
     draw::rectangle text_place() const;
-    bool at_left() const;  // the button
+    bool at_left() const;  // whether the button is there
 
     void make_parts();
     styles list_styles() const;
@@ -86,7 +86,7 @@ class combo_control final : public control, public letter_taker, public dropping
     std::u16string text() const;
     void set_edit_text(std::u16string_view text);
     void text_typed();
-    int typed_row();  // that has the text of the edit, or begins so
+    int typed_row();  // the row with the text of the edit, or that begins with it
     bool press_key(std::uintptr_t key);
     void type(char16_t letter);
     void move_to(int row);
@@ -111,12 +111,12 @@ class combo_control final : public control, public letter_taker, public dropping
 
     HWND edit_ = nullptr, list_ = nullptr;
     styles list_styles_{};
-    int given_height_ = 0;   // with its list open
+    int given_height_ = 0;   // of the control with its list open
     int field_height_ = 0;   // 0: as the font wants
-    int dropped_width_ = 0;  // at least
+    int dropped_width_ = 0;  // the least width of the open list
     int before_ = none;      // what was chosen when the list opened
     bool open_ = false, hot_ = false;
-    int found_ = none;  // by key, in the open list
+    int found_ = none;  // the row found by key in the open list
     bool fitting_ = false, own_text_ = false, told_focus_ = false;
 };
 

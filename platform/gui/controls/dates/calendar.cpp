@@ -40,7 +40,7 @@ void calendar_control::ask_for_bold() {
                     answer.data()};
     const day asked = month_;
     notify_parent(what.hdr);
-    if (gone() || asked != month_ || answer.size() != bold_.size()) return;  // another answer has come
+    if (gone() || asked != month_ || answer.size() != bold_.size()) return;  // asked again meanwhile
     if (bold_ != answer) invalidate();
     bold_ = std::move(answer);
 }

@@ -31,10 +31,10 @@ struct NMDAYSTATE {
     std::int32_t count;
     std::uint32_t* months;  // the lowest bit is the first day
 };
-// Places of MCM_SETCOLOR.
+// Which colour MCM_SETCOLOR sets.
 inline constexpr int MCSC_BACKGROUND = 0, MCSC_TEXT = 1, MCSC_TITLEBK = 2, MCSC_TITLETEXT = 3,
                      MCSC_MONTHBK = 4, MCSC_TRAILINGTEXT = 5;
-inline constexpr std::uint32_t MCSC_USUAL = 0xFF000000;  // in place of a colour: that of the look
+inline constexpr std::uint32_t MCSC_USUAL = 0xFF000000;  // instead of a colour: the one of the control's look
 // Which limits MCM_SETRANGE and DTM_SETRANGE set.
 inline constexpr std::uint32_t GDTR_MIN = 1, GDTR_MAX = 2;
 // Ranges of MCM_GETMONTHRANGE: whole months, or also those of which a part shows.
@@ -48,10 +48,10 @@ namespace calendar {
 HWND drop_down(HWND field, bool at_right, const shr_datetime& day, const std::function<void(HWND)>& prepare,
                std::function<void(std::optional<shr_datetime>)> done);
 void close(HWND dropped_calendar);
-// False for a key that is for the field.
+// Returns false when the key is for the field.
 bool press_key(HWND dropped_calendar, std::uintptr_t key);
-// People type on in the field. They see that day, and Enter leaves what they have typed until they mark
-// another one here.
+// Shows the day that the user has typed in the field so far. Enter leaves the typed text as it is, unless the
+// user marks another day in the calendar afterwards.
 void follow_typed(HWND dropped_calendar, const std::optional<shr_datetime>& day);
 
 }  // namespace calendar

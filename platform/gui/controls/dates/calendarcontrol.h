@@ -22,7 +22,7 @@ class calendar_control final : public control, public dropped_window {
 
     std::intptr_t handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) override;
 
-    // For a calendar that a field drops down.
+    // Shows a calendar that a field drops down.
     void drop(HWND opener, bool at_right, std::function<void(std::optional<shr_datetime>)> done);
     HWND opener() const override { return opener_; }
     void show_there() override;
@@ -52,25 +52,25 @@ class calendar_control final : public control, public dropped_window {
                                               std::intptr_t second);
     int most_days() const { return is(MCS_MULTISELECT) ? most_days_ : 1; }
     bool may_choose(day which) const { return which >= least_ && which <= most_; }
-    bool choose(span what);  // without telling
+    bool choose(span what);  // without telling the parent
     bool set_range(std::uint32_t which, const shr_datetime* limits);
     std::intptr_t get_months(std::uint32_t kind, shr_datetime* ends) const;
     bool set_bold(std::intptr_t count, const std::uint32_t* months);
-    void show_month(day which);  // asks for its bold days
+    void show_month(day which);  // asks the parent for the bold days
     void ask_for_bold();
     void turn_pages(int count);
-    void pick(day to, bool extend);  // as the user does
+    void pick(day to, bool extend);  // for the user: tells the parent
     void tell(std::int32_t code);
     void press(draw::point place);
     void move_pointer(draw::point place);
     void release(draw::point place);
 
-    // calendarview.cpp. All places here are those of a window that is read from the left.
+    // calendarview.cpp. Places are computed as in a window that isn't mirrored.
     reading seen() const { return reading(window()); }
     int title_height() const;
     draw::size cell() const;
     draw::size month_size() const;
-    draw::size needed() const;  // for one month
+    draw::size needed() const;  // the size for one month
     int today_height() const { return is(MCS_NOTODAY) ? 0 : cell().height + 2; }
     int across() const { return std::max(1, area().width() / month_size().width); }
     int shown() const;
@@ -94,15 +94,15 @@ class calendar_control final : public control, public dropped_window {
 
     day month_, today_, least_ = first_day, most_ = last_day;
     span chosen_;
-    day anchor_;  // the end of the selection that stays
+    day anchor_;  // the end of the selection that stays when the Shift key extends it
     int most_days_ = 7, step_ = 0, first_weekday_ = 0;
-    std::vector<std::uint32_t> bold_;  // from the month before the first one on
+    std::vector<std::uint32_t> bold_;  // bits for each month, from the one before the first shown on
     std::array<std::optional<draw::colour>, 6> colours_;
     hit hot_;
     bool drags_ = false, asks_ = false;
-    enum : unsigned char { opened, marked, typed } done_last_ = opened;  // while it is dropped down
+    enum : unsigned char { opened, marked, typed } done_last_ = opened;  // in a dropped calendar
     HWND opener_ = nullptr;
-    bool at_right_ = false;  // of it
+    bool at_right_ = false;  // below the right end of `opener_`
     pointer_hold hold_;
     std::function<void(std::optional<shr_datetime>)> done_;
 };

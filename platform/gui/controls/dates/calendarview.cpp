@@ -37,7 +37,7 @@ std::u16string month_text(day which) {
 
 std::u16string day_number(day which) { return shr::digits(static_cast<unsigned>(fields_of(which).day())); }
 
-// Days of the week count from Sunday on.
+// `shr::country` counts the days of the week from Sunday on.
 std::size_t weekday_number(day which) { return static_cast<std::size_t>(weekday_of(which) + 1) % 7; }
 
 std::u16string spoken(day which) {
@@ -113,7 +113,7 @@ calendar_control::hit calendar_control::at(draw::point place) const {
         if (column > 6 || row >= weeks) return {};
         const day first = add_months(month_, number), found = first_cell(first) + days{7 * row + column};
         const int away = months_between(first, found);
-        // Days of the months around show only at the ends.
+        // Days of neighbouring months show only in the first and the last month.
         if ((away < 0 && number) || (away > 0 && number < count - 1)) return {};
         return {hit::date, found};
     }
@@ -131,7 +131,7 @@ draw::colour calendar_control::colour_of(int which) const {
     }
 }
 
-// A ground that the program has set; where it is that of fields, a disabled calendar looks like them.
+// Fills the place if the program has set this colour. A disabled calendar looks like a disabled field.
 void calendar_control::fill_own(draw::painter& on, int which, const draw::rectangle& place) const {
     const auto& own = colours_[static_cast<std::size_t>(which)];
     if (own) on.fill(place, enabled() ? *own : theme::ground_of_disabled_field(*own));

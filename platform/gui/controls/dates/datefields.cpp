@@ -38,7 +38,7 @@ void add_fixed(std::vector<date_field>& all, std::u16string_view text) {
     all.back().text += text;
 }
 
-// A letter of a part of the date or time, as often as it stands there.
+// Adds the field for a letter of the mask that stands there `length` times.
 void add_part(std::vector<date_field>& all, char16_t letter, int length) {
     const auto last = std::ranges::find_if(all.rbegin(), all.rend(),
                                            [](const date_field& f) { return f.what != date_field::fixed; });
@@ -63,7 +63,7 @@ void add_part(std::vector<date_field>& all, char16_t letter, int length) {
 
 std::vector<date_field> fields_of_mask(std::u16string_view mask, const shr::country& by) {
     std::vector<date_field> all;
-    while (!mask.empty() && mask[0] != u';') {  // what follows is for null
+    while (!mask.empty() && mask[0] != u';') {  // behind the semicolon stands the mask for null
         const char16_t letter = shr_fold_case(mask[0]);
         std::size_t length = 1;
         if (letter == u'\\') {
@@ -101,7 +101,7 @@ std::u16string mask_in_numbers(std::u16string_view mask, const shr::country& by)
         const char16_t letter = u" ?ymdhms?"[each.what];
         if (is_part_of_day(each)) {
             order += letter;
-            if (letter == u'y' && each.letters < 3) digits_of_year = 3;  // 3 has room for all of it
+            if (letter == u'y' && each.letters < 3) digits_of_year = 3;  // "yyy" takes two digits or four
         } else if (each.what == date_field::fixed) {
             if (const std::size_t at = each.text.find_first_of(u"./-");
                 !order.empty() && order.size() < 3 && at != each.text.npos)
@@ -115,7 +115,7 @@ std::u16string mask_in_numbers(std::u16string_view mask, const shr::country& by)
     }
     const bool has_day = order.size() == 3 && std::ranges::is_permutation(order, std::u16string_view(u"ymd"));
     if (!has_day) return {};
-    // Where nothing tells it, people write a date as they always do.
+    // A mask without separators is typed as the country's short date.
     if (!sign) date = by.short_date();
     for (const char16_t letter : sign ? order : std::u16string()) {
         if (!date.empty()) date += sign;
@@ -138,7 +138,7 @@ date_field::kind first_written(std::u16string_view typed, const std::vector<date
     const std::size_t second = digits_from(digits + 1), third = digits_from(digits + second + 2);
     if (digits == 4 && (sign != u'.' || (second < 3 && third))) return date_field::year;
     const bool is_own = first + 1 != fields.end() && (first + 1)->text.starts_with(sign);
-    // Without a year it is a day of this one.
+    // A date without a year begins with the month where the country begins with the year.
     if (first->what == date_field::year && !third && digits < 3 && by.begins_with_year(sign))
         return date_field::month;
     const bool is_of_country = !is_own && by.begins_with_year(sign) && third < 3;
@@ -155,7 +155,7 @@ std::optional<shr_datetime> day_of_digits(std::u16string_view digits, const std:
     for (const date_field& each : fields) {
         if (!is_part_of_day(each)) continue;
         std::u16string_view& part = parts[static_cast<std::size_t>(each.what - date_field::year)];
-        if (!part.empty()) continue;  // the mask has it twice
+        if (!part.empty()) continue;  // the mask has this field twice
         part = digits.substr(at, each.what == date_field::year ? 4 : 2);
         at += part.size();
     }
@@ -241,7 +241,7 @@ class shown_text {
         }
         return true;
     }
-    // The place of the longest name that stands there, or -1.
+    // Takes the longest of the names that the text goes on with. Returns its index, or -1.
     template <std::size_t count>
     int take_name(const std::array<std::u16string_view, count>& names) {
         const std::u16string text = shr::folded(rest_);
@@ -253,7 +253,7 @@ class shown_text {
         rest_.remove_prefix(length);
         return found;
     }
-    // More digits may follow the first one of the last number.
+    // Returns -1 for no number. At the end it needs `most` digits, since the user may still be typing.
     int take_number(std::size_t least, std::size_t most) {
         std::size_t length = 0;
         int number = 0;
@@ -269,7 +269,7 @@ class shown_text {
     const std::size_t length_;
 };
 
-// -1 when something else stands there.
+// Takes what the text has for the field. Returns -1 when something else stands there.
 int take_field(shown_text& text, const date_field& field, const shr::country& by) {
     const bool is_short = field.letters == 3;
     switch (field.what) {

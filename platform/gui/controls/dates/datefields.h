@@ -1,5 +1,5 @@
-// The text of a date picker: fields that can be entered one by one, and what stands between them. Made of a
-// display mask as `shr/mask.h` describes it, and as people of a country read it.
+// The text of a date picker: fields that can be entered one by one, and what stands between them. They come
+// from a display mask (`shr/mask.h`) and the rules of a country.
 #pragma once
 
 #include <optional>
@@ -15,7 +15,7 @@ namespace gui {
 struct date_field {
     enum kind : unsigned char { fixed, weekday, year, month, day, hour, minute, second, half } what = fixed;
     int letters = 0;
-    std::u16string text;  // of a fixed one
+    std::u16string text;  // of a fixed field
 
     bool operator==(const date_field&) const = default;
 };
@@ -25,33 +25,33 @@ inline bool is_part_of_day(const date_field& field) {
 }
 
 std::vector<date_field> fields_of_mask(std::u16string_view mask, const shr::country& by);
-// The same date and time in numbers, in the order of the mask: how people type what it shows with names.
-// Empty when a part of the date is missing. A year that the mask shows with two digits is "yyy" there: a
-// whole one, which people may write as they see it.
+// Returns a mask for typing: the same date and time, in the same order, with numbers for the names. Empty
+// when year, month or day is missing. A year of two digits becomes "yyy", which takes two digits or four.
 std::u16string mask_in_numbers(std::u16string_view mask, const shr::country& by);
 std::u16string text_of(const date_field& field, const shr_datetime& value, bool halves,
                        const shr::country& by);
-// The moment in a text that has all that the fields show, with their names and words. What they don't show is
-// the beginning of this century. Nothing for any other text, which may mean much.
+// Reads a text that is exactly what the fields show, with names and words. Parts that the fields don't show
+// are those of 1 January 2000, 0:00. Returns nothing for any other text.
 std::optional<shr_datetime> moment_shown(std::u16string_view text, const std::vector<date_field>& fields,
                                          const shr::country& by);
-// Signs between the fields of a date, of which people may type any for another.
+// Whether the sign separates the fields of a date. The user may type any of these signs for another.
 inline bool parts_dates(char16_t sign) { return sign == u'.' || sign == u'/' || sign == u'-'; }
-// What a written date begins with: 2026-12-31 with the year, 5.3.2026 with the day, all else as its fields
-// do, or as in the country where these begin with a year that stands at the end. `fixed` without a sign.
+// Returns the field that a written date begins with: the year in 2026-12-31, the day in 5.3.2026, else the
+// first of `fields`, or the country's if the year is first there and last in the text. `fixed` without
+// separators.
 date_field::kind first_written(std::u16string_view typed, const std::vector<date_field>& fields,
                                const shr::country& by);
-// The day that eight digits without signs tell: in the order of the fields, or from the year on, as in
-// 20260317, where that alone makes a date. Nothing when neither does.
+// Returns the day that eight digits without separators mean, in the order of the fields, or with the year
+// first, as in 20260317, when only that makes a date. Returns nothing when neither does.
 std::optional<shr_datetime> day_of_digits(std::u16string_view digits, const std::vector<date_field>& fields);
-// Seven digits lack the 0 of the day or of the month: 5032026 can only be the fifth of March, 2022031 can be
-// much.
+// Whether seven digits, which lack the 0 of the day or the month, can mean only one day: 5032026 is the fifth
+// of March, 2022031 can be several days.
 bool tell_one_day(std::u16string_view seven_digits, const std::vector<date_field>& fields);
-// The year that is meant where a date is written without one.
+// Returns the current year, for dates that are written without one.
 int this_year();
-// Other years in digits without signs show that another order of the fields was meant.
+// Whether digits without separators can mean such a year. If not, the fields stand in another order.
 inline bool is_usual_year(int year) { return year > 1582 && year < 3000; }
-// Any other one may be the beginning of something else: 1703 of 17032026.
+// Whether a year is near today. Any other may be the beginning of a longer text: 1703 of 17032026.
 inline bool is_near_year(int year) { return year >= 1900 && year < 2100; }
 
 struct field_range {
@@ -59,7 +59,7 @@ struct field_range {
 };
 field_range range_of(const date_field& field, bool halves);
 int value_of(const date_field& field, const shr_datetime& value, bool halves);
-// A day that the month doesn't have becomes its last one.
+// Sets a field. A day that the month doesn't have becomes its last one.
 void put(const date_field& field, int number, bool halves, shr_datetime& value);
 
 }  // namespace gui

@@ -26,7 +26,7 @@ mask_kind kind_of(const std::vector<date_field>& fields) {
 
 }  // namespace
 
-// While the user types, the fields stay as they are.
+// Makes the fields from the mask, but not while the user types.
 void picker_control::read_mask() {
     if (!row_.letters.empty()) return;
     const std::uint32_t kind = style() & 0xF;
@@ -42,7 +42,7 @@ void picker_control::read_mask() {
     if (!can_enter(current_)) current_ = next(-1, 1);
 }
 
-// Limits are whole days.
+// Whether the value is a date within the limits, which are whole days.
 bool picker_control::allowed(const shr_datetime& value) const {
     return shr_datetime_valid(&value, shr_kind_datetime) &&
            (!least_ || shr_date_days_after(&value, &*least_) >= 0) &&
@@ -120,7 +120,7 @@ void picker_control::go_to(int field) {
     invalidate();
 }
 
-// Around the ends of the field's range.
+// Steps the current field. Behind the last value of its range comes the first.
 void picker_control::step(int by) {
     end_typed();
     if (gone() || !can_enter(current_)) return;
@@ -234,14 +234,14 @@ void picker_control::edit_text() {
     if (!gone()) edit_ = made;
 }
 
-// False when it is no date.
+// Enters a typed text. Returns false when it is no date.
 bool picker_control::take_text(const std::u16string& typed) {
     NMDATETIMESTRING what{{nullptr, 0, DTN_USERSTRINGW}, typed.c_str(), value_, 0};
     std::u16string plain = moment_behind(typed, kind_of(fields_), mask_, by_, this_year());
     if (plain.empty()) plain = shr::date_as_plain(shr::date_in_numbers(typed, by_, this_year()), by_);
     shr_datetime read{};
     if (typed == text()) {
-        // What it doesn't show stays, too.
+        // The value stays whole, with the parts that the text doesn't show.
     } else if (!shr_datetime_parse(&read, plain.c_str(), shr_kind_date)) {
         put(day_of(read), what.value);
     } else if (!shr_datetime_parse(&read, plain.c_str(), shr_kind_time)) {
@@ -270,7 +270,7 @@ bool picker_control::press_key(std::uintptr_t key) {
         case VK_ADD: step(1); return true;
         case VK_DOWN:
         case VK_SUBTRACT:
-            if (key == VK_SUBTRACT && !row_.letters.empty()) return false;  // it is a sign of the date
+            if (key == VK_SUBTRACT && !row_.letters.empty()) return false;  // a typed separator
             step(-1);
             return true;
         case VK_HOME: go_to(next(-1, 1)); return true;
@@ -349,7 +349,7 @@ std::optional<std::intptr_t> picker_control::answer_values(std::uint32_t number,
             return dates ? 0 : -1;
         case DTM_SETSYSTEMTIME:
             if (!dates || !set(*dates)) return 0;
-            refused_.clear();  // even by the date that it had
+            refused_.clear();  // also when the value is the same as before
             return 1;
         case DTM_SETRANGE:
             if (!dates) return 0;
@@ -406,7 +406,6 @@ std::optional<std::intptr_t> picker_control::answer_input(std::uint32_t number, 
             return 0;
         case WM_KEYDOWN:
         case WM_CHAR: {
-            // Its program hears of the value before it has done with the key.
             if (number == WM_KEYDOWN) return edit_ || press_key(first) ? std::optional(0) : std::nullopt;
             type(static_cast<char16_t>(first));
             return 0;

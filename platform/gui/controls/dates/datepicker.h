@@ -30,10 +30,10 @@ struct NMDATETIMESTRING {
 
 namespace date_picker {
 
-// How its calendar looks and begins. Its colours are set by DTM_SETMCCOLOR.
+// Look and settings of the calendar that a date picker opens. DTM_SETMCCOLOR sets its colours.
 struct calendar_settings {
     std::shared_ptr<const draw::font> font;
-    std::uint32_t style = 0;  // MCS_
+    std::uint32_t style = 0;  // MCS_ bits
     int first_weekday = 0;    // 0 Monday
     std::optional<shr_datetime> today;
 };

@@ -1,4 +1,4 @@
-// What people type into a date picker.
+// Reads what the user types into a date picker.
 #include "gui/clipboard.h"
 #include "gui/controls/dates/pickercontrol.h"
 #include "gui/controls/edit/edit.h"
@@ -19,8 +19,8 @@ int picker_control::open_field() const {
     return !row_.letters.empty() && caret > place.begin && caret < place.end ? current_ : none;
 }
 
-// The value that the typed letters make of the one that stood there. Where all of that was marked they make a
-// new date, which needs a day.
+// Returns the value from before with the fields that have been typed. If all fields were marked, the letters
+// make a new date, which needs a day. Returns nothing when they make no date.
 std::optional<shr_datetime> picker_control::value_typed(int open) const {
     const std::u16string& typed = row_.read.made.text;
     if (!row_.read.fits || (row_.is_over_all && typing_->lacks_day(typed))) return std::nullopt;
@@ -38,7 +38,7 @@ void picker_control::type(char16_t letter) {
     if (letter < u' ' || !can_enter(current_) || !typing_->takes(letter)) return;
     const bool is_digit = shr::is_digit(letter);
     if (row_.letters.empty()) {
-        if (!is_digit && letter < u'A') return;  // signs only part what has begun
+        if (!is_digit && letter < u'A') return;  // a separator can't begin a date
         row_ = {{}, current_, value_, std::exchange(is_all_marked_, false), {}};
         refused_.clear();
     }
@@ -77,7 +77,7 @@ void picker_control::take_typed() {
     if (!gone()) edited_.made = value_;
 }
 
-// False when it is no date, or none that can be chosen: all stays as it was.
+// Makes the typed letters the value. Returns false when they are no date: the value from before counts again.
 bool picker_control::take_row() {
     const auto value = value_typed(none);
     const bool is_odd = value && !is_usual_year(value->year + 1900) && row_.letters.size() > 4 &&

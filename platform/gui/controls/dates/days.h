@@ -41,7 +41,7 @@ inline day month_of(day which) {
     return date.year() / date.month() / 1;
 }
 
-// The same day of another month, or its last one.
+// Returns the same day of another month, or that month's last day.
 inline day add_months(day which, int count) {
     const year_month_day date = fields_of(which);
     const auto month = date.year() / date.month() + months{count};
@@ -61,7 +61,7 @@ inline int months_between(day from, day to) {
 // 0 Monday to 6 Sunday.
 inline int weekday_of(day which) { return static_cast<int>(std::chrono::weekday{which}.iso_encoding()) - 1; }
 
-// The week of the year that most of its days belong to.
+// Returns the number of the week that begins on this day, in the year that most of its days belong to.
 inline int week_of(day first) {
     const day thursday = first + days{(3 - weekday_of(first) + 7) % 7};
     return static_cast<int>((thursday - day{fields_of(thursday).year() / 1 / 1}).count()) / 7 + 1;

@@ -1,6 +1,6 @@
 // The control behind datepicker.h. One of the fields is the current one: the arrow keys choose and step it,
-// digits fill it. What has been typed counts when the field is full, or when the user leaves it. It is read
-// as that of a date mask (datemask.h), from its first letter on.
+// digits fill it. What has been typed counts when the field is full, or when the user leaves it. The typed
+// letters are read as in a date mask (datemask.h), each time from the first one on.
 #pragma once
 
 #include <array>
@@ -46,10 +46,10 @@ class picker_control final : public control,
     bool is(std::uint32_t bits) const { return (style() & bits) == bits; }
     void read_mask();
     bool allowed(const shr_datetime& value) const;
-    bool set(const shr_datetime& value);  // without telling; another one ends what is being typed
+    bool set(const shr_datetime& value);  // without telling the parent; a new value ends what is being typed
     void keep_in_limits(shr_datetime& value) const;
-    void enter(shr_datetime value);           // by the user: the nearest one that is allowed
-    void tell(const shr_datetime& before);    // if it is another one
+    void enter(shr_datetime value);  // for the user: takes the nearest allowed value and tells the parent
+    void tell(const shr_datetime& before);    // tells the parent if the value has changed
     std::u16string text_at(int field) const;  // with what is being typed
     std::u16string text() const;
     const date_field& at(int field) const { return fields_[static_cast<std::size_t>(field)]; }
@@ -65,14 +65,14 @@ class picker_control final : public control,
     void erase();
     void read_row();
     void follow_row();
-    int open_field() const;  // which has some of its digits
+    int open_field() const;  // the field that has only some of its digits, or `none`
     std::optional<shr_datetime> value_typed(int open) const;
     bool take_row();
-    void end_typed();  // it counts, and the next letter begins anew
+    void end_typed();  // the typed text counts, and the next letter begins a new one
     void end_left();
     void drop_row() {
         row_ = {};
-        read_mask();  // another one may have come meanwhile
+        read_mask();  // the program may have set another mask meanwhile
     }
     void copy() const;
     void paste();
@@ -111,18 +111,18 @@ class picker_control final : public control,
         std::u16string letters;
         int first = 0;  // the field that they began in
         shr_datetime before{};
-        bool is_over_all = false;   // all of it was marked
-        date_mask::typed_row read;  // where nothing was typed, its places are empty
+        bool is_over_all = false;   // all fields were marked when the first letter came
+        date_mask::typed_row read;  // the letters as the mask reads them
     };
-    letters_in_a_row row_;  // what has been typed without anything else in between
+    letters_in_a_row row_;  // what has been typed since the last other key or click
     bool is_all_marked_ = false;
-    std::u16string refused_;  // it is no date, and stands there until the user goes on
-    int pressed_ = 0;         // 1 or -1: a button that steps
+    std::u16string refused_;  // a typed text that is no date; it shows until the user goes on
+    int pressed_ = 0;         // 1 or -1: the button for up or down is held
     bool hot_ = false;
     HWND calendar_ = nullptr, edit_ = nullptr;
     struct {
         shr_datetime before, made;
-    } edited_{};  // when the whole text began to be typed, and when some of it was taken
+    } edited_{};  // the values when the user began to type the whole text, and when that was last taken
     date_picker::calendar_settings settings_;
     std::array<std::optional<std::uint32_t>, 6> colours_;
 };

@@ -13,13 +13,13 @@ namespace gui {
 
 namespace {
 
-// A position in a message; what is below 0 stands for the end.
+// Returns the position that a message names; below 0 it is the end.
 std::size_t position_in(std::intptr_t value, std::size_t length) {
     const auto position = static_cast<std::int32_t>(value);
     return position < 0 ? length : std::min(static_cast<std::size_t>(position), length);
 }
 
-// The most letters that have no more units than this.
+// Returns the largest length up to `units` that cuts no letter in two.
 std::size_t whole_letters(std::u16string_view text, std::size_t units) {
     if (units >= text.size()) return text.size();
     const std::size_t last = draw::previous_letter(text, units);
@@ -86,7 +86,7 @@ void edit_control::set_text(std::u16string text) {
     invalidate();
 }
 
-// An event of the text that assigns the same one again is not told of that.
+// When a script that handles a change assigns the same text again, that is not told once more.
 void edit_control::take_text(std::u16string_view given) {
     std::u16string text(given);
     set_case(text);
@@ -95,7 +95,7 @@ void edit_control::take_text(std::u16string_view given) {
     if (!several_lines() && !is_told) tell_change();
 }
 
-// The buffer's first unit tells how many it takes. No 0 follows.
+// The buffer's first unit tells its size. No 0 is written behind the line.
 std::intptr_t edit_control::get_line(std::size_t line, char16_t* to) const {
     if (!to || line >= lines_.count()) return 0;
     const draw::text_line& found = lines_[line];
@@ -103,8 +103,8 @@ std::intptr_t edit_control::get_line(std::size_t line, char16_t* to) const {
         text_.copy(to, std::min<std::size_t>(found.length, to[0]), found.begin));
 }
 
-// The length of the line at a position. Below 0: that of the lines with the selection, without what is
-// selected.
+// Returns the length of the line at a position; below 0 that of the lines with the selection, without the
+// selected text.
 std::size_t edit_control::length_of_line(std::int64_t position) const {
     if (position >= 0) {
         const auto at = static_cast<std::size_t>(position);
@@ -125,7 +125,8 @@ static std::u16string joined_lines(std::u16string_view text) {
     return joined;
 }
 
-// What of a new text may go in. Several lines or cells that people put into an edit of one line become one.
+// Returns what of a text this edit takes. Lines and cells that are pasted into an edit of one line are
+// joined.
 std::u16string edit_control::allowed(std::u16string_view text, by how) const {
     std::u16string result = several_lines() || how == by::program ? std::u16string(text) : joined_lines(text);
     set_case(result);
@@ -136,14 +137,14 @@ draw::size edit_control::used() const {
     return {lines_.widest(), static_cast<int>(lines_.count()) * font().height()};
 }
 
-// Without scrolling by itself an edit takes only what it can show.
+// An edit that doesn't scroll by itself takes only what it can show.
 bool edit_control::has_room(draw::size before) const {
     const draw::size now = used(), room = text_area().area();
     if (!several_lines()) return is(ES_AUTOHSCROLL) || now.width <= std::max(room.width, before.width);
     return is(ES_AUTOVSCROLL) || can_scroll(WS_VSCROLL) || now.height <= std::max(room.height, before.height);
 }
 
-// Puts in as much of the text as there is room for, and answers how much that is.
+// Puts in as much of the text as there is room for, and returns its length.
 std::size_t edit_control::put_what_fits(std::size_t from, std::u16string_view text, draw::size before) {
     std::size_t fits = 0, too_long = text.size();
     while (too_long - fits > 1) {
@@ -207,8 +208,7 @@ void edit_control::change(const std::u16string& text, std::size_t caret, text_st
     anchor_ = caret_ = std::min(caret, text.size());
     show_caret();
     update_caret();
-    // A letter that stood there already was typed, too, and Backspace may take back one that doesn't show:
-    // both are steps of the history, though the text stays the same.
+    // Typing a letter that stands there already, and erasing one that doesn't show, are steps, too.
     if (before == text && marked() == was_marked && kind != text_step::erased) return;
     note({{0, before, text}, was_marked, marked(), kind}, can_undo);
     if (before == text) return;
@@ -229,7 +229,7 @@ void edit_control::tell_change() {
 bool edit_control::change_back(bool forth) {
     const edit_history::step* const found = forth ? history_.forth() : history_.back();
     if (!found) return false;
-    const edit_history::step step = *found;  // telling may change the list
+    const edit_history::step step = *found;  // a copy: the parent may change the history
     const text_change& change = step.change;
     const std::u16string &out = forth ? change.removed : change.inserted,
                          &in = forth ? change.inserted : change.removed;
@@ -366,7 +366,7 @@ void edit_control::start() {
     std::u16string text = kept_text(window());
     set_case(text);
     set_text(std::move(text));
-    DefWindowProcW(window(), WM_SETTEXT, 0, 0);  // from now on it stands here alone
+    DefWindowProcW(window(), WM_SETTEXT, 0, 0);  // only the edit keeps the text from now on
     set_pointer(window(), IDC_IBEAM);
 }
 
@@ -379,7 +379,7 @@ void edit_control::take_focus(bool is_here) {
         tell_parent(EN_KILLFOCUS);
         return;
     }
-    // The pointer is meant for the letters that people see.
+    // No scrolling at a click, which is meant for the letters that the user sees.
     if (!has_selection() && !is_pressed()) show_caret();
     update_caret();
     tell_parent(EN_SETFOCUS);

@@ -27,12 +27,12 @@ struct selection {
 selection selected(HWND window);
 void select(HWND window, selection);  // and shows the caret, which stands at the end
 
-// While the parent is told by EN_UPDATE: the one part that has changed; nothing when the whole text may have.
-// A parent that keeps the text, too, changes this part instead of copying the whole for each letter.
+// The part of the text that has changed, while the parent is told by EN_UPDATE. A parent that keeps the text,
+// too, changes this part there, instead of copying the whole for each letter.
 struct replacement {
     std::size_t place, removed;
-    std::u16string_view text;  // in place of so many letters
-    std::size_t whole;         // the length of all that is there now
+    std::u16string_view text;  // what stands there instead
+    std::size_t whole;         // the length of the whole text now
 };
 std::optional<replacement> replaced(HWND window);
 

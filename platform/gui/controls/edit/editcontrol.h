@@ -1,5 +1,5 @@
 // The object behind an edit. Messages and changes of the text stand in edit.cpp, where the caret can go in
-// editplaces.cpp, how all looks in editview.cpp. Keys, pointer and menu are those of all texts.
+// editplaces.cpp, how all looks in editview.cpp. Keys, pointer and menu are in textcontrol.h.
 #pragma once
 
 #include <optional>
@@ -27,9 +27,9 @@ class edit_control : public text_control<std::size_t> {
     void changed() override;
     void composing(std::u16string_view) override;
 
-    // For edits with a mask (maskededit.cpp).
+    // Overridden by edits with a mask (editmask.cpp).
     void replace_selection(std::u16string_view text, by how, bool can_undo = true) override;
-    virtual int room_for_buttons() const { return 0; }  // where the text ends, or a scroll bar at the left is
+    virtual int room_for_buttons() const { return 0; }  // their width beside the text
     bool has_buttons_at_left() const { return style_of(window()).extended_style & WS_EX_LEFTSCROLLBAR; }
     draw::rectangle without_buttons(draw::rectangle room) const {
         if (has_buttons_at_left())
@@ -44,12 +44,12 @@ class edit_control : public text_control<std::size_t> {
     std::size_t limit() const { return limit_; }
     // The text without what a mask shows behind it.
     virtual std::u16string_view written(const std::u16string& text) const { return text; }
-    // Tells when the text has changed.
+    // Replaces the whole text, and tells the parent if it is another one.
     void change(const std::u16string& text, std::size_t caret, text_step kind = text_step::alone,
                 bool can_undo = true);
-    virtual bool change_back(bool forth);  // by a step; false when there is none
+    virtual bool change_back(bool forth);  // undoes or repeats a step; false when there is none
 
-    // For edits with ink.
+    // Overridden by edits with ink.
     virtual void tell_change();
     draw::point scrolled() const { return {across_, static_cast<int>(first_line_) * font().height()}; }
 
@@ -64,12 +64,12 @@ class edit_control : public text_control<std::size_t> {
     bool can_write() const override { return !is(ES_READONLY); }
     bool several_lines() const override { return is(ES_MULTILINE); }
     bool is_secret() const override { return is(ES_PASSWORD); }
-    void take_text(std::u16string_view given);  // of the program
+    void take_text(std::u16string_view given);  // set by the program
     void set_text(std::u16string text);
     void set_case(std::u16string& text) const;
     std::intptr_t get_line(std::size_t line, char16_t* to) const;
     std::size_t length_of_line(std::int64_t position) const;
-    void put(std::size_t from, std::size_t to, std::u16string_view text);  // without any question
+    void put(std::size_t from, std::size_t to, std::u16string_view text);  // without checks
     std::u16string allowed(std::u16string_view text, by how) const;
     std::size_t put_what_fits(std::size_t from, std::u16string_view text, draw::size before);
     bool has_room(draw::size before) const;
@@ -120,7 +120,7 @@ class edit_control : public text_control<std::size_t> {
     std::size_t position_in_line(std::size_t line, int x, draw::nearest) const;
     std::size_t end_of_line(std::size_t line) const;
     void show_caret();    // scrolls to it
-    void update_caret();  // where it blinks
+    void update_caret();  // puts the blinking line at its place
     void update_bars();
     bool can_scroll(std::uint32_t bar) const;  // also while there is nothing to scroll
     bool scroll_to(std::int64_t line, std::int64_t across);
@@ -132,12 +132,12 @@ class edit_control : public text_control<std::size_t> {
     std::size_t lines_in_view() const;
 
     std::u16string text_;
-    std::u16string drawn_;  // in its place, when letters are hidden or lines joined; else empty
+    std::u16string drawn_;  // shown instead of `text_` when letters are hidden or lines joined; else empty
     edit_lines lines_;
     edit_history history_{4'000'000};
     std::size_t anchor_ = 0, caret_ = 0;
     std::size_t limit_ = no_limit;
-    std::optional<edit::replacement> told_;  // while the parent hears of it
+    std::optional<edit::replacement> told_;  // the change that the parent is being told of
     bool modified_ = false, went_back_ = false;
     bool is_telling_ = false;
 

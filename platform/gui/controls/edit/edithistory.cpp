@@ -2,7 +2,7 @@
 
 namespace gui {
 
-// What changes within the text that was put in, or is erased around a gap, is one change with it.
+// Takes in a change within the inserted text, or an erasure beside an erased place; false for others.
 bool text_change::join(const text_change& next) {
     const std::size_t end = next.place + next.removed.size();
     if (next.place >= place && end <= place + inserted.size()) {

@@ -63,7 +63,7 @@ void edit_lines::replaced(std::u16string_view text, std::size_t place, std::size
     const std::size_t end = to_end ? text.size() : lines_[next].begin + change;
 
     std::vector<draw::text_line> fresh = measure(text.substr(begin, end - begin));
-    if (!to_end) fresh.pop_back();  // the empty one behind the last line end
+    if (!to_end) fresh.pop_back();  // the empty line behind the last line end
     for (draw::text_line& line : fresh) line.begin += begin;
     const int added = widest_of(fresh);
     if (widest_of(std::span(lines_).subspan(first, next - first)) < widest_ || added >= widest_)

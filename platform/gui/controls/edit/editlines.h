@@ -31,7 +31,7 @@ class edit_lines {
     std::size_t at(std::size_t position) const;  // the line that a position belongs to
     // Whether the next line goes on where this one was wrapped.
     bool wraps(std::size_t line) const;
-    int widest() const;  // its width
+    int widest() const;  // the width of the widest line
     const draw::text_options& options() const { return shape_.options; }
 
   private:

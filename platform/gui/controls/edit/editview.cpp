@@ -10,9 +10,9 @@ namespace gui {
 namespace {
 
 constexpr char16_t hidden_letter = u'\u25CF';
-constexpr int line_end_width = 4;  // of a selected one
+constexpr int line_end_width = 4;  // of a selected line end
 
-// Where a long line comes near to x. What lies before need not be looked at letter by letter.
+// A place in a long line shortly before x, so that the letters before it needn't be measured one by one.
 struct near_part {
     std::size_t begin = 0;
     int x = 0;
@@ -53,7 +53,7 @@ void edit_control::changed() {
     set_case(text);
     if (text != text_) set_text(std::move(text));
     update_shown();
-    // With more room than before, more of the beginning shows.
+    // If there is more room than before, scrolling shows more of the beginning.
     if (lines_.set_shape(std::move(shape), shown()))
         show_caret();
     else
@@ -109,7 +109,7 @@ int edit_control::left_of(std::size_t line) const {
 
 std::size_t edit_control::end_of_line(std::size_t line) const {
     const std::size_t end = lines_[line].begin + lines_[line].length;
-    // Behind the last letter of a wrapped line the next one begins.
+    // The position behind the last letter of a wrapped line belongs to the next line.
     return lines_.wraps(line) ? draw::previous_letter(text_, end) : end;
 }
 
@@ -179,7 +179,7 @@ void edit_control::update_bars() {
     if (!several_lines()) return;
     std::size_t count = lines_.count();
     const std::size_t view = lines_in_view();
-    // The bar makes wrapped lines shorter, and is there for a text that has no room without it.
+    // The scroll bar goes when wrapped lines need it only because of the room that it takes.
     if (is(WS_VSCROLL) && lines_.options().wrap && count > view && count <= 2 * view &&
         draw::break_lines(font(), shown(), lines_.options(),
                           text_area().width() + GetSystemMetrics(SM_CXVSCROLL))
@@ -242,7 +242,7 @@ void edit_control::invalidate_lines(std::size_t from, std::size_t to) {
     invalidate(draw::rectangle{0, top + first * height, room.right, top + (last + 1) * height} & room);
 }
 
-// What of the line is selected and shown so.
+// Returns the parts of the line that are shown as selected.
 std::vector<draw::text_span> edit_control::selected_in(std::size_t line, std::u16string_view text,
                                                        const draw::text_options& options) const {
     const draw::text_line& found = lines_[line];

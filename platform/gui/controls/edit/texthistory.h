@@ -8,13 +8,13 @@
 
 namespace gui {
 
-// People call it one step when they type letters one after the other in a line, or delete them so.
+// Letters that are typed one after the other in a line are one step, and so are letters that are erased so.
 enum class text_step : unsigned char {
     alone,
-    begins,  // letters: with a line, or in place of what was selected
+    begins,  // a letter that begins a line, or replaces what was selected
     letter,
     erased,
-    follows  // what a control makes of the last step by itself
+    follows  // a change that the control adds to the last step by itself
 };
 
 constexpr bool goes_on(text_step last, text_step next) {
@@ -22,7 +22,7 @@ constexpr bool goes_on(text_step last, text_step next) {
     return next == text_step::follows || (next == text_step::erased && last == next);
 }
 
-// A `Change` takes the next one into itself by `join`, or answers false, and tells its `units` of text.
+// `Change` has `join`, which takes the next change in or returns false, and `units`, its length.
 template <class Change, class Selection>
 class text_history {
   public:
@@ -86,9 +86,9 @@ class text_history {
     }
 
     std::deque<step> steps_;
-    std::size_t done_ = 0;  // those before it stand in the text
+    std::size_t done_ = 0;  // how many steps are in the text; the others were taken back
     std::size_t units_ = 0, most_units_, depth_ = 0;
-    bool is_open_ = false;  // the last step may go on
+    bool is_open_ = false;  // the next letter may join the last step
 };
 
 }  // namespace gui

@@ -6,7 +6,7 @@ namespace gui {
 
 namespace {
 
-constexpr int near_enough = 132;  // 5 pixels: a click that means what it is beside of
+constexpr int near_enough = 132;  // 5 pixels: a click selects ink that is as near
 
 }  // namespace
 
@@ -87,11 +87,10 @@ void ink_board::lift(draw::point place) {
     end();
 }
 
-// Another window may get the pointer right after the press: nothing was drawn then, and the single point
-// goes.
+// A single point is dropped: another window has got the pointer right after the press, and nothing was drawn.
 void ink_board::lose_pointer() { hand_&& hand_.stroke()->points().size() == 1 ? stop() : end(); }
 
-// What a script does in the events comes after the press has ended.
+// The press has ended before any script runs in an event.
 void ink_board::end() {
     const doing done = std::exchange(does_, doing::nothing);
     if (done == doing::nothing) return;
@@ -110,7 +109,7 @@ void ink_board::stop() {
     if (hand_) redraw(hand_.end().bounds());
 }
 
-// Whether the stroke has done what it should, or is not wanted as ink.
+// Whether the stroke was a gesture, or isn't wanted as ink.
 bool ink_board::is_gesture(const ink::stroke& stroke) {
     using ink_picture::collects;
     if (settings_.collects == collects::ink) return false;

@@ -12,15 +12,15 @@
 
 namespace gui {
 
-// What happens on the board, and the window's part in it.
+// What a board asks of its window, and tells it.
 class ink_board_window {
   public:
     virtual HWND window() const = 0;
-    // The window has ended, and nothing is to be done any more. Ask after each call that tells something.
+    // Whether the window has been destroyed. Ask after each `tell_` call.
     virtual bool gone() const = 0;
     virtual draw::size room() const = 0;
     virtual void redraw(const draw::rectangle& area) = 0;
-    // While the pen is down.
+    // The window has to hold the pointer while the pen is down.
     virtual void keep_pointer(bool on) = 0;
     // Tells the program of a gesture. True when the program refuses it.
     virtual bool tell_gesture(ink::tap kind) = 0;
@@ -55,12 +55,12 @@ class ink_board {
     ink::view view(draw::size room, draw::colour ground) const;
 
     void press(const pen_touch&);
-    // The pointer moves, with or without the pen.
+    // Call this when the pointer moves, with the pen down or not.
     void move(draw::point place);
     void lift(draw::point place);
-    // Another window has the pointer now.
+    // Call this when another window has got the pointer.
     void lose_pointer();
-    // Whether the key does something on the board.
+    // Handles a key. Returns false when it does nothing on the board.
     bool press_key(std::uintptr_t key);
 
     void paint(draw::painter&, draw::size room, draw::colour ground) const;
@@ -93,7 +93,7 @@ class ink_board {
     ink_picture::settings settings_;
     ink::sheet sheet_;
     std::shared_ptr<const draw::picture> picture_;
-    pen_hold hand_;  // also the loop around what is to be selected
+    pen_hold hand_;  // the stroke, or the loop around what is to be selected
     ink::taps taps_;
     doing does_ = doing::nothing;
     ink::point last_;  // of the eraser, or of what is moved

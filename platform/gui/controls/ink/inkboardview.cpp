@@ -1,4 +1,4 @@
-// From back to front: the picture, the ink, and what is selected.
+// Paints an ink board. From back to front: the picture, the ink, and the frame of the selection.
 #include "draw/painter.h"
 #include "gui/controls/ink/inkboard.h"
 #include "gui/theme/theme.h"
@@ -110,7 +110,7 @@ void ink_board::paint(draw::painter& on, draw::size room, draw::colour ground) c
         for (const auto& strokes : {sheet_.strokes(), drawn})
             paint_ink(on, strokes, ground, settings_.always_readable);
     }
-    if (picture_) {  // whose colours the ink was chosen for
+    if (picture_) {  // the ink was chosen for the colours of the picture
         const auto inside = on.clip(place & room_for_ink(room));
         for (const auto& strokes : {sheet_.strokes(), drawn}) ink::paint(on, strokes);
     }

@@ -47,7 +47,7 @@ class ink_edit_control final : public edit_control {
     bool has_more_than(std::size_t strokes) const { return sheet_.strokes().size() > strokes; }
     void wait_for_more();
     void read_later();
-    void take(ink::reading found);  // what has come of the first `read_` strokes
+    void take(ink::reading found);  // the text of the first `read_` strokes
     void put_in(std::u16string text);
     void redraw(const draw::rectangle& of_sheet);
 
@@ -56,8 +56,8 @@ class ink_edit_control final : public edit_control {
     pen_hold hand_;
     ink::taps taps_;
     std::size_t read_ = 0;        // strokes at the beginning that are being read
-    std::size_t unreadable_ = 0;  // strokes there that gave no text: they wait for another one
-    std::uint32_t reading_ = 0;   // its number; the answers of others are dropped
+    std::size_t unreadable_ = 0;  // strokes there without text; they are read again with the next
+    std::uint32_t reading_ = 0;   // the number of the latest reading; results of earlier ones are dropped
     bool told_change_ = false;
 };
 
@@ -81,8 +81,6 @@ void ink_edit_control::drop_ink() {
     KillTimer(window(), pause_timer);
     redraw(sheet_.replace({}));
 }
-
-// The pen.
 
 bool ink_edit_control::takes_press() const {
     const bool is_pen = moves_in_hand().device != pointing::mouse;
@@ -111,7 +109,7 @@ void ink_edit_control::lift(std::uintptr_t first, std::intptr_t second) {
     if (!gone()) edit_control::handle(WM_LBUTTONUP, first, second);
 }
 
-// A line to the side is also the bar of a letter: nothing else may wait to be read.
+// Gestures count only while no ink waits to be read: a line to the side may also be the bar of a letter.
 bool ink_edit_control::is_gesture(const ink::stroke& stroke) {
     if (settings_.takes != ink_edit::takes::ink_and_gestures || !sheet_.empty()) return false;
     const auto kind = static_cast<std::int32_t>(ink::gesture_of(stroke));
@@ -146,8 +144,6 @@ bool ink_edit_control::answer_pen(std::uint32_t number, std::uintptr_t first, st
     }
 }
 
-// Reading.
-
 void ink_edit_control::wait_for_more() {
     KillTimer(window(), pause_timer);
     if (settings_.reads_by_itself && has_more_than(std::max(read_, unreadable_)))
@@ -157,7 +153,7 @@ void ink_edit_control::wait_for_more() {
 void ink_edit_control::read_later() {
     KillTimer(window(), pause_timer);
     const std::span<const ink::stroke> all = sheet_.strokes();
-    if (read_ || all.empty()) return;  // what has come meanwhile follows
+    if (read_ || all.empty()) return;  // strokes that come during a reading are read after it
     read_ = all.size();
     const auto take = [to = window(), number = ++reading_](ink::reading found) {
         post_call(to, [to, number, found = std::move(found)] {

@@ -14,15 +14,15 @@
 
 namespace gui::ink_edit {
 
-enum class takes : std::uint8_t { nothing, ink, ink_and_gestures };  // the numbers are those of programs
-enum class status : std::uint8_t { idle, collecting, reading };      // the same
+enum class takes : std::uint8_t { nothing, ink, ink_and_gestures };  // programs know these numbers
+enum class status : std::uint8_t { idle, collecting, reading };      // programs know these numbers
 
 struct settings {
     ink::pen pen;
     ink_edit::takes takes = takes::ink_and_gestures;
     bool takes_mouse = false;
     bool reads_by_itself = true;
-    std::uint32_t pause = 2000;  // milliseconds without a pen, then it reads
+    std::uint32_t pause = 2000;  // milliseconds from the last stroke until ink is read
     std::string letters;         // that can be written there, in UTF-8; empty: all
 };
 void set(HWND window, const settings&);

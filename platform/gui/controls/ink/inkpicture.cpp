@@ -12,7 +12,7 @@ namespace gui {
 
 namespace {
 
-constexpr int faded = 50;  // percent, while it is disabled
+constexpr int faded = 50;  // transparency of a disabled control, in percent
 
 class ink_picture_control final : public control, private ink_board_window {
   public:

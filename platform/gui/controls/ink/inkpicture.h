@@ -17,11 +17,11 @@
 
 namespace gui::ink_picture {
 
-// The numbers of all three are those of programs.
+// Programs know the numbers of these three types.
 enum class collects : std::uint8_t { ink, gestures, both };
 enum class mode : std::uint8_t { draw, erase, select };
 enum class fit : std::uint8_t {
-    control,  // takes the picture's size
+    control,  // the control takes the picture's size
     centred,
     corner,
     stretched
@@ -33,7 +33,7 @@ struct settings {
     bool shows_while_drawn = true;
     bool always_readable = false;  // ink without contrast to the ground is shown in another colour
     bool auto_erase = false;       // the other end of the pen erases
-    bool shows_tool = true;        // by the pointer; else it stays as it is
+    bool shows_tool = true;        // the pointer looks like the tool
     ink_picture::collects collects = collects::ink;
     ink_picture::mode mode = mode::draw;
     ink::eraser eraser = ink::eraser::strokes;
@@ -47,8 +47,8 @@ std::span<const ink::stroke> strokes(HWND window);
 void show(HWND window, std::vector<ink::stroke>);
 void show_picture(HWND window, std::shared_ptr<const draw::picture>);  // null: none
 bool is_drawing(HWND window);
-bool has_selection(HWND window);  // which Escape ends
-// What people see of it, for files. It lasts until the next message.
+bool has_selection(HWND window);  // Escape ends the selection
+// Returns what the control shows, for files. It lasts until the next message.
 ink::view view(HWND window);
 
 }  // namespace gui::ink_picture

@@ -17,13 +17,13 @@ class painter;
 
 namespace gui {
 
-// The moves in hand as places on the sheet of a window, whose corner may be scrolled out. There is at least
-// one: where the message is, if a program has sent that.
+// Returns the pen's moves of the message in hand, as places on the window's sheet, which may be scrolled. For
+// a message that a program has sent, that is the place in the message.
 std::vector<ink::point> points_in_hand(HWND window, draw::point message, draw::point scrolled = {});
-// The units of the sheet that an area of it touches, on the window.
+// Returns the area of the window that an area of the sheet touches.
 draw::rectangle on_window(const draw::rectangle& of_sheet, draw::point scrolled = {});
 
-// Areas are those of the sheet that look different now.
+// A stroke while it is being drawn. `begin` and `go_on` return the area of the sheet that has changed.
 class pen_hold {
   public:
     explicit operator bool() const { return stroke_.has_value(); }
@@ -38,8 +38,8 @@ class pen_hold {
     std::uint32_t began_ = 0;
 };
 
-// Ink that can't be read on the ground of a program's theme, which it was not chosen for, is shown in another
-// colour. So is all that can't be read anywhere when `always` says so.
+// Paints ink. Colours that can't be read on the ground are replaced when the program has a theme, which the
+// ink was not chosen for, and always if `always` is set.
 void paint_ink(draw::painter& on, std::span<const ink::stroke> strokes, draw::colour ground, bool always);
 
 // What INN_GESTURE points to.

@@ -23,7 +23,7 @@ void list_box_control::choose_only(int row) {
     caret_ = anchor_ = row;
 }
 
-// All from this row on looks different, or stands elsewhere.
+// Redraws the rows from this one on. `moves`: rows were added or removed.
 void list_box_control::rows_changed(std::size_t from, bool moves) {
     if (moves && !updates_) {
         updates_ = true;
@@ -65,7 +65,7 @@ void list_box_control::clear() {
     rows_changed(0, true);
 }
 
-// Called when the list has got the style LBS_SORT, perhaps after its rows.
+// Sorts the rows if LBS_SORT has been set after they were added.
 void list_box_control::sort() {
     if (std::exchange(sorted_, true)) return;
     const bool one = !several();

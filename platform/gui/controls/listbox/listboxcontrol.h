@@ -1,5 +1,5 @@
-// The object behind a list box, and what the open list of a combo box makes of it. Messages and changes stand
-// in listbox.cpp, keys, pointer and look in listboxview.cpp.
+// The object behind a list box, from which the list of a combo box derives. Messages and changes stand in
+// listbox.cpp, keys, pointer and look in listboxview.cpp.
 #pragma once
 
 #include <optional>
@@ -30,11 +30,12 @@ class list_box_control : public control {
     std::u16string_view text(std::size_t row) const { return rows_[row].text; }
     std::size_t count() const { return rows_.size(); }
     void show_pictures(const row_pictures& its_pictures);
-    void take_rows(list_box_control& from);  // with their pictures, and what is chosen
+    // takes the rows of another list, with their pictures and the choice
+    void take_rows(list_box_control& from);
     int row_height() const;
     int content_height() const;  // of a row, without the room around it
-    int widest() const;          // what its rows want
-    // One of them, wherever it is shown. It may be drawn by the parent.
+    int widest() const;          // the width of the widest row
+    // Paints a row, here or in the field of a combo box. The parent may draw it.
     void paint_row(draw::painter& on, std::size_t row, const draw::rectangle& place, theme::state how,
                    std::uint32_t more_item_state = 0) const;
 
@@ -51,14 +52,14 @@ class list_box_control : public control {
     bool several() const { return style() & (LBS_MULTIPLESEL | LBS_EXTENDEDSEL); }
     bool has_row(std::int64_t row) const { return row >= 0 && row < static_cast<std::int64_t>(rows_.size()); }
     int current() const { return several() ? caret_ : first_chosen(); }
-    void choose_only(int row);  // none: nothing
+    void choose_only(int row);  // `none` clears the choice
     void show_row(int row);
     void scroll_to(std::int64_t top, std::int64_t across);
     int rows_in_view() const;
-    // Where a key leads from this row; none for other keys.
+    // Returns the row that an arrow or page key leads to, or `none` for other keys.
     int moved_by(std::uintptr_t key, int from) const;
-    int found_by(char16_t letter);                   // the next one that it leads to
-    virtual HWND field() const { return window(); }  // where people type it
+    int found_by(char16_t letter);                   // the next row that the typed letters lead to
+    virtual HWND field() const { return window(); }  // the window that letters are typed into
 
   private:
     static constexpr std::uintptr_t bars_timer = 0xBF12;
@@ -99,13 +100,13 @@ class list_box_control : public control {
 
     rows<row> rows_;
     int top_ = 0, across_ = 0;
-    int caret_ = none, anchor_ = none;  // what the keys work on, and where a span began
-    int extent_ = 0;                    // told by the program
+    int caret_ = none, anchor_ = none;  // the current row, and the other end of a span
+    int extent_ = 0;                    // the rows' width, as the program has set it; 0: not set
     mutable int widest_ = none;         // none: must be measured
-    int height_ = 0;                    // of a row, when it is told
+    int height_ = 0;                    // of a row, as the program has set it; 0: not set
     bool asked_height_ = false;
-    bool updates_ = false;  // the bars, soon
-    bool sorted_ = true;    // the rows that are there, by their texts
+    bool updates_ = false;  // a message to update the scroll bars is posted
+    bool sorted_ = true;    // the rows are in the order of their texts
     selection_drag drag_;
     std::vector<std::int32_t> stops_;
     std::optional<row_pictures> pictures_;

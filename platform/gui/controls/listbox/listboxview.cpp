@@ -42,7 +42,7 @@ int list_box_control::row_at(draw::point place) const {
 
 void list_box_control::invalidate_row(std::int64_t row) { invalidate(place_of(row) & area()); }
 
-// The parent tells the height of rows that it draws, once. Without a wish they follow the font.
+// Asks the parent once how high the rows are that it draws. Without an answer they follow the font.
 void list_box_control::measure() {
     const DRAWITEMSTRUCT item = drawn_for();
     if (!item.hwndItem || std::exchange(asked_height_, true) || pictures_ || !is(LBS_OWNERDRAWFIXED)) return;
@@ -117,7 +117,7 @@ void list_box_control::show_row(int row) {
         scroll_to(row - view + 1, across_);
 }
 
-// Chooses as the user wants it, and tells when something has changed.
+// Chooses for the user, and tells the parent if the choice has changed.
 void list_box_control::choose(int row, bool extend, bool keep) {
     if (!has_row(row)) return;
     const auto place = static_cast<std::size_t>(row);

@@ -62,7 +62,7 @@ header_strip::hit header_strip::at(int x) const {
     hit found;
     for (const int each : order_) {
         const int right = left + (*this)[each].width;
-        // A column without width is opened again by its edge.
+        // A column without width can still be widened by its edge.
         if (x >= right - grip && x < right + grip) found = {each, true};
         if (x >= left && x < right && !(found.edge && x >= right - grip) && !(found.edge && x < left + grip))
             found = {each, false};

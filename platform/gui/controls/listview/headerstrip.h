@@ -25,7 +25,7 @@ class header_strip {
     void remove(int column);
     // In the order in which they are shown.
     const std::vector<int>& shown() const { return order_; }
-    void move(int column, int x);  // to where this place is
+    void move(int column, int x);  // to the place of the column at x
 
     int width() const;
     struct span {
@@ -34,15 +34,15 @@ class header_strip {
     span place_of(int column) const;
     struct hit {
         int column = none;
-        bool edge = false;  // its right one, which sizes it
+        bool edge = false;  // on its right edge, which changes the width
 
         friend bool operator==(const hit&, const hit&) = default;
     };
     hit at(int x) const;
 
-    // What the pointer does to it.
+    // What lies under the pointer, and what it holds.
     hit hot, held;
-    int sorted = none;  // whose arrow tells the order
+    int sorted = none;  // the column with the arrow of the sort order
     bool sorted_down = false;
     void paint(draw::painter& on, const draw::rectangle& place, int across, const draw::font& font,
                bool enabled, const reading& seen) const;

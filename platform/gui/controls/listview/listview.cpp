@@ -19,7 +19,7 @@ std::size_t copy(std::u16string_view text, char16_t* to, std::int64_t room) {
     return length;
 }
 
-// A tab is no letter of one column's text.
+// Returns the text for one column, without tabs, which would part it.
 std::u16string plain(const char16_t* text) {
     std::u16string found(text ? text : u"");
     std::ranges::replace(found, u'\t', u' ');
@@ -51,7 +51,7 @@ bool list_view_control::tell_change(std::int32_t code, int at, std::uint32_t old
     return !notify_parent(what.hdr);
 }
 
-// All from this row on looks different, or stands elsewhere.
+// Redraws the rows from this one on. `moves`: places or sizes of rows have changed.
 void list_view_control::rows_changed(std::int64_t from, bool moves) {
     if (moves) widest_ = none;
     if (moves && !std::exchange(updates_, true))
@@ -304,7 +304,7 @@ std::optional<std::intptr_t> list_view_control::answer_rows(std::uint32_t number
     auto* const item = reinterpret_cast<LVITEMW*>(second);
     const auto move = [&](draw::point to) -> std::intptr_t {
         if (!has_row(row) || view() == report || view() == list) return 0;
-        // It stays where it is anyway.
+        // The row doesn't move.
         if (is(LVS_AUTOARRANGE) || to == place_of(row).corner() - origin()) return 1;
         list_view_control::row& own = at(row);
         moved_rows_ += !std::exchange(own.moved, true);

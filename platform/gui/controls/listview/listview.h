@@ -26,14 +26,14 @@
 namespace gui {
 
 inline constexpr std::uint32_t LVIF_TEXT = 1, LVIF_IMAGE = 2, LVIF_PARAM = 4, LVIF_STATE = 8;
-// The lowest 4 bits, then the number of an overlay and of a state picture, from 1 on.
+// The state of a row: four bits, then the numbers of its overlay and its state picture, from 1 on.
 inline constexpr std::uint32_t LVIS_FOCUSED = 1, LVIS_SELECTED = 2, LVIS_CUT = 4, LVIS_DROPHILITED = 8,
                                LVIS_OVERLAYMASK = 0xF00, LVIS_STATEIMAGEMASK = 0xF000;
 struct LVITEMW {
     std::uint32_t mask;
     std::int32_t iItem, iSubItem;
     std::uint32_t state, stateMask;
-    char16_t* pszText;  // with the room for it when it is asked
+    char16_t* pszText;  // the buffer, when the text is asked for
     std::int32_t cchTextMax, iImage;
     std::intptr_t lParam;
 };
@@ -96,7 +96,7 @@ struct column {
     int width = 100;
     draw::align across = draw::align::left;
 };
-// They answer the place, or -1.
+// Returns the place of the new column, or -1.
 int insert_column(HWND window, int place, const column&);
 bool set_column(HWND window, int place, const column&);
 std::optional<column> column_at(HWND window, int place);
@@ -104,15 +104,15 @@ int count_columns(HWND window);
 // Gives the column the width that the others and the scroll bar leave. The bar may come a moment later.
 void stretch_column(HWND window, int place, int least);
 
-// Tabs in the text part it into columns. A picture counts from 0.
+// Tabs part the text into columns. Pictures count from 0.
 int insert(HWND window, int row, std::u16string_view texts, int picture = -1, std::intptr_t data = 0);
 std::u16string text(HWND window, int row, int column);
 bool set_text(HWND window, int row, int column, std::u16string_view text);
 int first_chosen(HWND window);  // a row, or -1
 void mark(HWND window, int row, std::uint32_t states = LVIS_FOCUSED | LVIS_SELECTED);
-// Where a new row belongs among rows that are sorted by their labels, as they are then.
+// Returns the place for a new row. Sorts the rows by their labels before, if they aren't in order.
 int place_for(HWND window, std::u16string_view texts, bool down);
-// Whether the rows stand as a comparison has put them, and say what they said then.
+// Whether the rows are unchanged since a comparison has sorted them.
 bool are_compared(HWND window);
 
 // Equal rows keep their order. Texts compare as people order them, without regard to case; when those of the
@@ -120,14 +120,14 @@ bool are_compared(HWND window);
 struct order {
     int column = 0;
     bool down = false;
-    // In place of the texts: below 0 when row a comes before row b. It gets the places from before.
+    // Compares rows, instead of their texts: below 0 when a comes before b. Rows have their old numbers.
     std::function<int(int a, int b)> compare;
 };
 bool sort(HWND window, const order&);  // sends LVM_SORTITEMS with its address
 
 void set_pictures(HWND window, int kind, std::shared_ptr<draw::picture_list>);
 std::shared_ptr<draw::picture_list> pictures(HWND window, int kind);
-// The picture that overlay `number` shows, from 1 on, in both sizes.
+// Sets the picture of an overlay, in both sizes of pictures. Overlays count from 1.
 void set_overlay(HWND window, int number, int picture);
 
 }  // namespace list_view

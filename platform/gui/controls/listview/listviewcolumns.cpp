@@ -15,7 +15,7 @@ draw::align align_of(std::int32_t format) {
                                            : draw::align::left;
 }
 
-// Column by column; the texts end with 0. Where one has no more columns, it comes first.
+// Compares column by column; each text ends with 0. A row with fewer columns comes first.
 int compare(const char16_t* a, const char16_t* a_end, const char16_t* b, const char16_t* b_end) {
     for (;;) {
         if (const int found = shr_text_compare_no_case(a, b)) return found;
@@ -42,7 +42,7 @@ int list_view_control::insert_column(int place, const LVCOLUMNW& wish) {
     if (held_) return -1;
     place = std::clamp(place, 0, static_cast<int>(header_.count()));
     if (place < static_cast<int>(header_.count())) order_ = order::none;
-    // The labels are there before the first column.
+    // Rows have their label before there is any column.
     if (header_.count())
         for (std::size_t each = 0; each < rows_.size(); ++each) {
             std::u16string& texts = rows_[each].texts;
@@ -103,7 +103,7 @@ bool list_view_control::get_column(int column, LVCOLUMNW& wish) const {
     return true;
 }
 
-// As wide as its title and the texts that are in view or near.
+// Makes the column as wide as its title and the texts that are in view or near.
 void list_view_control::fit_column(int column) {
     constexpr std::int64_t near_enough = 1000;
     const draw::font& with = font();

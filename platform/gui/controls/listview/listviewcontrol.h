@@ -27,11 +27,11 @@ class list_view_control final : public label_control {
 
     std::intptr_t handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) override;
 
-    // For the typed calls.
+    // For the functions of `list_view`.
     std::u16string text(int row, int column) const;
     const header_strip& header() const { return header_; }
     enum class order : unsigned char { none, up, down, compared };
-    // By their labels up or down, or by a comparison. New texts may end that.
+    // Whether the rows are sorted so: by their labels, or by a comparison. New texts may end that.
     bool are_in(order wanted) const { return rows_.size() < 2 || order_ == wanted; }
     int place_for(std::u16string_view texts, bool down) const;
     void set_pictures(int kind, std::shared_ptr<draw::picture_list> its_pictures);
@@ -54,12 +54,12 @@ class list_view_control final : public label_control {
         int picture = none;
         std::uint16_t state = 0;  // what its LVIS_ bits tell, without focus and selection
         bool asked = false;       // the parent has the texts
-        bool moved = false;       // stands where `place` says, in the views with icons
+        bool moved = false;       // in views with icons, the row stands where `place` says
         draw::point place;
     };
     using row_list = rows<row>;
 
-    // A place that goes on naming its row while the parent changes the others, then `none`.
+    // The number of a row, which stays right while the parent changes others; `none` once the row has gone.
     class followed {
       public:
         followed(list_view_control& in, int at) : in_(in), at_(at) { in_.followed_.push_back(&at_); }
@@ -71,7 +71,7 @@ class list_view_control final : public label_control {
         list_view_control& in_;
         int at_;
     };
-    // What the pointer has pressed may be a column.
+    // Calls for each number that must follow its row. `pressed_` may be a column.
     template <class Call>
     void for_each_followed(const Call& call) {
         for (int* const each : {&right_row_, &edited_}) call(*each);
@@ -85,7 +85,7 @@ class list_view_control final : public label_control {
     int insert(const LVITEMW& wish);
     bool remove(std::int64_t at);
     bool remove_all();
-    void forget_rows();  // tells of each that it goes
+    void forget_rows();  // tells the parent that each row goes
     std::intptr_t get(LVITEMW& wish) const;
     bool set(const LVITEMW& wish);
     bool set_text(std::int64_t at, int column, const char16_t* text);
@@ -100,7 +100,7 @@ class list_view_control final : public label_control {
     bool has_row(std::int64_t at) const { return at >= 0 && at < static_cast<std::int64_t>(rows_.size()); }
     bool has_extended(std::uint32_t bits) const { return extended_ & bits; }
     bool has_marks() const { return has_extended(LVS_EX_CHECKBOXES) || pictures_[LVSIL_STATE]; }
-    draw::size icon() const;  // a box beside it has room, too
+    draw::size icon() const;  // of pictures, at least as high as a check box
     row& at(std::int64_t place) { return rows_[static_cast<std::size_t>(place)]; }
     const row& at(std::int64_t place) const { return rows_[static_cast<std::size_t>(place)]; }
 
@@ -119,10 +119,10 @@ class list_view_control final : public label_control {
     view_kind view() const { return static_cast<view_kind>(style_ & 3); }
     bool has_header() const { return view() == report && !is(LVS_NOCOLUMNHEADER) && header_.count(); }
     int header_height() const { return has_header() ? font().height() + 8 : 0; }
-    // All places here are those of a window that is read from the left.
+    // Places are computed as in a window that isn't mirrored.
     reading seen() const { return reading(window()); }
     draw::rectangle body() const;                                          // without the header
-    draw::point origin() const { return {-across_, body().top - down_}; }  // of the places of rows
+    draw::point origin() const { return {-across_, body().top - down_}; }  // where the places of rows begin
     draw::size cell() const;
     int cells_in_line() const;  // 1 in a report
     draw::size extent() const;  // of all rows
@@ -170,7 +170,7 @@ class list_view_control final : public label_control {
     std::intptr_t press_key(std::uintptr_t key);
     int moved_by(std::uintptr_t key) const;
     void type(char16_t letter);
-    std::u16string label_at(std::size_t row) const;  // none once the list has gone
+    std::u16string label_at(std::size_t row) const;  // empty once the list has gone
     void activate(int at);
     void set_hot(int at);
     HWND edit(int at);
@@ -182,22 +182,22 @@ class list_view_control final : public label_control {
     std::uint32_t extended_ = 0;
     int across_ = 0, down_ = 0;
     int focus_ = none, anchor_ = none, hot_ = none;
-    mutable int widest_ = none;  // label; none: must be measured
-    int moved_rows_ = 0;         // how many `moved` there are
-    int sorts_ = 0;              // as `held_`, and texts stay, too
+    mutable int widest_ = none;  // width of the widest label; none: not measured
+    int moved_rows_ = 0;         // how many rows have `moved`
+    int sorts_ = 0;              // above 0 while rows are sorted: texts can't change
     order order_ = order::none;
     std::vector<int*> followed_;
-    bool updates_ = false;  // the bars, soon
+    bool updates_ = false;  // a message to update the scroll bars is posted
 
     // What the pointer holds.
     enum class holds : unsigned char { nothing, row, band, header } holds_ = holds::nothing;
     int pressed_ = none, right_row_ = none;
-    bool keep_others_ = false;  // it was pressed among others; they go when it is released
+    bool keep_others_ = false;  // other chosen rows stay chosen until the pressed one is released
     draw::point from_, pointer_;
-    draw::rectangle band_;  // in the terms of all rows
+    draw::rectangle band_;  // relative to the corner of all rows
 };
 
-// The text of a column among those of a row; empty when there are fewer.
+// Returns the text of a column from the texts of a row; empty when the row has fewer.
 inline std::u16string_view column_text(std::u16string_view texts, int column) {
     for (; column > 0; --column) {
         const std::size_t end = texts.find(u'\0');

@@ -33,7 +33,7 @@ bool list_view_control::choose_no_other(const followed& row) {
     return true;
 }
 
-// Chooses as the user wants it.
+// Chooses a row for the user. `extend` takes all rows from the anchor on, `keep` leaves others chosen.
 bool list_view_control::choose(int at, bool extend, bool keep) {
     if (!has_row(at)) return true;
     const auto row = static_cast<std::size_t>(at);
@@ -90,7 +90,7 @@ void list_view_control::drag_header(draw::point place) {
     if (held.edge) {
         header_[held.column].width = std::max(0, place.x + across_ - header_.place_of(held.column).left);
     } else if (has_extended(LVS_EX_HEADERDRAGDROP) && std::abs(place.x - from_.x) > drag_distance) {
-        pressed_ = held.column;  // it is moved, not clicked
+        pressed_ = held.column;  // the column is moved, not clicked
         header_.move(held.column, place.x + across_);
     } else {
         return;
@@ -365,7 +365,7 @@ std::optional<std::intptr_t> list_view_control::answer_input(std::uint32_t numbe
         case WM_RBUTTONUP:
             right_row_ = none;
             if (place.y < header_height() || tell(NM_RCLICK, row_at(place), 0, place)) return 0;
-            return std::nullopt;  // which opens the context menu
+            return std::nullopt;  // the usual answer opens the context menu
         case WM_CAPTURECHANGED:
             holds_ = holds::nothing;
             header_.held = {};
@@ -376,7 +376,7 @@ std::optional<std::intptr_t> list_view_control::answer_input(std::uint32_t numbe
             if (focused()) edit(focus_);
             return 0;
         case WM_KEYDOWN:
-            if (open_edit()) return show_edited_label(), 0;  // people see what they type
+            if (open_edit()) return show_edited_label(), 0;  // the user must see the label while typing
             if (press_key(first)) return 0;
             return std::nullopt;
         case WM_CHAR: type(static_cast<char16_t>(first)); return 0;

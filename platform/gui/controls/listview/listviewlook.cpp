@@ -91,7 +91,7 @@ draw::rectangle list_view_control::place_of(std::int64_t at) const {
 
 list_view_control::span list_view_control::rows_in(const draw::rectangle& area) const {
     const auto count = static_cast<std::int64_t>(rows_.size());
-    // Icons may stand anywhere.
+    // Icons that were moved may stand anywhere.
     if (moved_rows_ && view() != report && view() != list) return {0, count};
     const draw::size each = cell();
     const std::int64_t line = cells_in_line();
@@ -146,7 +146,7 @@ list_view_control::parts list_view_control::parts_of(std::int64_t at) const {
 int list_view_control::row_at(draw::point place) const {
     if (!body().contains(place)) return none;
     const span near = rows_in({place.x, place.y, place.x + 1, place.y + 1});
-    // What was moved last lies above.
+    // Where icons overlap, later rows lie above.
     for (std::int64_t row = near.end - 1; row >= near.begin; --row)
         if (place_of(row).contains(place)) return static_cast<int>(row);
     return none;
@@ -169,7 +169,7 @@ int list_view_control::hit(LVHITTESTINFO& wish) const {
                  : where.picture.contains(place) ? on_picture
                  : where.label.contains(place)   ? on_label
                                                  : nowhere;
-    // In a report only the label counts as the row, unless all of it does.
+    // Only the label counts as the row, unless the program wants the whole row.
     if (wish.flags == nowhere && has_extended(LVS_EX_FULLROWSELECT)) wish.flags = on_label;
     if (wish.flags == nowhere) wish.iItem = none;
     return wish.iItem;
@@ -231,7 +231,7 @@ draw::rectangle list_view_control::edited_label() {
     return label.top < body().top ? label.moved(0, -body().top) : label;
 }
 
-// A report may be wider than its window.
+// Scrolls to the label, also to the side, since a report may be wider than its window.
 void list_view_control::show_edited_label() {
     show_row(edited_);
     if (view() != report || !has_row(edited_)) return;
@@ -318,7 +318,7 @@ void list_view_control::paint_label(draw::painter& on, int at, const parts& wher
     }
 }
 
-// The columns behind the label.
+// Paints the columns behind the label.
 void list_view_control::paint_cells(draw::painter& on, int at, const parts& where, theme::state how) {
     const reading turned = seen();
     const draw::rectangle painted = turned(on.clipped());

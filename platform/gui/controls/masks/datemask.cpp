@@ -7,12 +7,12 @@ namespace gui {
 
 namespace {
 
-// Years and months decide what a day can be.
+// The order of setting fields: year and month decide which days there are.
 constexpr date_field::kind by_weight[]{date_field::year,  date_field::month, date_field::day,
                                        date_field::half,  date_field::hour,  date_field::minute,
                                        date_field::second};
 
-// A year of which a picker shows two digits. Any year can be typed there, since nothing follows.
+// `letters` of a picker's short year behind all other fields: two digits or four can be typed there.
 constexpr int short_or_whole = 3;
 
 }  // namespace
@@ -154,7 +154,7 @@ std::optional<shr_datetime> date_mask::whole(const std::u16string& text, day_of_
 
 std::u16string date_mask::shown(std::u16string_view value) const {
     const std::u16string text(value);
-    // As the mask shows it, perhaps without what is still to be typed.
+    // The value may be a text as the mask shows it, perhaps without its end.
     std::u16string own = text;
     if (text.size() < places_.size()) own += empty().substr(text.size());
     for (std::size_t at = 0; at < std::min(own.size(), places_.size()); ++at)
@@ -178,7 +178,7 @@ std::u16string date_mask::plain(const std::optional<shr_datetime>& date) const {
                 : std::u16string();
 }
 
-// 30/12 is the next to last day of this year.
+// Adds the year to a day and a month: 30/12 is the next to last day of this year.
 std::u16string date_mask::with_year(const std::u16string& text, int this_year) const {
     const auto is_empty = [&](date_field::kind what) { return typed_in(text, number_of(what)).empty(); };
     if (!this_year || !has_day() || text.size() != places_.size() || !is_empty(date_field::year) ||
@@ -190,7 +190,7 @@ std::u16string date_mask::with_year(const std::u16string& text, int this_year) c
                        shr::digits(this_year).substr(4 - length_of(date_field::year)));
 }
 
-// 9 is 9:00, and hardly anybody types seconds. Without its half of the day a time is read as everywhere else.
+// Completes a time: 9 is 9:00, and seconds may be missing. Without AM or PM, 12 is noon, all else morning.
 std::u16string date_mask::with_ends(const std::u16string& text, int this_year) const {
     std::u16string all = with_year(text, this_year);
     if (text.size() != places_.size()) return all;
@@ -214,7 +214,7 @@ std::u16string date_mask::finished(const std::u16string& text, int this_year) co
     return date ? text_with(*date) : text;
 }
 
-// Around the ends of the field at the caret. What is not whole yet begins with the present.
+// Steps the field at the caret, around its ends. A text that is no date becomes the current moment.
 masked_text date_mask::stepped(const std::u16string& text, std::size_t caret, int by, double) const {
     shr_datetime value{};
     if (const auto known = whole(with_ends(text, 0), day_of_month::nearest))

@@ -52,27 +52,27 @@ class date_mask final : public place_mask {
         bool fits = true;      // each digit has found its place
         bool repeats = false;  // a picker's last field has been written anew
     };
-    // Typed over a text of the mask, which may have empty places.
+    // Reads letters that were typed from `from` on over `before`, which may have empty places.
     typed_row read(const std::u16string& before, std::size_t from, std::u16string_view letters) const;
 
     struct span {
         std::size_t begin, end;
     };
     using place_mask::empty;
-    int field_at(std::size_t caret) const;  // that the next letter goes into, or the last one
-    // Empty for a field that has no places.
+    int field_at(std::size_t caret) const;  // the field that the next letter goes into, or the last one
+    // Returns the places of a field; empty when it has none.
     span places_of(int field) const;
     // What has been typed of the field; empty for none.
     std::u16string typed_in(const std::u16string& text, int field) const;
     std::optional<int> number_in(const std::u16string& text, int field) const;
-    // A day and a month without a year are of this one, if it is given.
+    // Puts `this_year` into a text that has a day and a month without a year; 0 changes nothing.
     std::u16string with_year(const std::u16string& text, int this_year) const;
-    // 12/2026 where a whole date is asked for.
+    // Whether only the day of a whole date is missing: 12/2026.
     bool lacks_day(const std::u16string& text) const {
         const auto has = [&](date_field::kind what) { return !typed_in(text, number_of(what)).empty(); };
         return has_day() && has(date_field::year) && has(date_field::month) && !has(date_field::day);
     }
-    // `value` with the fields that the text has in place of its own, but for the field `open`, which is still
+    // over() returns `value` with the fields that the text has, except for the field `open`, which is still
     // being typed. Nothing when there is no such day, unless the nearest one of the month will do.
     enum class day_of_month { exact, nearest };
     std::optional<shr_datetime> over(const shr_datetime& value, const std::u16string& text, int open,
@@ -98,9 +98,9 @@ class date_mask final : public place_mask {
     bool has_day() const {
         return length_of(date_field::year) && length_of(date_field::month) && length_of(date_field::day);
     }
-    // A whole year may be typed where two digits stand, unless an hour follows.
+    // Whether the year has two places, and a whole year may be typed there since no hour follows.
     bool has_short_year() const { return kind_ == shr_kind_date && length_of(date_field::year) == 2; }
-    // 69 may be 2026 or 1969 in some countries, unless people see such years.
+    // Whether two digits tell the year: with a second calendar, 69 may be 2026 or 1969.
     bool knows_short_years() const {
         return !by_.has_other_calendar || is_of_picker_ ||
                fields_[static_cast<std::size_t>(number_of(date_field::year))].letters < 4;
@@ -109,21 +109,21 @@ class date_mask final : public place_mask {
     std::u16string with_ends(const std::u16string& text, int this_year) const;
     std::u16string text_with(const shr_datetime& value) const;
     std::u16string plain(const std::optional<shr_datetime>& date) const;
-    // Nothing while a field is empty; one of the time may be, if need be.
+    // Returns nothing while a field is empty. Without `has_time` the time may be.
     std::optional<shr_datetime> whole(const std::u16string& text, day_of_month which = day_of_month::exact,
                                       bool has_time = true) const;
 
     // datereading.cpp
     struct written_number {
         std::u16string digits;
-        char16_t sign = 0;  // behind them; 0 at the end
+        char16_t sign = 0;  // the separator behind the digits; 0 at the end
     };
     struct written {
         std::vector<written_number> numbers;
-        std::u16string month;     // alone, by its name
-        char16_t half = 0;        // A or P
-        bool is_readable = true;  // no word that says nothing
-        bool is_clear = true;     // else people may mean several, or none
+        std::u16string month;     // the number of a month that was written by name
+        char16_t half = 0;        // A for AM, P for PM
+        bool is_readable = true;  // false: it has words that mean nothing here
+        bool is_clear = true;     // false: it may mean several dates or times
     };
     static std::vector<written_number> numbers_in(std::u16string_view text);
     written written_in(std::u16string_view letters, int first) const;
@@ -140,7 +140,7 @@ class date_mask final : public place_mask {
     std::size_t digits_for(int field, std::u16string_view digits, bool is_alone,
                            std::size_t places_left) const;
     void write(masked_text& made, int field, std::u16string_view digits, bool is_ended) const;
-    // The numbers go into these fields, one after the other.
+    // Puts the numbers into these fields, one after the other.
     typed_row put_in(const std::u16string& before, const std::vector<int>& order,
                      std::vector<written_number> numbers) const;
     typed_row read_digits(const std::u16string& before, int first, bool is_from_first,

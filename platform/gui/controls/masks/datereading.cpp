@@ -19,7 +19,7 @@ bool is_strange(char16_t each) {
             std::u16string_view(u"./-:, '()").find(each) == std::u16string_view::npos && each != 0xA0);
 }
 
-// What two places can hold of a whole year. One of another century would become a wrong one: it stays begun.
+// Returns the last two digits of a year from 1950 to 2049, else only its first, since two would mislead.
 std::u16string_view short_year(std::u16string_view digits) {
     if (digits.size() < 3) return digits;
     const bool is_held = digits.size() == 4 && digits >= u"1950" && digits < u"2050";
@@ -30,7 +30,7 @@ bool is_whole_year(std::u16string_view digits) {
     return digits.size() == 4 && digits > u"19" && digits < u"21";
 }
 
-// AM or PM at the end, which is taken away; 0 for none.
+// Removes AM or PM from the end. Returns A or P, or 0 when neither stands there.
 char16_t take_half(std::u16string& text) {
     if (!text.ends_with(u" AM") && !text.ends_with(u" PM")) return 0;
     const char16_t half = text[text.size() - 2];
@@ -38,7 +38,7 @@ char16_t take_half(std::u16string& text) {
     return half;
 }
 
-// Programs write a T between a date and its time.
+// Replaces the T that programs write between a date and its time.
 std::u16string without_time_sign(std::u16string_view letters) {
     std::u16string text(letters);
     const std::size_t sign = text.find_first_of(u"tT");
@@ -49,8 +49,8 @@ std::u16string without_time_sign(std::u16string_view letters) {
 
 }  // namespace
 
-// The text with the right signs where the key beside them was pressed, or Shift was not: 1;12;26 in France,
-// 10;30 in Britain. In a time "," and ":" have a meaning of their own.
+// Returns the text with the right separators where the key beside them was pressed, or Shift was not: 1;12;26
+// in France, 10;30 in Britain. In a time "," and ":" have a meaning of their own.
 std::u16string date_mask::with_usual_signs(std::u16string_view letters, int first) const {
     std::u16string text(letters);
     const bool has_time = length_of(date_field::hour);
@@ -85,7 +85,7 @@ date_mask::written date_mask::written_in(std::u16string_view letters, int first)
     std::u16string text(letters);
     if (has_day() && length_of(date_field::hour)) text = without_time_sign(text);
     if (has_day()) text = shr::date_in_numbers(text, by_);
-    // A month without a day or without a year, or something that may still become one.
+    // A word may be the name of a month without a day or without a year.
     if (const auto word = std::ranges::find_if(text, is_letter); has_day() && word != text.end()) {
         const auto end = std::find_if_not(word, text.end(), is_letter);
         constexpr int any_year = 2000;
@@ -126,7 +126,7 @@ date_mask::written date_mask::written_in(std::u16string_view letters, int first)
     return made;
 }
 
-// A mask tells the order that it shows.
+// Whether it is clear which number is the day. The mask tells it, unless it begins with the year.
 bool date_mask::is_clear_day(std::u16string_view text) const {
     const bool begins_with_year = std::ranges::find_if(fields_, is_part_of_day)->what == date_field::year;
     // number_in() decides what a short year means.
@@ -135,7 +135,7 @@ bool date_mask::is_clear_day(std::u16string_view text) const {
     return !has_year || shr::is_clear_date(text, by_) || (!begins_with_year && !by_.has_other_calendar);
 }
 
-// 9.5 may become 9.50, or mean half an hour. Before a day is whole a word may belong to that.
+// Whether the text is one time. 9.5 isn't: it may become 9.50, or mean 9:30. A word may belong to the day.
 bool date_mask::is_clear_time(const written& its) const {
     if (has_day()) {
         // 1:12:26 9:30 may begin with a day or with a time.
@@ -212,7 +212,8 @@ date_mask::typed_row date_mask::put_in(const std::u16string& before, const std::
     }
     for (written_number& each : numbers) {
         const bool is_alone = each.sign || &each != &numbers.front();
-        // 14:30 is no year, whatever is missing before it. A mask without hours has no place for it.
+        // The 14 of 14:30 is an hour, whatever is missing before it. A mask without hours has no place for
+        // it.
         const auto is_before_time = [&] {
             return each.sign == u':' && next < order.size() &&
                    is_part_of_day(fields_[static_cast<std::size_t>(order[next])]);
@@ -222,8 +223,8 @@ date_mask::typed_row date_mask::put_in(const std::u16string& before, const std::
         for (bool is_new = true; !each.digits.empty(); is_new = false) {
             if (next == order.size()) {
                 const bool is_date = is_part_of_day(fields_[static_cast<std::size_t>(order.back())]);
-                if (is_new && !(is_of_picker_ && is_date && parts_dates(sign))) return row;  // the seconds
-                // A picker's last field is written anew.
+                if (is_new && !(is_of_picker_ && is_date && parts_dates(sign))) return row;  // seconds
+                // In a picker, further digits write the last field anew.
                 const std::optional<int> year = year_in(row.made.text);
                 row.fits = row.fits && is_of_picker_ && (!year || is_near_year(*year));
                 if (!is_of_picker_) return row;
@@ -243,7 +244,7 @@ date_mask::typed_row date_mask::put_in(const std::u16string& before, const std::
     return row;
 }
 
-// 21:05 is 9:05 PM where hours count to 12, and the other way round.
+// Puts in AM or PM: 21:05 is 9:05 PM where hours count to 12, and the other way round.
 void date_mask::put_half(masked_text& made, char16_t half) const {
     const span hours = places_of(date_field::hour), halves = places_of(date_field::half);
     const std::u16string typed = made.text.substr(hours.begin, hours.end - hours.begin);
@@ -262,7 +263,7 @@ void date_mask::put_half(masked_text& made, char16_t half) const {
     if (made.caret == halves.begin) made.caret = skip_fixed(halves.begin + 1);
 }
 
-// 17:45 typed into the minute is a whole time, too: its sign has no place behind that field.
+// Returns where a typed time begins. 17:45 that is typed into the minute begins at the hour.
 std::size_t date_mask::begin_of_time(std::size_t from, std::u16string_view letters) const {
     const std::size_t digits = letters.find_last_of(u"0123456789") + 1;
     const auto signs = std::ranges::count(letters.substr(0, digits), u':');
@@ -273,7 +274,7 @@ std::size_t date_mask::begin_of_time(std::size_t from, std::u16string_view lette
                                                          : from;
 }
 
-// The time follows the day, wherever it stands.
+// Returns the fields of a date that begins with `first`, then those of the time, wherever they stand.
 std::vector<int> date_mask::order_from(date_field::kind first) const {
     using enum date_field::kind;
     std::vector<int> order;
@@ -295,7 +296,7 @@ std::vector<int> date_mask::order_from(int field) const {
     return order;
 }
 
-// What the day begins with that three numbers with signs tell, or two from the first field on.
+// Returns the first field of a date: of three numbers with separators, or of two typed into the first field.
 std::optional<date_field::kind> date_mask::first_of_day(const std::vector<written_number>& numbers,
                                                         bool is_from_first) const {
     if (!has_day() || numbers.empty() || !parts_dates(numbers[0].sign)) return std::nullopt;
@@ -310,8 +311,8 @@ std::optional<date_field::kind> date_mask::first_of_day(const std::vector<writte
     return is_day ? std::optional(first) : std::nullopt;
 }
 
-// Signs tell where each number of a day ends, so that 1/3/20266 is none. One can be a year, or become one at
-// the end.
+// Whether the numbers fit the fields of a date. Separators tell where each ends, so 1/3/20266 is no date.
+// Only one can be a year: the first or the last.
 bool date_mask::has_room_for(const std::vector<written_number>& numbers) const {
     constexpr std::size_t of_day = 3;
     const std::size_t count = std::min(numbers.size(), of_day);
@@ -340,7 +341,7 @@ date_mask::typed_row date_mask::read_digits(const std::u16string& before, int fi
     if (!has_room || digits.size() < (is_later ? 8 : 6)) return by_fields;
     const int year = year_in(by_fields.made.text).value_or(2000);
     // Swedes write 260305. A picker has a day already, and so has a date whose year and month were erased:
-    // 201012 is a month there.
+    // 201012 is December 2010 there.
     const bool begins_with_year = fields_[static_cast<std::size_t>(first)].what == date_field::year;
     const auto stands = [&](date_field::kind what) { return !typed_in(before, number_of(what)).empty(); };
     const bool has_own_day = is_of_picker_ || (stands(date_field::day) && !stands(date_field::year));
@@ -369,8 +370,8 @@ date_mask::typed_row date_mask::read_digits(const std::u16string& before, int fi
     return is_told ? by_fields : typed_row{as_it_stands(digits), false};
 }
 
-// Longer or shorter than the places, so that it is no time. A single word stands in the field that it was
-// typed into: 05/03/2O26.
+// Returns the text as it was typed, with another length than the mask's, so that it has no value. A single
+// word stands in the field that it was typed into: 05/03/2O26.
 masked_text date_mask::as_written(const std::u16string& before, std::size_t from,
                                   std::u16string_view letters) const {
     masked_text made{std::u16string(letters), letters.size()};
@@ -385,7 +386,7 @@ masked_text date_mask::as_written(const std::u16string& before, std::size_t from
     return made;
 }
 
-// Digits that are no date.
+// Puts digits that are no date into the places, one after the other.
 masked_text date_mask::as_it_stands(std::u16string_view digits) const {
     masked_text made{empty(), 0};
     for (const char16_t digit : digits)
@@ -397,8 +398,8 @@ masked_text date_mask::as_it_stands(std::u16string_view digits) const {
     return made;
 }
 
-// Eight digits are a whole date. In a picker its last number may be written anew behind them, or another
-// date, also where they are none. One digit more is a slip.
+// Reads more than eight digits in a picker. Each eight are a whole date that replaces the one before, and the
+// rest replaces the last field. A single digit more is a slip.
 std::optional<date_mask::typed_row> date_mask::read_behind_day(const std::u16string& before, std::size_t from,
                                                                std::u16string_view digits) const {
     constexpr std::size_t whole = 8;
@@ -452,7 +453,7 @@ date_mask::typed_row date_mask::read(const std::u16string& before, std::size_t f
     } else if (const auto day = first_of_day(its.numbers, is_from_first)) {
         row = put_in(under, order_from(*day), its.numbers);
     } else {
-        // Behind a digit that stands there its number goes on.
+        // Letters typed behind a digit go on with its number.
         std::vector<written_number> numbers = its.numbers;
         const std::size_t begin = places_of(first).begin;
         std::u16string begun = before.substr(std::min(begin, from), from - std::min(begin, from));
@@ -472,7 +473,7 @@ date_mask::typed_row date_mask::read(const std::u16string& before, std::size_t f
     return row;
 }
 
-// Before digits of a number that stay: each letter has a place there, and each sign stands there already.
+// Whether the letters fit into the empty places before the remaining digits of a field.
 bool date_mask::fills_a_gap(const std::u16string& text, std::size_t from, std::u16string_view letters) const {
     std::size_t end = from;
     while (end < places_.size() && (is_fixed(end) || text[end] == empty_place)) ++end;
@@ -487,7 +488,7 @@ bool date_mask::fills_a_gap(const std::u16string& text, std::size_t from, std::u
 
 masked_text date_mask::replaced(const std::u16string& before, std::size_t from, std::size_t to,
                                 std::u16string_view with) const {
-    if (!before.empty() && before.size() != places_.size()) {  // as it was written
+    if (!before.empty() && before.size() != places_.size()) {  // a text that is no date
         std::u16string text = before;
         text.replace(from, to - from, with);
         return replaced({}, 0, 0, shr::trimmed(text));

@@ -30,15 +30,15 @@ class masked_edit final : public edit_control,
     using edit_control::edit_control;
 
     std::intptr_t handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) override;
-    // The text that shows becomes whole, since it is what people see. The typed letters are kept, so that the
-    // user can go on with them.
+    // Completes the text, such as 9 to 9:00. The typed letters are kept, so that the user can go on with
+    // them.
     void take_typed() override;
 
     bool set_mask(mask_kind kind, std::u16string_view mask, const shr::country& by);
     mask_kind kind() const { return kind_; }
     draw::rectangle drop_button() const override { return button(); }
     HWND dropped() const override { return calendar_; }
-    // As if the user had done with it.
+    // The value that the text has once the user leaves it.
     std::u16string value() const { return mask_->value(mask_->finished(own_text(), this_year())); }
     std::u16string begun_value() const { return mask_->begun_value(own_text(), this_year()); }
     void set_steps(std::optional<double> increment) {
@@ -115,21 +115,21 @@ class masked_edit final : public edit_control,
     mask_kind kind_ = mask_kind::text;
     std::u16string its_mask_;
     const shr::country* by_ = &shr::plain_country;
-    typed_letters in_a_row_;  // without a step elsewhere
+    typed_letters in_a_row_;  // typed since the caret was last moved
     struct {
         typed_letters before, after;
-    } erased_;  // the same around what undo brings back
+    } erased_;  // `in_a_row_` around the last erasure, for undo
     struct marked_part {
         std::u16string text;
         std::size_t from = 0, to = 0;
-        masked_text left;  // without it
+        masked_text left;  // the text without the part
     };
-    marked_part cut_;  // the last one that was erased
+    marked_part cut_;  // the part that was erased last
     std::unique_ptr<text_mask> mask_ = make_text_mask(mask_kind::text, {}, shr::plain_country);
     std::optional<double> increment_;
     std::optional<edit_mask::calendar_colours> colours_;  // none: no calendar
     HWND calendar_ = nullptr;
-    int pressed_ = 0;  // 1 or -1: a button that steps
+    int pressed_ = 0;  // 1 or -1: the button for up or down is held
     bool hot_ = false;
 };
 
@@ -168,7 +168,7 @@ void masked_edit::erase_from_caret(std::size_t to, by how) {
     typed_letters rest = is_back ? mask_->taken_back(in_a_row_)
                                  : typed_letters{.made = mask_->erased(own_text(), begin(), to)};
     masked_text& made = rest.made;
-    // A single letter may be a point that stays; a word is more.
+    // Erasing a word goes on beyond signs that the mask keeps, until something has changed.
     while (how != by::typing && made.text == own_text() && to && to < own_text().size())
         made = mask_->erased(own_text(), begin(), to < begin() ? --to : ++to);
     const bool is_step = is_back || made.text != own_text() || made.caret != begin();
@@ -192,7 +192,7 @@ masked_edit::span masked_edit::around(std::size_t position, text_unit unit) cons
     return found;
 }
 
-// Behind the last place, where the End key leads, nothing could be typed.
+// Returns where typed letters go: at the end of the text, where the End key leads, the first empty place.
 std::size_t masked_edit::place_to_type() const {
     return begin() < own_text().size() ? begin() : std::min(begin(), mask_->seen(own_text()).size());
 }
@@ -206,8 +206,8 @@ masked_text masked_edit::typed(std::u16string_view letters) {
     return in_a_row_.made = mask_->typed(in_a_row_.before, in_a_row_.from, in_a_row_.to, in_a_row_.letters);
 }
 
-// The same text over a marked part changes nothing, nor does one that is put back where it was cut: alone it
-// may mean something else.
+// Returns the text from before when `text` is the marked part itself, or is put back where it was cut: alone
+// it may mean something else.
 std::optional<masked_text> masked_edit::put_back(std::u16string_view text) const {
     const marked_part now{own_text(), begin(), end(), {}};
     const bool is_cut = !has_selection() && now.text == cut_.left.text && begin() == cut_.left.caret;
@@ -220,12 +220,12 @@ void masked_edit::replace_selection(std::u16string_view given, by how, bool can_
     if (how != by::typing) go_elsewhere();
     if (const auto whole = how == by::typing ? std::nullopt : put_back(given))
         return write(*whole, step_of(given, how, has_selection()), can_undo);
-    // A cell of a spreadsheet ends with a new line, and words are chosen with the blank beside them.
+    // Blanks around a pasted text are dropped: cells of spreadsheets end with a new line.
     const bool takes_blanks = how == by::typing || (kind_ == mask_kind::text && its_mask_.empty());
     const std::u16string_view its = takes_blanks ? given : shr::trimmed(given);
     const std::u16string text =
         kind_ == mask_kind::text ? std::u16string(its) : shr::with_usual_digits(its, *by_);
-    // What can't stand here doesn't take the place of what was chosen.
+    // A text that can't stand here doesn't replace the selected one.
     const bool can_stand =
         given.empty() || std::ranges::any_of(text, [this](char16_t each) { return mask_->takes(each); });
     if (!can_stand && (how != by::typing || has_selection())) return;
@@ -300,7 +300,7 @@ void masked_edit::show_typed_day() {
     calendar::follow_typed(calendar_, typed && is_near_year(typed->year + 1900) ? typed : std::nullopt);
 }
 
-// The time stays as it was, also where there was no date yet.
+// Takes the day from the calendar. The time stays as it was, also where there was no date yet.
 void masked_edit::closed(std::optional<shr_datetime> picked) {
     calendar_ = nullptr;
     invalidate();
@@ -351,7 +351,7 @@ void masked_edit::let_go() {
     if (!gone()) invalidate();
 }
 
-// The buttons have the usual pointer.
+// Whether the pointer is over the buttons, where it has its usual look.
 bool masked_edit::follow_pointer(draw::point place) {
     const bool over = button().contains(place);
     if (std::exchange(hot_, over) != over) {
@@ -366,7 +366,7 @@ std::optional<std::intptr_t> masked_edit::answer_text(std::uint32_t number, std:
     if (number == WM_SETTEXT) {
         const auto* const given = reinterpret_cast<const char16_t*>(second);
         const std::u16string shown = mask_->shown(given ? given : u"");
-        // A program that puts back what it has read doesn't disturb who types it.
+        // A program that puts back what it has read doesn't disturb the user who is typing.
         const std::u16string begun = begun_value();
         const bool is_the_same = (!begun.empty() && shown == mask_->shown(begun)) ||
                                  shown == mask_->shown(mask_->seen(own_text()));
@@ -375,7 +375,7 @@ std::optional<std::intptr_t> masked_edit::answer_text(std::uint32_t number, std:
         cut_ = {};
         const std::intptr_t result =
             edit_control::handle(number, first, reinterpret_cast<std::intptr_t>(shown.c_str()));
-        // At the end of a full text nothing could be typed.
+        // The caret goes to the start, since nothing could be typed at the end of a full text.
         if (!gone() && has_gone_on(window()) && mask_->is_full(own_text(), begin()))
             edit_control::handle(EM_SETSEL, 0, 0);
         return result;
@@ -413,7 +413,7 @@ bool masked_edit::answer_input(std::uint32_t number, std::uintptr_t first, std::
             return true;
         case WM_KEYDOWN: return press_key(first);
         case WM_CHAR:
-            // The caret may have come to the first field: behind 2026-3 the day follows.
+            // The caret may be at the start: behind 2026-3 the day is typed next, which may stand first.
             if (first == u'\b' && !end() && is_in_a_row() && !is(ES_READONLY))
                 return erase_from_caret(0, by::typing), true;
             if (is_for_numbers()) type(edit_mask::letter_of_number(static_cast<char16_t>(first), *by_));

@@ -27,15 +27,15 @@ mask_kind kind_of(HWND window);
 std::u16string value(HWND window);
 std::u16string begun_value(HWND window);
 
-// Without an increment the buttons go. A date steps the field with the caret.
+// Sets the step of the buttons; without one they go. A date steps the field with the caret.
 void set_steps(HWND window, std::optional<double> increment);
-// By the numbers of MCM_SETCOLOR; a calendar without some has the usual ones.
+// By the numbers of MCM_SETCOLOR; null stands for the usual colour.
 using calendar_colours = std::array<std::optional<std::uint32_t>, 6>;
 void set_calendar(HWND window, const std::optional<calendar_colours>& colours);
 bool has_open_calendar(HWND window);
 
-// The sign of the number pad begins the places, whatever the keyboard's layout has there. While its WM_CHAR
-// is handled.
+// Returns the country's decimal point for that key of the number pad, whatever the keyboard's layout has
+// there, and any other letter as it is. Call it while WM_CHAR is handled.
 char16_t letter_of_number(char16_t typed, const shr::country& by);
 
 }  // namespace edit_mask

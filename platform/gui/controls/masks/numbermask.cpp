@@ -1,7 +1,7 @@
-// Masks of numbers. What is typed becomes a number at any moment: groups are made, places filled up as it
-// grows, and the caret stays with its digit. All letters that came in a row are read each time, as everywhere
-// in the country: after 1.2 and 1.25 people may go on to 1.250. What is no number stands there as it was
-// written, and has no value.
+// Masks of numbers. After each letter the text is a formatted number, with groups and decimal places, and the
+// caret stays at its digit. All letters that were typed in a row are read anew each time, as the country
+// writes numbers: 1.2 and 1.25 may become 1.250. A text that is no number stays as it was typed, and has no
+// value.
 #include <algorithm>
 #include <array>
 #include <optional>
@@ -29,7 +29,7 @@ struct section {
     std::size_t around() const { return before.size() + behind.size(); }
 };
 
-// Empty for a mask that is none, or has an exponent.
+// Returns nothing for a text that is no mask, and for a mask with an exponent.
 std::vector<section> sections_of(std::u16string_view mask) {
     std::vector<section> all(1);
     bool behind_point = false;
@@ -81,7 +81,7 @@ std::vector<section> sections_of(std::u16string_view mask) {
     return all;
 }
 
-// As it is typed: the point may stand without places.
+// A number as it is typed: the point may stand without places.
 struct typed_number {
     std::u16string whole, places;
     bool negative = false, point = false;
@@ -133,7 +133,7 @@ class number_mask final : public text_mask {
     std::u16string own_words() const {
         return above_.before + u' ' + above_.behind + u' ' + below_.before + u' ' + below_.behind;
     }
-    // Where there are places, further ones are left out.
+    // Whether the mask can hold the number. Only a mask with decimal places drops further ones.
     bool has_room_for(std::u16string_view digits) const {
         const std::size_t point = std::min(digits.find(u'.'), digits.size());
         return digits.size() <= most_digits + 1 &&
@@ -141,7 +141,7 @@ class number_mask final : public text_mask {
     }
     bool is_negative(const std::u16string& text) const;
     bool has_minus_between(const std::u16string& text, std::size_t from, std::size_t to) const;
-    // The sign of a number below 0; the end where words tell it.
+    // Returns the place of the minus or bracket of a number below 0; the end when words of the mask tell it.
     static std::size_t minus_in(const std::u16string& text) {
         return std::min(text.find_first_of(u"-("), text.size());
     }
@@ -165,27 +165,28 @@ class number_mask final : public text_mask {
     section above_, below_;
 };
 
-// Where both forms fit, the one with more around the digits has been written.
+// Whether the number is below 0. Where both forms fit, the one with more around the digits counts.
 bool number_mask::is_negative(const std::u16string& text) const {
     return text.starts_with(u'-') ||
            (fits(text, below_) && (!fits(text, above_) || below_.around() > above_.around()));
 }
 
-// Where words tell that it is below 0, all of it has to be there.
+// Whether the part has the minus. Where words of the mask tell it, the part must have all digits.
 bool number_mask::has_minus_between(const std::u16string& text, std::size_t from, std::size_t to) const {
     const std::size_t minus = minus_in(text);
     const span all = minus < text.size() ? span{minus, minus + 1} : digits_in(text);
     return from < to && from <= all.begin && all.end <= to;
 }
 
-// The digits without what the mask puts around them.
+// Returns the place of the digits, without what the mask puts around them.
 number_mask::span number_mask::digits_in(const std::u16string& text) const {
     const section& its = form(is_negative(text));
     if (!fits(text, its)) return {text.starts_with(u'-'), text.size()};
     return {its.before.size(), text.size() - its.behind.size()};
 }
 
-// Digits, with a point before the places. A sign at the end may be followed by anything.
+// Returns the digits, with "." before the decimal places, and without a separator at the end, which more may
+// follow. Nothing when the text is no number.
 std::optional<std::u16string> number_mask::digits_of(std::u16string_view written) const {
     const auto plain = [&] { return shr::number_as_plain(written, by_, shr::written::by_people); };
     std::u16string number = plain();
@@ -225,7 +226,7 @@ std::u16string number_mask::text_of(const typed_number& number) const {
     return its.before + whole + its.behind;
 }
 
-// Behind so many places, or before so many digits of the whole number.
+// Returns the position behind so many decimal places, or before so many digits of the whole part.
 std::size_t number_mask::caret_in(const std::u16string& text, bool in_places, std::size_t digits) const {
     const span all = digits_in(text);
     std::size_t at = std::min(text.find(by_.point, all.begin), all.end);
@@ -234,8 +235,8 @@ std::size_t number_mask::caret_in(const std::u16string& text, bool in_places, st
     return at;
 }
 
-// A currency and the mask's own words tell nothing, as in what is pasted. Those behind the digits may have
-// been begun: 5k of kg.
+// Whether words around a number can be left out, as in a pasted text: a currency, or the mask's own words.
+// Those behind the digits may be unfinished: 5k of kg.
 bool number_mask::can_stand_around(std::u16string before, std::u16string behind) const {
     const std::u16string begun = shr::folded(shr::trimmed(behind));
     for (const section* const its : {&above_, &below_})
@@ -246,10 +247,10 @@ bool number_mask::can_stand_around(std::u16string before, std::u16string behind)
     return shr_is_number(shr::amount_as_plain(before + u'1' + behind, by_, own_words()).c_str());
 }
 
-// Any other letter may be a slip for a digit: l2,50 stands there as it was typed.
+// A letter that can't be left out may be a slip for a digit: l2,50 stands there as it was typed.
 masked_text number_mask::typed(const std::u16string& text, std::size_t from, std::size_t to,
                                std::u16string_view letters) const {
-    // A point leads to the one that stands there, and what follows is typed behind that.
+    // A typed decimal point leads behind the one in the text, and so do the digits after it.
     const std::size_t its_point = text.find(by_.point, from);
     const bool stays = its_point != text.npos && (its_point >= to || to < digits_in(text).end);
     if (const std::size_t point = letters.find(by_.point);
@@ -279,9 +280,9 @@ masked_text number_mask::typed(const std::u16string& text, std::size_t from, std
 
 masked_text number_mask::replaced(const std::u16string& text, std::size_t from, std::size_t to,
                                   std::u16string_view with) const {
-    constexpr std::u16string_view signs = u"-(";  // people may write brackets
+    constexpr std::u16string_view signs = u"-(";  // (5) is -5
     if (!with.empty() && with.find_first_of(signs) == with.npos && digits_of(with) == u"")
-        return {text, to};  // nothing of a number yet
+        return {text, to};  // the letters are no number yet
     const span all = digits_in(text);
     const bool was_number = is_number(text);
     const auto digits_between = [&](std::size_t begin, std::size_t end) {
@@ -302,17 +303,17 @@ masked_text number_mask::replaced(const std::u16string& text, std::size_t from, 
     if (!was_number) {
         begun = read_again(left + typed, right);
     } else if (!typed.empty()) {
-        // One beside the 0 of 0.50 takes its place.
+        // A digit typed beside the 0 of 0.50 takes its place.
         const bool has_gone = !digits_between(from, to).empty();
         if (!has_gone && left.empty() && right[0] == u'0' && (right.size() == 1 || right[1] == by_.point))
             right.erase(0, 1);
         if (left == u"0" && shr::is_digit(typed[0])) left.clear();
         begun = digits_of(left + typed);
-        // Groups may go on behind those that stand there.
+        // The letters may go on with groups that stand before them.
         if (!begun && from > all.begin) begun = digits_of(text.substr(all.begin, from - all.begin) + typed);
         if (begun) std::ranges::replace(*begun, u'.', by_.point);
     }
-    // One that the mask always shows goes only with all that stands behind it.
+    // A decimal point that the mask always shows goes only with all that stands behind it.
     const std::size_t point = text.find(by_.point, all.begin);
     if (was_number && form(negative).least_places && point >= from && point < to && !right.empty())
         right.insert(0, 1, by_.point);
@@ -320,7 +321,7 @@ masked_text number_mask::replaced(const std::u16string& text, std::size_t from, 
         if (const auto made = joined(*begun, right, negative, !typed.empty() || !was_number)) return *made;
     const section& its = form(negative);
     const std::u16string written = its.before + left + typed, whole = written + right + its.behind;
-    // Programs that read 5.979 and put it back would have another number.
+    // A program that reads 5.979 and puts it back would have another number, so the text is formatted anew.
     if (const std::u16string number = value(whole); !number.empty() && value(shown(whole)) != number) {
         const std::u16string made = shown(number);
         return {made, digits_in(made).end};
@@ -328,7 +329,7 @@ masked_text number_mask::replaced(const std::u16string& text, std::size_t from, 
     return {whole, written.size()};
 }
 
-// What was no number may have become one. Answers its part up to the caret, and leaves the rest in `right`.
+// Reads a text that was no number before. Returns its part up to the caret, and leaves the rest in `right`.
 std::optional<std::u16string> number_mask::read_again(const std::u16string& left,
                                                       std::u16string& right) const {
     std::optional<std::u16string> all = digits_of(left + right);
@@ -342,7 +343,7 @@ std::optional<std::u16string> number_mask::read_again(const std::u16string& left
     return all->substr(0, at);
 }
 
-// `begun` stands left of the caret. Nothing when the mask has no room for it.
+// Joins the digits on both sides of the caret. Returns nothing when the mask has no room for them.
 std::optional<masked_text> number_mask::joined(const std::u16string& begun, std::u16string right,
                                                bool negative, bool is_typed) const {
     const std::size_t point = begun.find(by_.point), point_behind = right.find(by_.point);
@@ -356,7 +357,7 @@ std::optional<masked_text> number_mask::joined(const std::u16string& begun, std:
         const std::size_t whole = point_behind == right.npos ? 0 : point_behind;
         number.whole = begun.substr(0, point) + right.substr(0, whole);
         right.erase(0, whole + (point_behind == whole));
-        if (is_typed) drop_last_zeros(right);  // they only stood there for the mask
+        if (is_typed) drop_last_zeros(right);  // the mask had filled them up
         number.places = begun.substr(point + 1) + right;
         number.point = true;
         digits = begun.size() - point - 1;
@@ -372,7 +373,7 @@ std::optional<masked_text> number_mask::joined(const std::u16string& begun, std:
     return masked_text{made, caret_in(made, in_places, digits)};
 }
 
-// A number that replaces all is rounded, as those of programs are.
+// A pasted number that replaces the whole text is rounded, as those of programs are.
 masked_text number_mask::pasted(const std::u16string& text, std::size_t from, std::size_t to,
                                 std::u16string_view with) const {
     with = shr::trimmed(with);
@@ -382,9 +383,9 @@ masked_text number_mask::pasted(const std::u16string& text, std::size_t from, st
         with.remove_prefix(1);  // as in Turkey
     std::u16string line;
     for (const char16_t each : with)
-        line += each < u' ' ? u"  " : std::u16string(1, each);  // cells are no groups
+        line += each < u' ' ? u"  " : std::u16string(1, each);  // two cells are two numbers
     const std::u16string plain = shr::amount_as_plain(line, by_, own_words());
-    shr_dec number;  // 1e45 is none
+    shr_dec number;  // can't hold 1e45
     if (!shr_dec_from_string(&number, plain.c_str())) return replaced(text, from, to, line);
     if (from || to < text.size() || above_.in_hundredths || !above_.most_places)
         return replaced(text, from, to, shr::number_as_shown(plain, by_));

@@ -61,7 +61,7 @@ std::u16string place_mask::value(const std::u16string& text) const {
 std::u16string place_mask::seen(const std::u16string& text) const {
     std::size_t end = std::min(text.size(), places_.size());
     while (end && (is_fixed(end - 1) || text[end - 1] == empty_place)) --end;
-    // What stands behind the last letter belongs to a text that is whole.
+    // A text that is whole keeps what the mask shows behind its last letter.
     if (end && text.find(empty_place) == text.npos) end = text.size();
     std::u16string result = text.substr(0, end);
     std::ranges::replace(result, empty_place, u' ');

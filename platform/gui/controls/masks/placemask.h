@@ -1,4 +1,4 @@
-// Masks of places, each of which takes one letter. What stands between them is there by itself.
+// Masks of places, each of which takes one letter. Signs between them are there by themselves.
 #pragma once
 
 #include <algorithm>
@@ -14,8 +14,8 @@ constexpr char16_t empty_place = u'_';
 
 struct mask_place {
     enum kind : unsigned char { fixed, any, digit, large, small, half } what = fixed;
-    char16_t letter = 0;  // of a fixed one
-    int field = -1;       // of a date
+    char16_t letter = 0;  // of a fixed place
+    int field = -1;       // of a date mask; -1: none
 
     char16_t shown() const { return what == fixed ? letter : empty_place; }
     // The letter as it stands there; 0 when it can't.
@@ -42,7 +42,7 @@ class place_mask : public text_mask {
     }
     masked_text replaced(const std::u16string& text, std::size_t from, std::size_t to,
                          std::u16string_view with) const override;
-    // Nothing when a part of it had no room: the rest would be another number.
+    // Changes nothing when a part of `with` has no room: the rest would be another number.
     masked_text pasted(const std::u16string& text, std::size_t from, std::size_t to,
                        std::u16string_view with) const override;
     std::u16string shown(std::u16string_view value) const override { return replaced({}, 0, 0, value).text; }
@@ -60,7 +60,7 @@ class place_mask : public text_mask {
     bool was_typed(const std::u16string& text, std::size_t at) const override {
         return text.size() != places_.size() || (!is_fixed(at) && text[at] != empty_place);
     }
-    // From the caret on. Answers how many letters had a place or none to ask for.
+    // Fills places from the caret on, without unfit letters. Returns how many letters it has gone through.
     std::size_t fill(masked_text& made, std::u16string_view letters) const;
     std::u16string empty() const;
     bool is_fixed(std::size_t at) const {
@@ -76,7 +76,7 @@ class place_mask : public text_mask {
         while (begin < end && !(is_fixed(begin) && is_sign(sign, places_[begin].letter))) ++begin;
         return begin;
     }
-    // The caret has gone by the sign by itself.
+    // Whether the caret has just skipped this sign by itself.
     bool has_passed(std::size_t caret, char16_t sign) const {
         std::size_t run = caret;
         while (run && is_fixed(run - 1)) --run;

@@ -1,4 +1,4 @@
-// Masks by kind, and those of texts.
+// Makes masks of all kinds, and has those for texts.
 #include "gui/controls/masks/textmask.h"
 
 #include "draw/text.h"
@@ -74,8 +74,8 @@ masked_text text_mask::erased(const std::u16string& text, std::size_t caret, std
         forth ? ++last : --first;
     }
     masked_text made = replaced(text, first, last, {});
-    // What the mask puts back has gone all the same, and the next key takes what stands beyond. But the last
-    // zeros of a price are room for what is typed next.
+    // When the mask puts an erased letter back, the caret moves past it, so that the next key erases the one
+    // beyond. But the last zeros of a price stay before the caret, as room for what is typed next.
     if (made.text == text && !(forth && shr::is_digit(text[last - 1]))) made.caret = forth ? last : first;
     return made;
 }
@@ -121,7 +121,7 @@ bool has_other_words(std::u16string_view text, std::u16string_view own) {
     });
 }
 
-// Where the mask has no day, the month begins.
+// Reads a text that is exactly as the mask shows it. A date without a day is the first of its month.
 std::u16string moment_as_shown(std::u16string_view written, mask_kind kind, std::u16string_view mask,
                                const shr::country& by) {
     const std::vector<date_field> fields = fields_of(kind, mask, by);

@@ -30,7 +30,7 @@ struct masked_text {
 // Letters that were typed one after the other, and what the mask has made of them.
 struct typed_letters {
     std::u16string letters, before;
-    std::size_t from = 0, to = 0;  // the place that they take there
+    std::size_t from = 0, to = 0;  // the part of `before` that they replace
     masked_text made;
 };
 
@@ -40,32 +40,31 @@ class text_mask {
 
     // False for a letter that can stand nowhere.
     virtual bool takes(char16_t) const { return true; }
-    // With something else in place of a part of the text, as far as it fits.
+    // Replaces a part of the text, as far as the new letters fit.
     virtual masked_text replaced(const std::u16string& text, std::size_t from, std::size_t to,
                                  std::u16string_view with) const = 0;
-    // What has been typed in place of a part of the text, letter by letter and without anything else in
-    // between: always all of it, since later letters may tell what the first ones meant.
+    // Replaces a part of the text by letters that were typed without anything else in between. `letters` has
+    // all of them each time, since later ones may tell what the first ones meant.
     virtual masked_text typed(const std::u16string& text, std::size_t from, std::size_t to,
                               std::u16string_view letters) const {
         return replaced(text, from, to, letters);
     }
-    // In one piece, as people have copied it elsewhere.
+    // Replaces a part of the text by one that was copied elsewhere.
     virtual masked_text pasted(const std::u16string& text, std::size_t from, std::size_t to,
                                std::u16string_view with) const {
         return replaced(text, from, to, with);
     }
-    // By a key that goes from the caret to there: at least one sign that people type, since those of the mask
-    // stay.
+    // Erases from the caret to `to`, and at least one letter that was typed, since those of the mask stay.
     masked_text erased(const std::u16string& text, std::size_t caret, std::size_t to) const;
-    // Without the last letter, as if it had never been typed, whatever it did: it may have told what the
-    // first ones meant, or nothing that people see.
+    // Takes back the last letter, as if it had never been typed: it may have told what the first ones meant,
+    // or changed nothing that shows.
     typed_letters taken_back(typed_letters row) const;
-    // From a value, or from a text that stands as the mask wants it.
+    // Returns the text for a value, or for a text in the form of the mask.
     virtual std::u16string shown(std::u16string_view value) const = 0;
     // The value alone: letters, a number or a date as its usual text. Empty when there is none, or only a
     // part of a date.
     virtual std::u16string value(const std::u16string& text) const = 0;
-    // The same for a date and time of which people may have typed the date alone, or no seconds. A date
+    // As value(), but the user may have typed a date without its time, or a time without seconds. A date
     // without a year gets this one, if it is given.
     virtual std::u16string begun_value(const std::u16string& text, int /*this_year*/ = 0) const {
         return value(text);
@@ -74,9 +73,9 @@ class text_mask {
     virtual std::u16string seen(const std::u16string& text) const { return text; }
     virtual masked_text stepped(const std::u16string& text, std::size_t caret, int by,
                                 double increment) const = 0;
-    // What it becomes when the user has done with it.
+    // Returns what the text becomes when the user leaves it.
     virtual std::u16string finished(const std::u16string& text, int /*this_year*/ = 0) const { return text; }
-    // No more can be typed behind the caret.
+    // Whether no more can be typed behind the caret.
     virtual bool is_full(const std::u16string&, std::size_t) const { return false; }
 
   protected:
@@ -84,7 +83,7 @@ class text_mask {
     virtual bool was_typed(const std::u16string& /*text*/, std::size_t /*at*/) const { return true; }
 };
 
-// Null for a mask that nothing can be typed through. People of the country type there.
+// Returns null for a mask that nothing can be typed through. The user types as in this country.
 std::unique_ptr<text_mask> make_text_mask(mask_kind kind, std::u16string_view mask, const shr::country& by);
 // The mask in which people type what a display mask shows, or the nearest one: dates keep its order, with
 // numbers for names and whole years. Empty where a part of the date is missing.

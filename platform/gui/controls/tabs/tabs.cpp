@@ -34,13 +34,13 @@ bool tabs_control::remove(int place) {
     return true;
 }
 
-// Answers the previous one.
+// Returns the tab that was chosen before.
 int tabs_control::set_chosen(int place) {
     const int before = chosen_;
     if (place != none && !has(place)) return before;
     chosen_ = place;
     if (before != place) {
-        arranged_ = false;  // its row stands at the page
+        arranged_ = false;  // the row of the chosen tab lies next to the page
         show(place);
         invalidate();
     }
@@ -58,7 +58,7 @@ bool tabs_control::choose(int place) {
     return true;
 }
 
-// The pictures behind it move up.
+// Removes a picture; those behind it move up.
 bool tabs_control::remove_picture(int picture) {
     if (!pictures_ || !pictures_->remove(picture)) return false;
     for (tabs::item& each : items_) {
@@ -160,7 +160,7 @@ std::optional<std::intptr_t> tabs_control::answer_input(std::uint32_t number, st
         case WM_RBUTTONDBLCLK: notify_parent(NM_RDBLCLK); return 0;
         case WM_RBUTTONUP:
             if (notify_parent(NM_RCLICK)) return 0;
-            return std::nullopt;  // which opens the context menu
+            return std::nullopt;  // the usual answer opens the context menu
         case WM_MOUSEMOVE: set_hot(hit(place_in(second))); return 0;
         case WM_MOUSELEAVE: set_hot(none); return 0;
         case WM_KEYDOWN:

@@ -48,7 +48,7 @@ int insert(HWND window, int place, const item&);  // its place, or -1
 bool set(HWND window, int place, const item&);
 std::optional<item> at(HWND window, int place);
 
-// As a click does, also for a tab that can't be clicked, or is chosen already. False when the parent refuses.
+// Chooses as a click does, also a tab that can't be clicked or is chosen. False when the parent refuses.
 bool choose(HWND window, int place);
 
 enum class side : unsigned char { top, bottom, left, right };

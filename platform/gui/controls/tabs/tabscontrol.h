@@ -44,7 +44,7 @@ class tabs_control final : public control {
     bool remove_picture(int picture);
     void press(draw::point place, bool twice);
     bool press_key(std::uintptr_t key);
-    int next(int from, int step) const;  // that can be chosen, or none
+    int next(int from, int step) const;  // the next tab that can be chosen, or none
     void set_hot(int place);
 
     // tabsview.cpp
@@ -70,13 +70,13 @@ class tabs_control final : public control {
     draw::align alignment_ = draw::align::centre;
     int chosen_ = none, hot_ = none, pressed_ = none;
 
-    // As arranged: {} for what doesn't show.
+    // Places of the tabs; {} for those that don't show.
     std::vector<draw::rectangle> places_;
     bool arranged_ = false;
     int rows_ = 1;
-    int first_ = 0;                                   // that shows, when there is no room for all
-    draw::rectangle back_, forth_;                    // arrows, then
-    bool more_before_ = false, more_behind_ = false;  // what they lead to
+    int first_ = 0;                 // the first tab that shows, when there is no room for all
+    draw::rectangle back_, forth_;  // arrows, when there is no room for all
+    bool more_before_ = false, more_behind_ = false;  // tabs that the arrows lead to
 };
 
 }  // namespace gui

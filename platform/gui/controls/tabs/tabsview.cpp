@@ -36,7 +36,7 @@ void tabs_control::changed() {
     show(was_in_sight ? chosen_ : none);
 }
 
-// The first one from which on there is room for all.
+// Returns the first tab from which on there is room for all.
 int tabs_control::last_first(const std::vector<int>& lengths, int room) {
     std::size_t place = lengths.size();
     int length = 0;
@@ -158,7 +158,7 @@ void tabs_control::show(int place) {
 
 draw::rectangle tabs_control::page() const {
     draw::rectangle left = area();
-    const int depth = items_.empty() ? 0 : rows_ * row_height() - 1;  // tabs stand on its line
+    const int depth = items_.empty() ? 0 : rows_ * row_height() - 1;  // tabs overlap the page's line
     switch (side_) {
         case tabs::side::top: left.top += depth; break;
         case tabs::side::bottom: left.bottom -= depth; break;
@@ -200,7 +200,7 @@ bool tabs_control::press_arrow(draw::point place) {
     return true;
 }
 
-// Along its tab: upwards at the left side, downwards at the right one.
+// Paints a title along its tab: upwards at the left side, downwards at the right one.
 void tabs_control::paint_title(draw::painter& on, int place, state how) {
     const tabs::item& what = at(place);
     const draw::rectangle whole = places_[static_cast<std::size_t>(place)];
@@ -208,7 +208,7 @@ void tabs_control::paint_title(draw::painter& on, int place, state how) {
     const auto origin = on.move_origin(!upright() ? whole.corner()
                                        : left     ? draw::point{whole.left, whole.bottom}
                                                   : draw::point{whole.right, whole.top});
-    std::optional<draw::painter::scope> turned;  // usual texts are sharper
+    std::optional<draw::painter::scope> turned;  // turned texts are less sharp
     if (upright()) turned.emplace(on.turn(left ? -90 : 90));
     draw::rectangle room = upright() ? draw::rectangle{0, 0, whole.height(), whole.width()}
                                      : draw::rectangle{0, 0, whole.width(), whole.height()};

@@ -38,7 +38,7 @@ void tree_items::move(int number, std::size_t place) {
     (*this)[number].place = place;
 }
 
-// Items that came or went before it have moved it a little.
+// Looks near the last known place, since items that came or went before this one have moved it a little.
 std::size_t tree_items::place_of(int number) const {
     const node& own = (*this)[number];
     const std::vector<int>& around = (*this)[own.parent].children;

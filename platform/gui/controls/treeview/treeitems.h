@@ -19,7 +19,7 @@ class tree_items {
         int next_free = 0;
         bool leaves = false;  // it is being removed, and its parent told of that
     };
-    // The number of an item, and 0 once that has gone: the next new one gets the same number.
+    // The number of an item, and 0 once it has gone, since the next new item gets the same number.
     class followed {
       public:
         followed(tree_items& in, int number) : in_(in), number_(number) { in_.followed_.push_back(&number_); }
@@ -43,15 +43,15 @@ class tree_items {
     std::vector<node>& all() { return nodes_; }
 
     int add(int parent, std::size_t place, tree_view::item what);
-    void remove(int number);  // which has no children any more
+    void remove(int number);  // the item must have no children
     void move(int number, std::size_t place);
 
     std::size_t place_of(int number) const;
     int neighbour(int number, int step) const;   // 0: there is none
     int level(int number) const;                 // 1 for those below item 0
-    bool contains(int outer, int number) const;  // or is it
+    bool contains(int outer, int number) const;  // or is the same item
     bool is_last(int number) const { return (*this)[(*this)[number].parent].children.back() == number; }
-    // The next one in the order of a walk through all, as long as it lies below `top`.
+    // Returns the next item in a walk through all that lie below `top`, or 0 at its end.
     int next_in_walk(int number, int top) const;
 
   private:

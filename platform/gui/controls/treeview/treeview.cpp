@@ -45,7 +45,7 @@ bool tree_view_control::belongs_behind(int a, int b, const tree_view::order& how
 // Moves an item to where it belongs among its neighbours, behind its equals. The place is found by halving.
 void tree_view_control::put_in_order(int item, const tree_view::order& how) {
     const std::vector<int>& others = items_[items_[item].parent].children;
-    std::size_t low = 0, high = others.size() - 1;  // it is the last one
+    std::size_t low = 0, high = others.size() - 1;  // the item itself is the last one
     while (low < high && !gone()) {
         const std::size_t middle = low + (high - low) / 2;
         if (belongs_behind(others[middle], item, how))
@@ -95,8 +95,8 @@ bool tree_view_control::set(int item, const tree_view::item& what) {
     return true;
 }
 
-// The next neighbour, the one before, or what it lies in. None that is being removed, or a script that
-// removes whatever is chosen would go from one to the other for ever.
+// Returns what is chosen when this item goes: the next neighbour, the one before, or the item around it. None
+// that is being removed, or a script that removes whatever is chosen would never end.
 int tree_view_control::heir_of(int item) const {
     for (; item; item = items_[item].parent) {
         for (const int way : {1, -1})
@@ -191,7 +191,7 @@ bool tree_view_control::expand(int item, bool open) {
     return true;
 }
 
-// Its parent is told, but can't refuse. False when the item, or the tree, has gone meanwhile.
+// Opens the items around this one. The parent window can't refuse. False when the item or tree has gone.
 bool tree_view_control::open_around(int item) {
     for (int outer = items_[item].parent; outer;) {
         if (!(items_[outer].state & TVIS_EXPANDED)) {

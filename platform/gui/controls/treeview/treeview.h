@@ -45,8 +45,8 @@ struct NMTREEVIEW {
     NMHDR hdr;
     std::uint32_t action;  // TVE_ when it opens or closes; for selections 1: by pointer, 2: by key
     std::int32_t old_item, new_item;
-    std::uint32_t state;  // of the item that it is about
-    std::intptr_t data;   // of that, too
+    std::uint32_t state;  // of new_item, or of old_item when there is no new one
+    std::intptr_t data;   // of the same item
     POINT at;
 };
 struct NMTVLABEL {
@@ -65,7 +65,7 @@ namespace tree_view {
 struct item {
     std::u16string label;
     int picture = -1, selected_picture = -1;
-    std::uint32_t state = 0;  // TVIS_
+    std::uint32_t state = 0;  // TVIS_ bits
     bool children = false;    // shows a button before it has any
     std::intptr_t data = 0;
 };
@@ -73,7 +73,7 @@ struct item {
 struct order {
     bool down = false;
     bool all = false;  // also the items below
-    // In place of the labels: below 0 when item a comes before item b.
+    // Compares items, instead of their labels: below 0 when a comes before b.
     std::function<int(int a, int b)> compare;
 };
 
@@ -84,13 +84,13 @@ struct insertion {  // of TVM_INSERTITEMW
     const order* sorted;  // null: it stands where `after` tells
 };
 
-// They answer its number, or 0.
+// Returns the number of the new item, or 0.
 int insert(HWND window, int parent, int after, const item&);
-int insert(HWND window, int parent, const order&, const item&);  // among sorted ones
+int insert(HWND window, int parent, const order&, const item&);  // among sorted items
 std::optional<item> get(HWND window, int number);
 bool set(HWND window, int number, const item&);
 int next(HWND window, std::uint32_t relation, int number = 0);
-int level(HWND window, int number);  // from 1 on; 0: there is none
+int level(HWND window, int number);  // from 1 on; 0: no such item
 bool sort(HWND window, int parent, const order&);
 bool expand(HWND window, int number, bool open);
 void expand_all(HWND window, int number);  // and what lies in it

@@ -19,7 +19,7 @@ class tree_view_control final : public label_control {
 
     std::intptr_t handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) override;
 
-    // For the typed calls.
+    // For the functions of `tree_view`.
     const tree_items& items() const { return items_; }
     bool expand(int item, bool open);
     void expand_all(int top);
@@ -44,7 +44,7 @@ class tree_view_control final : public label_control {
     void put_in_order(int item, const tree_view::order& how);
     bool set(int item, const tree_view::item& what);
     bool remove(std::int64_t item);  // 0: all
-    int heir_of(int item) const;     // is chosen when it goes
+    int heir_of(int item) const;     // the item that is chosen when this one goes
     bool sort(std::int64_t parent, const tree_view::order& how);
     bool belongs_behind(int a, int b, const tree_view::order& how);
     bool set_open(int item, std::uint32_t action);
@@ -57,7 +57,7 @@ class tree_view_control final : public label_control {
     void items_changed();
     void set_colour(std::uint32_t number, std::uint32_t colour);
 
-    // treeviewlook.cpp. All places here are those of a window that is read from the left.
+    // treeviewlook.cpp. Places are computed as in a window that isn't mirrored.
     reading seen() const { return reading(window()); }
     void list_shown();
     int count_shown() { return list_shown(), static_cast<int>(shown_.size()); }
@@ -78,7 +78,7 @@ class tree_view_control final : public label_control {
     int hit(draw::point place, std::uint32_t* where = nullptr);
     void update_bars();
     void scroll_to(std::int64_t across, std::int64_t row);
-    bool show_item(int item);  // opens what it lies in; false: it has gone
+    bool show_item(int item);  // opens the items around it; false: it has gone
     draw::rectangle edited_label() override { return parts_of(edited_).label; }
     void invalidate_item(int item);
     bool has_marks() const { return state_pictures_ || is(TVS_CHECKBOXES); }
@@ -110,7 +110,7 @@ class tree_view_control final : public label_control {
     int indent_ = 19;
     int across_ = 0, first_row_ = 0;
     int chosen_ = 0, drop_ = 0, hot_ = 0;
-    bool updates_ = false;  // the bars, soon
+    bool updates_ = false;  // a call to update the scroll bars is posted
 
     int pressed_ = 0;
     bool holds_ = false, by_right_ = false;

@@ -229,14 +229,14 @@ std::optional<std::intptr_t> tree_view_control::answer_input(std::uint32_t numbe
         case WM_RBUTTONUP:
             holds_ = false;
             if (notify_parent(NM_RCLICK)) return 0;
-            return std::nullopt;  // which opens the context menu
+            return std::nullopt;  // the usual answer opens the context menu
         case WM_CAPTURECHANGED: holds_ = false; return 0;
         case WM_TIMER:
             if (!has_waited(first)) return std::nullopt;
             if (focused()) edit(chosen_);
             return 0;
         case WM_KEYDOWN:
-            if (open_edit()) return show_item(edited_), 0;  // people see what they type
+            if (open_edit()) return show_item(edited_), 0;  // the user must see the label while typing
             if (press_key(first)) return 0;
             return std::nullopt;
         case WM_CHAR: type(static_cast<char16_t>(first)); return 0;

@@ -142,7 +142,7 @@ void tree_view_control::scroll_to(std::int64_t across, std::int64_t row) {
 
 bool tree_view_control::show_item(int item) {
     if (!items_.has(item) || !open_around(item)) return false;
-    if (updates_) update_bars();  // which may take some of the room
+    if (updates_) update_bars();  // new scroll bars may take some of the room
     if (gone() || !items_.has(item)) return false;
     list_shown();
     const int row = items_[item].row;
@@ -164,7 +164,7 @@ void tree_view_control::invalidate_item(int item) {
     if (!place.empty()) invalidate(place);
 }
 
-// Down from what it lies in, to its own row and on to the next neighbour, for each level.
+// Paints the lines in the row of an item: its own branch, and for each level the line to the next neighbour.
 void tree_view_control::paint_lines(draw::painter& on, int item, const parts& where) {
     const draw::rectangle& whole = where.whole;
     const int middle = (whole.top + whole.bottom) / 2;
@@ -246,7 +246,7 @@ void tree_view_control::paint(draw::painter& on) {
     for (int row = from; row < to; ++row) paint_item(on, shown_[static_cast<std::size_t>(row)]);
 }
 
-// Parts are the rows that show.
+// Describes the tree to screen readers. Its parts are the rows that show.
 void tree_view_control::describe(accessible& what, std::intptr_t number) {
     if (number == OBJID_CLIENT) {
         if (what.role == accessible_role::unknown) what.role = accessible_role::tree;
