@@ -1,4 +1,4 @@
-// What the display knows of the windows that are no children.
+// What the display is told of top-level windows.
 #include "gui/window/parts.h"
 
 namespace gui {
