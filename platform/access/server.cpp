@@ -150,7 +150,7 @@ void server::offer(const gui::display_key& key, gui::key_answer answer) {
     eventfd_write(wake_up_, 1);
 }
 
-// Called when the readers' bus has ended: no key is kept any more.
+// Called when the readers' bus has ended: all waiting keys go on to the program.
 void server::leave() {
     std::vector<std::pair<gui::display_key, gui::key_answer>> keys;
     {

@@ -151,7 +151,7 @@ class page {
     virtual void put_on_clipboard(std::u16string_view text) = 0;
     // Pixels of the page for a logical one. Stays the same when the scale of the user's screen changes.
     virtual double scale() const = 0;
-    // Calls with the pixels of the page (0) or of a popup. Makes no call while there are none.
+    // Runs a call with the pixels of the page (0) or of a popup, or not at all while there are none.
     virtual void look(std::uint32_t popup, const std::function<void(const draw::picture&)>&) const = 0;
 };
 

@@ -1,4 +1,4 @@
-// The library's side for the runtime.
+// Implements the classes of browser.h for the runtime.
 #include <array>
 
 #include "addresses.h"

@@ -13,7 +13,7 @@ struct page_key {
     int side = 0;         // 1 left, 2 right, 3 in the number pad, 0 when there is one such key
 };
 
-// Takes the text that the key types from the input.
+// Returns the names of a key. The input also has the text that it types.
 page_key page_key_of(const gui::input& key);
 
 }  // namespace browser

@@ -170,7 +170,7 @@ void remote_page::leave(std::function<void()> then) {
     program_.after(longest, [held = shared_from_this(), go] { go(); });
 }
 
-// Calls when the document has been read.
+// Runs a call when the document has been read.
 void remote_page::when_read(std::function<void()> call) {
     when_open([this, call = std::move(call)] {
         if (!is_leaving_ && !is_loading()) return call();
@@ -331,7 +331,7 @@ void remote_page::take(const std::string& method, const json& what) {
                          {"Inspector.targetCrashed", &remote_page::crashed}};
     const auto found = std::ranges::find(rows, method, &row::method);
     if (found == std::end(rows)) return;
-    // The first document is empty. Only its context counts, since scripts of the program may run there.
+    // Ignores events of the first, empty document, but notes its context: scripts may run there.
     if (is_used_ || found->taker == &remote_page::can_run_scripts) (this->*found->taker)(what);
 }
 

@@ -63,7 +63,7 @@ class remote_page : public std::enable_shared_from_this<remote_page> {
 
     void when_open(std::function<void()> call);
     void call(const char* method, const json& parameters = json::object(), protocol::taker answered = {});
-    // Passes on the value of an expression, or null when it has none.
+    // Evaluates an expression in the page, and passes on its value, or null when it has none.
     void evaluate(const std::string& expression, std::function<void(const json&)> answered);
     void progress(int percent);
     void begin();

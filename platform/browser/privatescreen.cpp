@@ -127,7 +127,7 @@ bool private_screen::prepare() {
     root_ = xcb_setup_roots_iterator(xcb_get_setup(connection_)).data->root;
     const std::uint32_t events = XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY;
     xcb_change_window_attributes(connection_, root_, XCB_CW_EVENT_MASK, &events);
-    // Before any window is there: those that are covered later would stay grey.
+    // Must come before the first window, or covered windows would stay grey.
     xcb_composite_redirect_subwindows(connection_, root_, XCB_COMPOSITE_REDIRECT_MANUAL);
     changed_ = xcb_generate_id(connection_);
     xcb_xfixes_create_region(connection_, changed_, 0, nullptr);

@@ -298,7 +298,7 @@ void program::take_target(const json& what) {
         is_ready_ = true;
         return launch_next();
     }
-    // The other window must load nothing. A page that can reach it stands still until it runs, so it runs
+    // The other window must load nothing. A page that can reach it is blocked until the window runs: it runs
     // with all requests held, and is closed then. Windows that no page can reach are closed at once.
     const auto end = [this, id](const json*) { call({}, "Target.closeTarget", {{"targetId", id}}, {}); };
     if (!target.value("canAccessOpener", true)) return end(nullptr);

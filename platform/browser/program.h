@@ -40,7 +40,7 @@ class program final : private screen_watcher {
     void call_extension(const std::string& expression, std::function<void(const json&)> answered);
     // This page gets the pointer, lists and copied texts from now on.
     void use(remote_page& page);
-    // Calls when the engine has handled all clicks. Keys reach it by another way, and must not overtake them.
+    // Runs a call when the engine has handled all clicks: keys take another way, and must not overtake them.
     void after_clicks(std::function<void()> call);
     void clicked(remote_page& page);
     // Lets frames of other servers save one more file. Called whenever the user works with a page.

@@ -146,7 +146,7 @@ class reader {
 };
 bool offer_to_reader(const display_key&, key_answer);  // false: there is no reader
 
-// What `access` exports as `ov_open_reader`.
+// The type of `ov_open_reader`, which the library `access` exports.
 using open_reader_function = reader* (*)(accessible_windows& windows);
 
 // Makes the program's windows known to the desktop's screen readers and test tools from now on. Happens by

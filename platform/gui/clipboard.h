@@ -3,8 +3,8 @@
 // The same content can be offered as several media types, the best one first. Each is made when a program
 // asks for it:
 //
-//      gui::put_on_clipboard({{"text/rtf", [copy] { return rtf_of(*copy); }},
-//                             gui::text_for_clipboard(plain)});
+//     gui::put_on_clipboard({{"text/rtf", [copy] { return rtf_of(*copy); }},
+//                            gui::text_for_clipboard(plain)});
 #pragma once
 
 #include <cstddef>

@@ -5,13 +5,13 @@
 //
 // The owner of an open menu is told by messages, at which scripts may run and change anything:
 //
-//      WM_INITMENU       first parameter: the number of the bar's menu, before any of its menus opens
-//      WM_INITMENUPOPUP  the number of a menu that is about to open, and its position in the menu above;
-//                        the user sees the menu with all changes that are made now
-//      WM_MENUSELECT     first, low 16 bits: the item's command, or its position when it opens a menu;
-//                        high 16 bits: MF_ values; second: its menu's number.
-//                        0xFFFF in the high bits and no menu: all is closed
-//      WM_COMMAND        posted: the command that was chosen, with 1 in the high bits for a shortcut
+//     WM_INITMENU       first parameter: the number of the bar's menu, before any of its menus opens
+//     WM_INITMENUPOPUP  the number of a menu that is about to open, and its position in the menu above;
+//                       the user sees the menu with all changes that are made now
+//     WM_MENUSELECT     first, low 16 bits: the item's command, or its position when it opens a menu;
+//                       high 16 bits: MF_ values; second: its menu's number.
+//                       0xFFFF in the high bits and no menu: all is closed
+//     WM_COMMAND        posted: the command that was chosen, with 1 in the high bits for a shortcut
 //
 // Positions in messages count the visible items, places in a menu count all of them.
 #pragma once

@@ -12,17 +12,17 @@ namespace gui {
 void show_pointer_now(int stock);
 void show_pointer_now(std::shared_ptr<const draw::picture> picture, draw::point hot_spot);
 
-// Returns a function that gives the window its present pointer shape back, whoever has set it.
+// Returns a function that restores the window's present pointer shape, set by the program or the control.
 std::function<void()> keep_pointer(HWND window);
 
-// When the button was pressed whose message is being handled, which may have waited in the queue.
+// Returns the time of the press whose message is being handled, which may have waited in the queue.
 std::uint32_t time_of_press();
 
 // Runs a call at once, or after the pointer's button was released: for changes that would move a control away
 // from under the pointer, so that the click would be lost. The call is dropped with the window.
 void after_press(HWND window, std::function<void()> call);
 
-// For menus and lists that open, perhaps below the pointer: while it rests there it marks no item.
+// For menus and lists that open, perhaps below the pointer: a resting pointer marks no item.
 class opened_pointer {
   public:
     opened_pointer();

@@ -72,7 +72,7 @@ class surface {
 // What a drop does with the dragged data.
 enum class drop_effect : std::uint8_t { none, copy, move, link };
 
-// Returns what the user asks for by the keys that are held, MK_ numbers.
+// Returns the effect that the user asks for by the keys that are held, MK_ numbers.
 constexpr drop_effect effect_of_keys(std::uint32_t keys) {
     constexpr std::uint32_t shift = 4, control = 8;
     if (!(keys & control)) return drop_effect::move;
@@ -92,7 +92,7 @@ enum class input_kind : std::uint8_t {
     activated,  // the display gave the window the focus
     deactivated,
     placed,           // moved or resized by the user or the window manager
-    rescaled,         // the same, because the size of a logical pixel has changed
+    rescaled,         // resized, because the size of a logical pixel has changed
     state,            // made an icon, maximised, restored; `place` is that of the normal window, if known
     close,            // the user wants the window closed
     exposed,          // the display lost the window's content

@@ -41,7 +41,7 @@ bool has_gone_on(HWND from);
 // of the window gets the focus. If the text gets it back, the next loss counts.
 void when_left(HWND text, std::function<void()> then);
 
-// Waits until the user pauses typing, for questions and response windows; not after a key or a click.
+// Lets a question wait until the user pauses typing, unless a key or a click has opened it.
 void wait_for_pause();
 
 // A message to a user who may be typing, such as a question. It takes no key until the typing has paused,
@@ -49,7 +49,7 @@ void wait_for_pause();
 class notice {
   public:
     notice();
-    bool takes_key();  // for the key that is pressed now
+    bool takes_key();  // whether it takes the key that is pressed now
 
   private:
     std::uint32_t latest_;  // when it was shown, or the latest key was pressed

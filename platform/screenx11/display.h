@@ -1,4 +1,4 @@
-// The thread that talks to the display. It never waits for a window's thread, and holds no lock during calls.
+// The thread that talks to the display. It never waits for a window's thread, and calls `gui` without a lock.
 #pragma once
 
 #include <atomic>
@@ -78,7 +78,7 @@ class display {
     void remove(toplevel&);
     toplevel* find(HWND) const;
     void grab_for(toplevel&, bool grab);
-    void grab_again();  // for the latest popup that wants the pointer
+    void grab_again();  // grabs the pointer for the latest popup that wants it
     void move_pointer(draw::point on_screen);
 
   private:

@@ -33,7 +33,7 @@ drop_effect dragging::effect_of(std::uint32_t atom) const {
     return drop_effect::copy;
 }
 
-// Tells one of our windows what is dragged over it.
+// Drags over one of our windows, also from other programs.
 
 void dragging::tell_window(input_kind kind, gui::input what) const {
     what.kind = kind;
@@ -98,7 +98,7 @@ void dragging::answer(HWND window, drop_effect effect, bool is_dropped) {
     }
 }
 
-// Asks the display for the window below the pointer that takes drops, also one of another program.
+// Drags from one of our windows. The display tells where the pointer is, since other windows get its events.
 
 xcb_window_t dragging::target_at(int x, int y) const {
     for (xcb_window_t window = connection_.root();;) {

@@ -27,7 +27,7 @@ struct scroll_layout {
 
     scroll_part at(draw::point) const;
     draw::rectangle area(scroll_part) const;
-    // Returns the position to which the thumb's upper or left edge is dragged.
+    // Returns the scroll position for a thumb whose upper or left edge is dragged to `edge`.
     int position_at(int edge, const scroll_range&) const;
 };
 scroll_layout lay_out_scroll_bar(const draw::rectangle& area, bool upright, const scroll_range&);

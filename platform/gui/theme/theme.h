@@ -2,8 +2,8 @@
 // control, a menu or a frame names its parts and their states, and writes the texts itself in the colour from
 // `text_colour`.
 //
-//      theme::paint(painter, theme::part::header, theme::state::hot, cell);
-//      painter.write(cell.shrunk(6, 0), title, font, theme::text_colour(theme::part::header));
+//     theme::paint(painter, theme::part::header, theme::state::hot, cell);
+//     painter.write(cell.shrunk(6, 0), title, font, theme::text_colour(theme::part::header));
 #pragma once
 
 #include <cstdint>

@@ -2,8 +2,8 @@
 //
 //     {"colours": {"face": "#26272B", "text": "#E8E8EC"},
 //      "elements": {"commandbutton": {"colours": {"button": "#34353A"}},
-//                   "w_order.sle_name": {"text": "#FFFFFF", "ground": "#203040"}, "w_old": {"applies":
-//                   false}}}
+//                   "w_order.sle_name": {"text": "#FFFFFF", "ground": "#203040"},
+//                   "w_old": {"applies": false}}}
 //
 // Fonts and sizes stay as they are: forms were laid out with them.
 #pragma once

@@ -124,7 +124,7 @@ void lead_letter(HWND from, HWND to) {
     win::this_thread().queue.redirect(to ? is_letter : is_given, from, to);
 }
 
-// Whether the program may act on a key that no text field uses.
+// Whether a key may be a command for the program, since no text field uses it.
 static bool is_command(const MSG& key) {
     constexpr std::u16string_view for_texts = u"ACVXYZ";
     if (key.message != WM_KEYDOWN) return false;

@@ -68,7 +68,7 @@ struct top_part {
     draw::region invalid;            // counted from the outer corner
     HWND last_focus = nullptr;       // had the focus when this window was last active
     std::shared_ptr<const draw::picture> icon;
-    std::vector<HWND> disabled;  // by this one, while it is modal
+    std::vector<HWND> disabled;  // the windows that this one has disabled, while it is modal
     std::vector<const floating*> above;
     pointer_shape pointer;    // as the surface shows it
     draw::rectangle refused;  // the outer area that the display wanted last and did not get
@@ -214,7 +214,7 @@ inline constexpr int WMSZ_BOTTOMRIGHT = 8;
 // What is known of one window, read under one lock.
 struct facts {
     HWND window = nullptr;  // null: no such window, or one for messages only
-    HWND parent = nullptr;  // of a child
+    HWND parent = nullptr;  // null when the window is no child
     HWND owner = nullptr;
     std::uint32_t style = 0, extended_style = 0, class_style = 0;
     std::uint32_t thread = 0;
@@ -302,7 +302,7 @@ enum class reason { call, click, display, closing };
 bool activate(HWND window, reason why);
 void take_default_focus(HWND window);  // as WM_ACTIVATE does by default
 bool forget_foreground(HWND window);   // false when another window is in front
-bool is_in_other_program();            // whether the user is
+bool is_in_other_program();            // whether the user has left for another program
 // Takes the focus from the window that has it, so that none has it until `window` gets it. False when a
 // script has set it elsewhere meanwhile.
 bool leave_focus_for(HWND window);
