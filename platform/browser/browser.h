@@ -21,7 +21,7 @@
 
 namespace browser {
 
-// Scripts get the negated number, except for `refused`, which is an error.
+// Scripts get 1 for `done`, an error for `refused`, and for the others the negated number.
 enum class outcome : std::int16_t { done, failed, no_engine, timed_out, unknown_download, refused };
 
 struct address_changed {

@@ -33,7 +33,7 @@ std::optional<shr::mail::recipient> choose_person(HWND owner, const shown_addres
 // Changes the recipients of a message. False when the user declines.
 [[nodiscard]] bool choose_recipients(HWND owner, const shown_address_book& shown,
                                      std::vector<shr::mail::recipient>& recipients);
-// Shows name and address of a person. Saving makes a card when there was none. False: not saved.
+// Shows name and address of a person, who gets a card when there was none. False when the user declines.
 [[nodiscard]] bool show_person(HWND owner, const shown_address_book& shown, shr::mail::recipient& who);
 
 }  // namespace gui

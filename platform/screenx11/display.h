@@ -119,7 +119,7 @@ class display {
     xcb_window_t focused_ = XCB_WINDOW_NONE;
     std::vector<xcb_window_t> next_focus_;  // asked for by the program, without an event yet
     std::uint32_t asked_at_ = 0, unfocused_at_ = 0;
-    bool works_here_ = false;  // since the focus went to another program
+    bool works_here_ = false;  // the user has worked here since the focus went away
     bool lock_on_ = false;     // as the last press of a lock key left it
     xcb_timestamp_t user_time_ = XCB_CURRENT_TIME;
     std::optional<std::uint32_t> clock_difference_;

@@ -129,8 +129,8 @@ void pens::complete(gui::input& made, xcb_timestamp_t time, draw::size screen) {
     for (const moved& each : way)
         made.way.push_back({each.x * screen.width, each.y * screen.height,
                             static_cast<int>(std::lround(each.pressure * most_pressure))});
-    // Takes the pointer's place when the pen's is far off: a press may lack one, or the pen be mapped
-    // otherwise.
+    // Far from the pointer the pen's place is wrong: a press may lack one, or the pen has a part of the
+    // screen.
     gui::pen_point& last = made.way.back();
     const double x = made.on_screen.x + 0.5, y = made.on_screen.y + 0.5;
     if (std::abs(last.x - x) <= near_enough && std::abs(last.y - y) <= near_enough) return;

@@ -98,7 +98,7 @@ class toplevel : public std::enable_shared_from_this<toplevel> {
     xcb_gcontext_t context_ = 0;
 
     draw::rectangle told_;    // logical: the place that the program knows once it has taken all reports
-    draw::rectangle wanted_;  // the same in pixels of the display
+    draw::rectangle wanted_;  // the place that the program wants, in pixels of the display
     draw::rectangle actual_;
     draw::rectangle before_;  // `actual_` when the program last asked for a place
     draw::rectangle last_report_;

@@ -359,7 +359,7 @@ win::window_layer::input_result next_input(const win::message_filter& filter, bo
         if (waiting->what.kind == looks_again) look_where_it_is(waiting->what);
         const input& what = waiting->what;
         const bool pointer = is_pointer(what.kind);
-        // A click that was made before the script began comes after the keys before it.
+        // A click from before the script must not overtake the keys that were pressed before it.
         if (waits && (is_key(what.kind) || what.kind == input_kind::text || (place && is_click(what.kind))))
             continue;
         if (leave_by_press(what)) return result::handled;
