@@ -1,4 +1,4 @@
-// What readers ask of objects, in one table. What they ask for as properties stands in properties.cpp.
+// Answers the calls of screen readers about objects, by one table. Properties are in properties.cpp.
 #include <systemd/sd-bus.h>
 
 #include <algorithm>
@@ -154,7 +154,7 @@ int attributes(request& r) {
 }
 int locale(request& r) { return r.reply("s", std::setlocale(LC_MESSAGES, nullptr)); }
 
-// Areas are asked for on the screen (0), in the window (1) or in the parent (2).
+// Returns the object's area on the screen (0), in its window (1) or in its parent (2).
 draw::rectangle area_for(request& r, std::uint32_t from) {
     draw::rectangle area = r.what.place;
     HWND around = from == 0 ? nullptr : r.self.windows().parent(r.about.window);
@@ -242,7 +242,7 @@ int string_at(request& r) {
     const std::u32string text = win::characters(r.text());
     return reply_part(r, text, around(text, place, static_cast<unit>(std::min(kind, 4U))));
 }
-unit unit_of_boundary(std::uint32_t kind) {  // each has a form for the start and one for the end
+unit unit_of_boundary(std::uint32_t kind) {  // after the first, one number for the start and one for the end
     constexpr unit units[]{unit::character, unit::word, unit::word, unit::sentence,
                            unit::sentence,  unit::line, unit::line};
     return units[std::min<std::size_t>(kind, std::size(units) - 1)];

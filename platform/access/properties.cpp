@@ -11,7 +11,7 @@ namespace {
 
 using gui::accessible;
 
-// Writes its value as a variant.
+// A property of an interface. `append` writes its value, which must have `type`.
 struct property {
     const char *interface, *name, *type;
     int (*append)(request&, sd_bus_message*);

@@ -1,4 +1,4 @@
-// One call of a reader, for those who answer it.
+// One call from a screen reader, with what the functions that answer it need.
 #pragma once
 
 #include <systemd/sd-bus.h>
@@ -18,7 +18,7 @@ inline constexpr const char* table_calls = "org.a11y.atspi.Table";
 inline constexpr const char* cell_calls = "org.a11y.atspi.TableCell";
 inline constexpr const char* property_calls = "org.freedesktop.DBus.Properties";
 
-// One call, with what its object is now.
+// One call, and the object that it is about, as that describes itself now.
 struct request {
     server& self;
     sd_bus_message* message;
@@ -36,7 +36,7 @@ struct request {
     std::u16string_view text() const { return what.text ? std::u16string_view(*what.text) : u""; }
 };
 
-// A reply that names objects.
+// Sends a reply that `fill` writes.
 template <class Fill>
 int reply_with(request& r, Fill fill) {
     sd_bus_message* reply = nullptr;
@@ -51,12 +51,12 @@ inline int reply_object(request& r, const std::optional<object>& one) {
     return reply_with(r, [&](sd_bus_message* reply) { return r.self.append(reply, one); });
 }
 
-// Answers a call about properties; 0 when there is no such.
+// Answers a call about properties; returns 0 when there is no such property.
 int answer_property(request& r, std::string_view member);
 
-// tables.cpp: the same for calls about tables and their cells.
+// tables.cpp: answers a call about a table or its cells; returns 0 when there is no such call.
 int answer_table(request& r, std::string_view interface, std::string_view member);
 int rows_of(const gui::accessible& table);
-gui::accessible_cell cell_of(request& r);  // of the part itself, with rows and columns from 0
+gui::accessible_cell cell_of(request& r);  // the cell that the call is about, with rows and columns from 0
 
 }  // namespace readers

@@ -20,7 +20,7 @@ constexpr const char *objects = "/org/a11y/atspi/accessible", *root = "/org/a11y
                      *window_events = "org.a11y.atspi.Event.Window", *registry = "org.a11y.atspi.Registry",
                      *keys_of_registry = "/org/a11y/atspi/registry/deviceeventcontroller";
 constexpr int longest_list = 5'000;
-// The parts of a window with a menu bar are the items there. Readers find them in this part, the only one.
+// Stands for the menu bar of a window, whose own parts are the bar's items. Readers find these inside of it.
 constexpr int menu_bar = INT_MAX;
 
 struct message_owner {
@@ -28,7 +28,7 @@ struct message_owner {
     ~message_owner() { sd_bus_message_unref(message); }
 };
 
-// The readers have a bus of their own; that of the session knows where.
+// Screen readers have a bus of their own. The session's bus tells its address.
 std::string address_of_readers() {
     sd_bus* session = nullptr;
     message_owner answer;
@@ -93,7 +93,7 @@ bool server::join() {
         sd_bus_add_fallback(bus_, nullptr, objects, called, this) < 0)
         return false;
     own_name_ = name;
-    // The desktop may ask for things before it answers this.
+    // Not waited for, since the desktop may ask for objects before it answers this.
     return sd_bus_call_method_async(bus_, nullptr, registry, root, "org.a11y.atspi.Socket", "Embed", welcomed,
                                     this, "(so)", own_name_.c_str(), root) >= 0;
 }
@@ -150,7 +150,7 @@ void server::offer(const gui::display_key& key, gui::key_answer answer) {
     eventfd_write(wake_up_, 1);
 }
 
-// The readers' bus has ended.
+// Called when the readers' bus has ended: all waiting keys go on to the program.
 void server::leave() {
     std::vector<std::pair<gui::display_key, gui::key_answer>> keys;
     {
@@ -161,8 +161,8 @@ void server::leave() {
     for (const auto& [key, answer] : keys) answer(false);
 }
 
-// The registry asks all who listen to keys, and tells whether one of them keeps this one. It takes signed
-// numbers alone, whatever it says of itself.
+// Offers keys to the readers' registry. It asks all readers that listen to keys, and tells whether one of
+// them keeps the key. It takes most numbers only as signed ones, whatever its own description says.
 void server::offer_keys() {
     std::vector<std::pair<gui::display_key, gui::key_answer>> keys;
     {
@@ -187,7 +187,7 @@ void server::offer_keys() {
         sd_bus_slot_set_userdata(slot, new gui::key_answer(std::move(answer)));
         sd_bus_slot_set_destroy_callback(slot,
                                          [](void* data) { delete static_cast<gui::key_answer*>(data); });
-        sd_bus_slot_set_floating(slot, 1);  // it ends with its answer
+        sd_bus_slot_set_floating(slot, 1);  // freed when the answer has come
         sd_bus_slot_unref(slot);
     }
 }
@@ -214,7 +214,7 @@ std::optional<gui::accessible> server::ask(const object& one) const {
     return bar;
 }
 
-// What lies over a cell, to change it, belongs to the cell and not to the table.
+// Returns the windows inside of an object. An editor over a table's cell belongs to that cell.
 std::vector<HWND> server::windows_in(const object& one, const gui::accessible& what) const {
     const bool is_around =
         one.part ? what.role == gui::accessible_role::cell && what.focused : what.columns.empty();
@@ -337,7 +337,7 @@ void server::compare() {
         if (focus_.window) changed_state(focus_, "focused", false);
         focus_ = next;
         if (focus_.window) changed_state(focus_, "focused", true);
-        // Readers speak that of other things by themselves.
+        // Readers speak the description of other objects by themselves.
         if (now && now->role == gui::accessible_role::cell && !now->description.empty())
             tell_description(*now);
     } else if (now && focus_.window) {
@@ -360,7 +360,7 @@ void server::tell_description(const gui::accessible& now) {
     tell(focus_, "PropertyChange", "accessible-description", 0, 0, win::to_utf8(now.description).c_str());
 }
 
-// One place changes at a time: what is alike before and after it has stayed.
+// Tells which part of the text was replaced: it lies between the same beginning and the same end.
 void server::compare_text(const gui::accessible& now) {
     const std::u32string before = win::characters(*told_.text), after = win::characters(*now.text);
     const auto [first_before, first_after] = std::ranges::mismatch(before, after);

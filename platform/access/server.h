@@ -1,8 +1,8 @@
 // Speaks with screen readers over their own bus (AT-SPI). Every window and every part of one is an object
 // there, named by its path. The program itself is the root, and the top-level windows are its children.
 //
-// Nothing is kept of windows but what was last told of the one that has the focus: `look` compares, and says
-// what has changed.
+// Only the last state of the object with the focus is kept. After `look` it is compared with the new one, and
+// readers are told what has changed.
 #pragma once
 
 #include <systemd/sd-bus.h>
@@ -35,16 +35,16 @@ class server final : public gui::reader {
 
     gui::accessible_windows& windows() const { return windows_; }
     std::optional<gui::accessible> ask(const object&) const;
-    // Parts come first. A table may have millions, of which nobody can use a list.
+    // Lists the parts, then the child windows. Tables may have millions of parts, so the list is limited.
     std::vector<object> children(const object&, const gui::accessible& what) const;
     int count_children(const object&, const gui::accessible& what) const;
     std::optional<object> child(const object&, const gui::accessible& what, int place) const;
     object parent(const object&) const;
     int place_in_parent(const object&) const;
     bool is_active(const object& one) const { return one.window && one == object{active_, 0}; }
-    // One at a time, whatever windows, rows and open menus say of themselves.
+    // Only one object is focused for readers, even if windows, rows and open menus all say so.
     bool is_focused(const object& one) const { return one.window && one == focus_; }
-    int append(sd_bus_message* to, const std::optional<object>&) const;  // as others name it
+    int append(sd_bus_message* to, const std::optional<object>&) const;  // as a bus name and a path
     const std::string& desktop_name() const { return desktop_name_; }
     const std::string& desktop_path() const { return desktop_path_; }
     int id = 0;  // the desktop's number for the program
@@ -52,7 +52,7 @@ class server final : public gui::reader {
   private:
     bool has_menu_bar(const object&, const gui::accessible& what) const;
     std::vector<HWND> windows_in(const object&, const gui::accessible& what) const;
-    bool join();  // false when the readers have no bus
+    bool join();  // false when readers have no bus
     void run();
     void offer_keys();
     void leave();
@@ -75,8 +75,8 @@ class server final : public gui::reader {
 
     std::mutex lock_;
     HWND next_active_ = nullptr, next_focus_ = nullptr;
-    std::vector<std::pair<gui::display_key, gui::key_answer>> keys_;  // not yet offered
-    bool has_left_ = false;                                           // nobody is there to be asked
+    std::vector<std::pair<gui::display_key, gui::key_answer>> keys_;  // not offered yet
+    bool has_left_ = false;                                           // the readers' bus has ended
 
     HWND active_ = nullptr;
     std::vector<HWND> tops_;
@@ -84,7 +84,7 @@ class server final : public gui::reader {
     gui::accessible told_;
 };
 
-// A message to one of the objects. 0: it is none that they know.
+// Answers a message to one of the objects. Returns 0 when the object or the call is unknown.
 int answer(server&, sd_bus_message*);
 
 }  // namespace readers

@@ -27,7 +27,7 @@ std::size_t to_units(std::u16string_view text, int wanted) {
     return place;
 }
 
-// The span of a word or a sentence, with the space after it.
+// Returns the unit around a place. A word or a sentence includes the space after it.
 span around(std::u32string_view text, int place, unit kind) {
     const int length = static_cast<int>(text.size());
     place = std::clamp(place, 0, length);

@@ -1,4 +1,4 @@
-// Texts as readers see them: positions count characters, where ours count UTF-16 units.
+// Texts for screen readers, which count positions in characters, while windows count UTF-16 units.
 #pragma once
 
 #include <string>

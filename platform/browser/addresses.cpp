@@ -12,7 +12,7 @@ namespace {
 
 bool is_letter(char each) { return (each | 0x20) >= 'a' && (each | 0x20) <= 'z'; }
 
-// "localhost:8080" has none.
+// Whether the text begins with a scheme. "localhost:8080" does not.
 bool has_scheme(std::string_view text) {
     const std::size_t colon = text.find(':');
     if (colon == text.npos || colon < 2 || !is_letter(text[0])) return false;
@@ -29,13 +29,13 @@ bool is_this_machine(std::string_view text) {
     return host == "localhost" || host.starts_with("127.") || text.starts_with("[::1]");
 }
 
-// No server's name begins so, but those of files do that are not there.
+// Whether the text is an absolute path, also to a missing file: no server's name begins like one.
 bool is_whole_path(std::u16string_view text) {
-    if (text.size() > 2 && text[1] == u':') text.remove_prefix(2);  // a drive
+    if (text.size() > 2 && text[1] == u':') text.remove_prefix(2);  // a drive letter
     return text.starts_with(u'\\') || (text.starts_with(u'/') && !text.starts_with(u"//"));
 }
 
-// The server in an address. A blob has that of the page which made it. Empty when there is none.
+// Returns scheme and host of an address, or an empty text. A blob has those of the page that made it.
 std::string_view server_of(std::string_view address) {
     constexpr std::string_view made = "blob:", mark = "://";
     if (address.starts_with(made)) address.remove_prefix(made.size());
@@ -56,7 +56,7 @@ std::string whole_address(std::u16string_view typed) {
 
 bool is_file(std::string_view address) {
     constexpr std::string_view source = "view-source:", file = "file:";
-    std::string plain;  // the engine passes over blanks in front
+    std::string plain;  // without blanks, which the engine ignores, and in small letters
     for (const char each : address)
         if (each > ' ') plain += static_cast<char>(is_letter(each) ? each | 0x20 : each);
     std::string_view rest = plain;
@@ -85,7 +85,7 @@ bool is_same_server(std::string_view one, std::string_view other) {
 bool is_for_others(std::string_view address) {
     constexpr std::string_view own[]{
         "http",       "https",       "file",   "about",        "data",  "blob",
-        "javascript", "view-source", "chrome", "chrome-error", "mailto"};  // nobody is asked about letters
+        "javascript", "view-source", "chrome", "chrome-error", "mailto"};  // mail programs open unasked
     return std::ranges::count(own, address.substr(0, address.find(':'))) == 0;
 }
 

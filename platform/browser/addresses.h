@@ -1,4 +1,4 @@
-// Addresses as programs and people write them.
+// Web addresses, as programs and users write them.
 #pragma once
 
 #include <string>
@@ -6,24 +6,24 @@
 
 namespace browser {
 
-// With a scheme: a file if there is one, else a page of the web, or one of this machine.
+// Adds the scheme: that of a file if there is one, else of a web page, or of a page on this machine.
 std::string whole_address(std::u16string_view typed);
 
-// Of this machine, also where only its source is shown.
+// Whether the address leads to a file of this machine, also to show its source only.
 bool is_file(std::string_view address);
 
-// Whether a page with this address may open a window with that one: pages of the web, what it has made
-// itself, and from a file others. A script in an address would run in whatever document is there by then.
+// Whether a page with this address may open a window with the wanted one: web pages, documents that it has
+// made itself, and from a file other files. Never a script, which would run in whatever document is there by
+// then.
 bool may_open(std::string_view page, std::string_view wanted);
 
 // Whether both have the same scheme, host and port.
 bool is_same_server(std::string_view one, std::string_view other);
 
-// Whether another program opens it, after a question.
+// Whether the engine asks the user before another program opens this address.
 bool is_for_others(std::string_view address);
 
-// The number of a failure that the engine names, such as "ERR_NAME_NOT_RESOLVED"; that of "ERR_FAILED" for
-// others.
+// Returns the number for the engine's name of a failure, such as "ERR_TIMED_OUT"; else that of "ERR_FAILED".
 int number_of_failure(std::string_view name);
 
 }  // namespace browser

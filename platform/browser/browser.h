@@ -1,8 +1,8 @@
 // Web pages of a browser engine, which is a program of its own. This is all that the runtime sees of it; the
 // rest is a shared object that is loaded with the first page.
 //
-// A page may be used from one thread. No call waits for the engine: what it has to say is kept until somebody
-// takes it, and `woken` tells that there is something. Places count logical pixels on the user's screen.
+// A page may be used from one thread. No call waits for the engine: its events are kept until `take_events`
+// is called, and `woken` tells that there are some. Places count logical pixels on the user's screen.
 #pragma once
 
 #include <cstdint>
@@ -21,7 +21,7 @@
 
 namespace browser {
 
-// Scripts get them negated, except for the last one, which is an error.
+// Scripts get 1 for `done`, an error for `refused`, and for the others the negated number.
 enum class outcome : std::int16_t { done, failed, no_engine, timed_out, unknown_download, refused };
 
 struct address_changed {
@@ -58,22 +58,22 @@ struct download_progress {
     std::int64_t received, total, bytes_per_second;
     download_state state;
 };
-// The page waits for `accept_certificate`.
+// After this the page waits for `accept_certificate`.
 struct certificate_fault {
     std::int64_t number;
     std::u16string address, error, explanation;
 };
-struct answer {  // to a question, by its number
+struct answer {  // the answer to a question, by the question's number
     int question;
     outcome result;
-    std::u16string text;  // the source
+    std::u16string text;  // the page's source
     std::string bytes;    // the PDF
 };
 struct print_wanted {};  // the page wants to be printed
-struct files_wanted {    // for the `choose_files` that must follow
+struct files_wanted {    // must be answered by `choose_files`
     bool several;
 };
-struct copied {  // something is new on the page's clipboard
+struct copied {  // the page has copied a text
     std::u16string text;
 };
 struct painted {
@@ -83,7 +83,7 @@ struct pointer_changed {
     std::shared_ptr<const draw::picture> shape;  // null: hidden
     draw::point hot_spot;
 };
-// Open lists and menus, which may lie beside the page.
+// An open list or menu, which may reach beyond the page.
 struct popup_painted {
     std::uint32_t popup;  // its number
     draw::rectangle on_screen;
@@ -91,7 +91,7 @@ struct popup_painted {
 struct popup_closed {
     std::uint32_t popup;
 };
-// One that the page leaves to the window around it (`is_for_window`).
+// A key that the page leaves to the window around it; see `is_for_window`.
 struct key_unused {
     std::uint16_t key;
 };
@@ -100,7 +100,7 @@ using event = std::variant<address_changed, load_started, history_changed, load_
                            certificate_fault, answer, print_wanted, files_wanted, copied, painted,
                            pointer_changed, popup_painted, popup_closed, key_unused>;
 
-// Those that open menus and press buttons, as long as the page does nothing with them.
+// Whether a key opens menus and presses buttons of the window, unless the page uses it.
 inline bool is_for_window(const gui::input& what) {
     const bool has_alt = what.modifiers & gui::modifier_alt && !(what.modifiers & MK_CONTROL);
     return what.kind == gui::input_kind::key_down && (has_alt || what.key == VK_MENU || what.key == VK_F10);
@@ -108,12 +108,12 @@ inline bool is_for_window(const gui::input& what) {
 
 struct paper {
     draw::size area;                    // in 1/100 mm
-    int first_page = 1, last_page = 0;  // 0: all that follow
+    int first_page = 1, last_page = 0;  // 0: to the end
 };
 
 struct page_settings {
     bool refuses_windows = false, has_menu = true;
-    bool refuses_files = false;  // of this machine, as addresses; and no page downloads any meanwhile
+    bool refuses_files = false;  // no addresses of files, and no downloads on any page meanwhile
     friend bool operator==(const page_settings&, const page_settings&) = default;
 };
 
@@ -134,7 +134,7 @@ class page {
     virtual void set(const page_settings&) = 0;
     virtual void accept_certificate(std::int64_t number, bool accept) = 0;
 
-    // What takes a while is answered by an event.
+    // Return the number of a question, which an `answer` event answers later.
     virtual int ask_source() = 0;
     virtual int ask_pdf(const paper&) = 0;
 
@@ -146,20 +146,20 @@ class page {
     virtual void place(const draw::rectangle& on_screen) = 0;
     virtual void take(const gui::input&) = 0;
     virtual void focus(bool) = 0;
-    virtual void choose_files(const std::vector<std::u16string>&) = 0;  // none: the user has declined
-    // What is to be pasted next.
+    virtual void choose_files(const std::vector<std::u16string>&) = 0;  // empty: the user has declined
+    // Sets the text that the page pastes next.
     virtual void put_on_clipboard(std::u16string_view text) = 0;
-    // How many of its pixels a logical one has. It stays when that of the user's screen changes.
+    // Pixels of the page for a logical one. Stays the same when the scale of the user's screen changes.
     virtual double scale() const = 0;
-    // Calls with the pixels of the page, 0, or of one of its popups. Not when there are none yet.
+    // Runs a call with the pixels of the page (0) or of a popup, or not at all while there are none.
     virtual void look(std::uint32_t popup, const std::function<void(const draw::picture&)>&) const = 0;
 };
 
 class engine {
   public:
-    // `woken` runs on the engine's thread, until the page has gone. Null where there is no engine.
+    // `woken` runs on the engine's thread, until the page is destroyed. Null: no engine is installed.
     virtual std::unique_ptr<page> open(std::function<void()> woken) = 0;
-    // For all pages, before the first one: useragent, language, proxy, datafolder, downloadfolder.
+    // Settings for all pages, before the first one: useragent, language, proxy, datafolder, downloadfolder.
     virtual outcome set(std::u16string_view name, std::u16string_view value) = 0;
     virtual std::optional<std::u16string> get(std::u16string_view name) const = 0;
 

@@ -21,7 +21,7 @@ namespace {
 
 using json = nlohmann::json;
 constexpr char own_name[] = "orvant-pages-", lock_name[] = "/lock";
-// The engine puts sockets with such long names into the folder, and a socket's path has a limit.
+// The engine puts sockets with such long names into the folder, and the path of a socket has a limit.
 constexpr std::size_t longest_path =
     sizeof(sockaddr_un::sun_path) - sizeof "/org.chromium.Chromium.XXXXXX/SingletonSocket";
 
@@ -33,7 +33,7 @@ bool write_file(const std::string& path, std::string_view text) {
     return static_cast<bool>(file.flush());
 }
 
-// All others stay.
+// Changes some settings in a file, and keeps all others.
 bool change_settings(const std::string& path, const json& changes) {
     json all = json::object();
     if (std::ifstream file(path); file) all = json::parse(file, nullptr, false);
@@ -42,7 +42,7 @@ bool change_settings(const std::string& path, const json& changes) {
     return win::save_file(win::from_utf8(path), all.dump(-1, ' ', false, json::error_handler_t::replace));
 }
 
-// As one word of the shell.
+// Quotes a text as one word for the shell.
 std::string quoted(std::string_view text) {
     std::string result = "'";
     for (const char each : text) result += each == '\'' ? std::string("'\\''") : std::string(1, each);
@@ -74,21 +74,21 @@ std::unique_ptr<data_folder> data_folder::make(const engine_settings& settings) 
 }
 
 data_folder::~data_folder() {
-    std::error_code failure;  // a file that still appears is left behind
+    std::error_code failure;  // ignored: a file that appears meanwhile is left behind
     if (!temporary_.empty()) std::filesystem::remove_all(temporary_, failure);
     for (const int each : {lock_, temporary_lock_})
         if (each >= 0) close(each);
 }
 
-// Turns off what would open windows of the engine itself, such as offers to keep a password: they would take
-// the user's clicks without being seen.
+// Turns off windows of the engine itself, such as offers to keep a password. They would be invisible, and
+// take the user's clicks.
 bool data_folder::write_settings(const engine_settings& settings) const {
     const std::string folder = text_of(settings, u"downloadfolder"),
                       language = text_of(settings, u"language");
     json changes{{"credentials_enable_service", false},
                  {"profile", {{"password_manager_enabled", false}}},
                  {"printing", {{"enabled", false}}},
-                 {"browser", {{"enable_spellchecking", false}}},  // its maker sends the words
+                 {"browser", {{"enable_spellchecking", false}}},  // sends words to the engine's maker
                  {"download", {{"prompt_for_download", false}}},
                  {"download_bubble", {{"partial_view_enabled", false}}}};
     if (!folder.empty()) changes["download"]["default_directory"] = folder;
@@ -100,7 +100,7 @@ bool data_folder::write_settings(const engine_settings& settings) const {
            write_file(programs() + "/worker.js", extension_worker);
 }
 
-// What the engine starts, such as a mail program, belongs on the user's screen.
+// Writes scripts that open other programs, such as a mail program, on the user's screen.
 bool data_folder::write_openers() const {
     std::string text = "#!/bin/sh\nPATH=${PATH#*:}\n";
     for (const char* name : {"DISPLAY", "XAUTHORITY", "WAYLAND_DISPLAY", "TMPDIR"}) {

@@ -1,5 +1,5 @@
-// The folders of the engine: one for temporary files, which goes with this process, and one for what pages
-// store. Unless the user names the latter, it lies in the first.
+// The folders of the engine: one for temporary files, which is deleted when the engine ends, and one for what
+// pages store. Unless the user names the second, it lies in the first.
 #pragma once
 
 #include <functional>
@@ -10,14 +10,14 @@
 
 namespace browser {
 
-// What can be set before the first page opens, by name.
+// The settings that can be made before the first page opens, by name.
 using engine_settings = std::map<std::u16string, std::u16string, std::less<>>;
-std::string text_of(const engine_settings& all, std::u16string_view name);  // empty without one
+std::string text_of(const engine_settings& all, std::u16string_view name);  // empty when it is not set
 
 class data_folder {
   public:
-    // With all that the engine finds there when it starts. Null when it can't be written, or another process
-    // uses it: the engine would hand its pages to that one's.
+    // Makes the folders with all that the engine needs to start. Null when they can't be written, or another
+    // process uses the data folder: the engine would then hand its pages to that process's engine.
     static std::unique_ptr<data_folder> make(const engine_settings& settings);
     ~data_folder();
     data_folder(const data_folder&) = delete;
@@ -26,7 +26,7 @@ class data_folder {
     const std::string& path() const { return path_; }
     bool stays() const { return lock_ >= 0; }
     const std::string& temporary() const { return temporary_; }
-    // With programs of ours that the engine starts, and its extension.
+    // The folder with our programs that the engine starts, and with its extension.
     std::string programs() const { return path_ + "/orvant"; }
 
   private:

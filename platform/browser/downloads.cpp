@@ -33,7 +33,7 @@ void downloads::refuse(const json& what) {
     program_.call({}, "Browser.cancelDownload", {{"guid", what.at("guid")}}, {});
 }
 
-// A small file may have come whole before it could be refused.
+// Deletes a refused file: a small one may be complete before the engine cancels it.
 void downloads::refused_went_on(const std::string& name, const json& what) {
     const std::string state = what.at("state").get<std::string>();
     if (state == "inProgress") return;

@@ -1,4 +1,4 @@
-// Files that pages download. The engine saves them, and tells of them by names of its own.
+// Files that pages download. The engine saves them, and names them by ids of its own in its events.
 #pragma once
 
 #include <chrono>
@@ -18,10 +18,10 @@ class downloads {
     void begun(const std::shared_ptr<remote_page>& page, const json& what);
     void refuse(const json& what);
     void went_on(const json& what);
-    // One of: pause, resume, cancel.
+    // `how` is one of: pause, resume, cancel.
     void change(int number, const char* how);
     bool any_runs() const;
-    // The engine has gone.
+    // Called when the engine has ended.
     void end();
 
   private:
@@ -29,7 +29,7 @@ class downloads {
     struct one {
         std::shared_ptr<remote_page> page;
         int number = 0;
-        std::int64_t id = 0;  // of the extension
+        std::int64_t id = 0;  // the extension's number for it
         std::int64_t received = 0, total = 0, told = 0;
         clock::time_point told_at = clock::now();
         download_state state = download_state::running;
@@ -41,7 +41,7 @@ class downloads {
 
     program& program_;
     std::map<std::string, one> all_;
-    std::set<std::string> refused_;  // until they have ended
+    std::set<std::string> refused_;  // ids of refused downloads, until they have ended
     int last_ = 0;
 };
 

@@ -1,4 +1,4 @@
-// What the runtime gets of the library.
+// Implements the classes of browser.h for the runtime.
 #include <array>
 
 #include "addresses.h"
@@ -12,7 +12,7 @@ namespace browser {
 
 namespace {
 
-// The half of a page that its own thread has.
+// A page for the runtime's thread. It posts all calls to its `remote_page` on the engine's thread.
 class near_page final : public page {
   public:
     near_page(std::shared_ptr<program> with, std::function<void()> woken, int number)
@@ -127,7 +127,7 @@ class the_engine final : public engine {
     }
 
   private:
-    // Its screen is as large as the user's, so that pages can stand at the same places.
+    // The engine's screen is as large as the user's, so that pages can stand at the same places.
     std::shared_ptr<program> make_program() const {
         draw::rectangle all;
         gui::screen* const users = gui::open_screen();

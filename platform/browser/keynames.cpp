@@ -15,7 +15,7 @@ struct named_key {
     std::uint16_t key;
     std::string_view name;
 };
-// Keys that give no text.
+// Keys that type no text.
 constexpr named_key named_keys[]{
     {VK_BACK, "Backspace"},       {VK_TAB, "Tab"},          {VK_RETURN, "Enter"},
     {VK_SHIFT, "Shift"},          {VK_CONTROL, "Control"},  {VK_MENU, "Alt"},
@@ -28,14 +28,14 @@ constexpr named_key named_keys[]{
     {VK_SNAPSHOT, "PrintScreen"}, {VK_CAPITAL, "CapsLock"}, {VK_NUMLOCK, "NumLock"},
     {VK_SCROLL, "ScrollLock"}};
 
-// What a key means that gives no text because control or alt is held with it.
+// Characters of keys that type no text now, because Ctrl or Alt is held with them.
 constexpr named_key signs[]{
     {VK_OEM_1, ";"},      {VK_OEM_PLUS, "="}, {VK_OEM_COMMA, ","}, {VK_OEM_MINUS, "-"},
     {VK_OEM_PERIOD, "."}, {VK_OEM_2, "/"},    {VK_OEM_3, "`"},     {VK_OEM_4, "["},
     {VK_OEM_5, "\\"},     {VK_OEM_6, "]"},    {VK_OEM_7, "'"},     {VK_MULTIPLY, "*"},
     {VK_ADD, "+"},        {VK_SUBTRACT, "-"}, {VK_DECIMAL, "."},   {VK_DIVIDE, "/"}};
 
-// By the numbers that the kernel has for them.
+// The index is the key's scan code.
 constexpr std::string_view places =
     "- Escape Digit1 Digit2 Digit3 Digit4 Digit5 Digit6 Digit7 Digit8 Digit9 Digit0 Minus "
     "Equal Backspace Tab KeyQ KeyW KeyE KeyR KeyT KeyY KeyU KeyI KeyO KeyP BracketLeft "

@@ -1,4 +1,4 @@
-// Keys as pages know them.
+// Names of keys, as pages get them.
 #pragma once
 
 #include <string>
@@ -9,11 +9,11 @@ namespace browser {
 
 struct page_key {
     std::string meaning;  // "a", "Enter", or "Dead" for the first half of an accent
-    std::string place;    // the name that an American keyboard has for it; empty for rare ones
-    int side = 0;         // 1 left, 2 right, 3 in the number pad
+    std::string place;    // the key's name on an American keyboard; empty for rare keys
+    int side = 0;         // 1 left, 2 right, 3 in the number pad, 0 when there is one such key
 };
 
-// The text that a pressed key gives stands in the input.
+// Returns the names of a key. The input also has the text that it types.
 page_key page_key_of(const gui::input& key);
 
 }  // namespace browser

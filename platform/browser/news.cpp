@@ -5,7 +5,7 @@
 
 namespace browser {
 
-// Under the lock, so that nobody is woken after `close`.
+// Called with the lock held, so that `woken_` never runs after `close`.
 void news::wake() {
     if (woken_ && !std::exchange(is_awake_, true)) woken_();
 }
@@ -32,7 +32,7 @@ void news::paint(std::uint32_t window, draw::size area, const draw::rectangle& p
                  std::span<const std::uint32_t> pixels) {
     const std::scoped_lock guard(lock_);
     auto found = pictures_.find(window);
-    // The new size comes with its pixels, so the old ones stay until then.
+    // A new size comes with its pixels, so the old ones stay until then.
     if (found == pictures_.end() || found->second.area() != area)
         found = pictures_.insert_or_assign(window, draw::picture(area, draw::white)).first;
     const std::span<std::uint32_t> all = found->second.pixels();

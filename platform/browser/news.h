@@ -1,5 +1,4 @@
-// What the engine's thread has for the thread of a page: events, pixels, and the answers to questions that
-// can't wait.
+// What the engine's thread passes to a page's thread: events, pixels, and state that must be known at once.
 #pragma once
 
 #include <atomic>
@@ -19,11 +18,11 @@ class news {
     news(double scale, std::function<void()> woken) : scale_(scale), woken_(std::move(woken)) {}
 
     void tell(event what);
-    // A part of the window that has this size; 0 is the page itself.
+    // Stores the pixels of a part of a window, which has the size `area`. Window 0 is the page itself.
     void paint(std::uint32_t window, draw::size area, const draw::rectangle& part,
                std::span<const std::uint32_t> pixels);
     void forget(std::uint32_t window);
-    // The receiver has gone: later events are dropped.
+    // Called when the receiver is destroyed: later events are dropped.
     void close();
 
     std::vector<event> take();
@@ -32,7 +31,7 @@ class news {
     std::atomic<bool> can_go_back = false, can_go_forward = false;
     std::atomic<int> zoomed = 100;
 
-    // Downloads that have not ended, by number.
+    // The downloads that have not ended, by number.
     void set_running(int download, bool runs);
     bool is_running(int download) const;
     int downloads() const;

@@ -17,10 +17,10 @@ namespace {
 using win::from_utf8;
 using win::to_utf8;
 
-// All frames tell whether they have used a key that may be for the window.
-// Of the top frame alone: `orvant(name, text)` and `print()` call the program. The window is the control,
-// which pages neither move nor resize. A form whose answer would open a window is sent here, since the window
-// is not opened, and its data would be lost.
+// Runs first in each frame, and tells whether the frame has used a key that may be for the window. In the top
+// frame it also makes `orvant(name, text)` and `print()` call the program, and keeps pages from moving or
+// resizing their window, which is the control. A form whose answer would open a window is answered in this
+// one: that window is never opened, and the form's data would be lost.
 constexpr char first_script[] = R"((() => {
     const tell = window.orvantCall;
     delete window.orvantCall;
@@ -43,12 +43,12 @@ constexpr char first_script[] = R"((() => {
     HTMLFormElement.prototype.submit = function () { stay(this); submit.call(this); };
 })())";
 
-// What the engine's own page for failures says.
+// Reads name and text of the failure from the engine's own page for it.
 constexpr char failure_told[] =
     "typeof loadTimeDataRaw === 'object' ? [loadTimeDataRaw.errorCode ?? '', "
     "document.querySelector('h1')?.innerText ?? ''] : []";
 
-constexpr int failed = -2;  // what has no number of its own
+constexpr int failed = -2;  // the number of failures that have none of their own
 
 std::string text_of(const json& of, const char* name) {
     const auto found = of.find(name);
@@ -58,7 +58,7 @@ std::string text_of(const json& of, const char* name) {
 }  // namespace
 
 void remote_page::call(const char* method, const json& parameters, protocol::taker answered) {
-    if (answered)  // a page may be closed before
+    if (answered)  // keeps the page until the answer, though it may be closed before
         answered = [held = shared_from_this(), then = std::move(answered)](const json* result) {
             then(result);
         };
@@ -78,7 +78,7 @@ void remote_page::attached(const std::string& session, const std::string& target
         call(domain);
     call("Security.setOverrideCertificateErrors", {{"override", true}});
     call("Runtime.addBinding", {{"name", "orvantCall"}});
-    // Also in the page that the first window begins with, which may be there before.
+    // This also runs in the document with which the first window begins, which may be loaded already.
     call("Page.addScriptToEvaluateOnNewDocument", {{"source", first_script}, {"runImmediately", true}});
     call("Page.setInterceptFileChooserDialog", {{"enabled", true}});
     call("Runtime.runIfWaitingForDebugger");
@@ -88,7 +88,7 @@ void remote_page::attached(const std::string& session, const std::string& target
 void remote_page::got_window(std::uint32_t window) {
     window_ = window;
     if (session_.empty()) return;
-    // The page that it begins with must have been read, or its end would count as that of the next one.
+    // The first document must have been loaded, or its end would count as that of the next one.
     call("Runtime.evaluate",
          {{"expression",
            "new Promise(go => document.readyState === 'complete' ? go() : "
@@ -143,7 +143,7 @@ void remote_page::navigate(const std::string& address) {
             call("Page.navigate", {{"url", address}}, [this, address](const json* result) {
                 is_leaving_ = false;
                 if (!is_loading()) tell_read();
-                // All other failures have a page of their own.
+                // For all other failures the engine shows a page, which tells more.
                 if (!result)
                     told_->tell(load_failed{number_of_failure("ERR_INVALID_URL"), u"The address is not valid",
                                             from_utf8(address)});
@@ -152,8 +152,8 @@ void remote_page::navigate(const std::string& address) {
     });
 }
 
-// Between two scripts: the engine crashes when a page goes in the middle of one that opens a window. One that
-// never ends would keep its page, and a page that has crashed does not answer.
+// Leaves the page between two scripts: the engine crashes when a page goes while its script opens a window. A
+// script that takes too long is ended, and a page that has crashed does not answer.
 void remote_page::leave(std::function<void()> then) {
     constexpr std::chrono::milliseconds moment(300), longest(1000);
     wanted_.clear();
@@ -170,7 +170,7 @@ void remote_page::leave(std::function<void()> then) {
     program_.after(longest, [held = shared_from_this(), go] { go(); });
 }
 
-// What concerns a document waits until it is there.
+// Runs a call when the document has been read.
 void remote_page::when_read(std::function<void()> call) {
     when_open([this, call = std::move(call)] {
         if (!is_leaving_ && !is_loading()) return call();
@@ -235,13 +235,13 @@ void remote_page::tell_answer(answer found) {
     if (questions_.erase(found.question)) told_->tell(std::move(found));
 }
 
-// Its document goes: nobody shall wait for what can't come any more.
+// Called when the document goes: its questions fail, since no answer can come any more.
 void remote_page::forget_document(std::set<int> questions) {
     when_read_.clear();
     for (const int each : questions) tell_answer({each, outcome::failed, {}, {}});
 }
 
-// Asks the document once it is there. The empty page that a window begins with answers nothing.
+// Asks the document when it has been read. The empty one with which a window begins is not asked.
 void remote_page::ask_document(int question, std::function<void()> ask) {
     questions_.insert(question);
     const auto fail = [this, question] { tell_answer({question, outcome::failed, {}, {}}); };
@@ -273,7 +273,7 @@ void remote_page::answer_pdf(int question, const paper& sheet) {
                 {question, bytes ? outcome::done : outcome::failed, {}, bytes.value_or(std::string())});
         };
         evaluate("document.contentType", [this, sheet, tell](const json& type) {
-            // The engine would print what it shows around the document.
+            // Printing would include the engine's controls around the document, so its file is taken.
             if (type == "application/pdf")
                 return call("Page.getResourceContent", {{"frameId", frame_}, {"url", address_}},
                             [tell](const json* result) { tell(result ? &result->at("content") : nullptr); });
@@ -306,7 +306,7 @@ void remote_page::zoom() {
         [this] { call_extension("zoom", "," + std::to_string(told_->zoomed / usual), [](const json&) {}); });
 }
 
-// What happens.
+// The engine's events about this page.
 
 void remote_page::take(const std::string& method, const json& what) {
     struct row {
@@ -331,7 +331,7 @@ void remote_page::take(const std::string& method, const json& what) {
                          {"Inspector.targetCrashed", &remote_page::crashed}};
     const auto found = std::ranges::find(rows, method, &row::method);
     if (found == std::end(rows)) return;
-    // The page that a window begins with may be the one whose script calls the program.
+    // Ignores events of the first, empty document, but notes its context: scripts may run there.
     if (is_used_ || found->taker == &remote_page::can_run_scripts) (this->*found->taker)(what);
 }
 
@@ -350,9 +350,9 @@ void remote_page::started(const json& what) {
 
 void remote_page::stopped(const json& what) {
     if (text_of(what, "frameId") != frame_ || !progress_) return;
-    ask_history();  // not before, or a page that comes back counts as the one that has gone
+    ask_history();  // not earlier, or a page from the history counts as the one that was left
     if (has_failed_) return end_loading();
-    // Programs look for the title when all is there, and the window often has that of the page before.
+    // Programs read the title when the page is complete, and the window often still has the previous one.
     evaluate("document.title", [this, load = loads_](const json& own) {
         if (load != loads_) return;
         if (own.is_string() && own != "" && !is_address(own)) take_title(own);
@@ -362,12 +362,12 @@ void remote_page::stopped(const json& what) {
 
 void remote_page::end_loading() {
     progress(done);
-    if (told_->zoomed != 100) zoom();  // what was set in `navigated` may have come too early
+    if (told_->zoomed != 100) zoom();  // the call in `navigated` may have come too early
     take_title(next_title_);
     tell_read();
 }
 
-// A frame of another server mostly has a process of its own, whose frames are not told here.
+// Frames of another server mostly have their own process, whose frames are not told here.
 void remote_page::frame_comes(const json& what) {
     if (has_frame(text_of(what, "parentFrameId"))) own_frames_.insert(text_of(what, "frameId"));
 }
@@ -415,12 +415,12 @@ void remote_page::fail(const std::u16string& reason) {
 void remote_page::tell_failure(const std::string& address) {
     when_read([this, address] {
         evaluate(failure_told, [this, address](const json& told) {
-            // A page without any text is shown below the question for a password.
+            // Behind the question for a password the engine shows a page without any text.
             if (told.is_array() && told.empty()) return (void)(has_dialog_ = true);
             std::string name, reason;
             if (told.is_array() && told.size() == 2)
                 name = told[0].get<std::string>(), reason = told[1].get<std::string>();
-            // It goes on to look for the cause.
+            // The engine replaces this name when it has found the cause.
             if (name.starts_with("DNS_PROBE_")) name = "ERR_NAME_NOT_RESOLVED";
             reason += (reason.empty() || name.empty() ? "" : ": ") + name;
             told_->tell(load_failed{number_of_failure(name),
@@ -430,7 +430,7 @@ void remote_page::tell_failure(const std::string& address) {
     });
 }
 
-// The page that the window began with is no part of it.
+// Reads the history, without the empty document with which the window began.
 void remote_page::ask_history() {
     if (!std::exchange(has_own_history_, true)) call("Page.resetNavigationHistory");
     call("Page.getNavigationHistory", json::object(), [this](const json* result) {
@@ -451,7 +451,7 @@ void remote_page::read(const json&) {
     tell_read();
 }
 
-// Until a page has a title, the engine shows a part of its address.
+// Whether the title is a part of the address, which the engine shows until the page has a title.
 bool remote_page::is_address(const std::string& title) const {
     return address_.find("://" + title) != address_.npos || address_ == title;
 }
@@ -477,9 +477,9 @@ void remote_page::want_window(const std::string& wanted, bool by_user) {
     if (!is_empty && !is_letter && !may_open(address_, address)) return;
     told_->tell(window_wanted{from_utf8(address), by_user});
     if (settings_.refuses_windows || is_leaving_ || is_empty) return;
-    // A frame of somebody else shall not take the place of what people are working on.
+    // A frame of another server must not replace the page on which the user is working.
     if (!by_user && !is_same_server(address_, address)) return;
-    // Once the script that opens it has gone on.
+    // Goes there when the script that opens the window has ended.
     wanted_ = address;
     call("Page.getLayoutMetrics", json::object(), [this](const json*) {
         if (!wanted_.empty()) call("Page.navigate", {{"url", std::exchange(wanted_, {})}});
@@ -499,11 +499,11 @@ void remote_page::asks_for_navigation(const json& what) {
     const std::string place = text_of(what, "disposition");
     constexpr std::chrono::seconds longest(5);
     if (is_for_others(text_of(what, "url"))) expect_question(std::chrono::steady_clock::now() + longest);
-    // A click with a key held, or with the middle button.
+    // A click on a link with a key held, or with the middle button.
     if (place == "newTab" || place == "newWindow") want_window(text_of(what, "url"), is_worked_on());
 }
 
-// Before the first script of each document.
+// Told before the first script of each document.
 void remote_page::can_run_scripts(const json& what) {
     const json& context = what.at("context");
     const json& more = context.at("auxData");

@@ -1,4 +1,4 @@
-// One page, on the engine's thread. Until the engine has its window, what it is told waits in order.
+// One page, on the engine's thread. Until the engine has opened its window, calls wait in order.
 #pragma once
 
 #include <chrono>
@@ -24,21 +24,21 @@ class remote_page : public std::enable_shared_from_this<remote_page> {
     remote_page(program& its_program, std::shared_ptr<news> told, int number)
         : program_(its_program), told_(std::move(told)), number_(number) {}
 
-    // Which window of the engine is ours tells the title that it begins with.
+    // The title by which the page's window is recognised among those of the engine.
     std::string first_title() const { return "orvant-" + std::to_string(number_); }
     std::string first_address() const { return "data:text/html,<title>" + first_title() + "</title>"; }
     const std::string& session() const { return session_; }
-    // Itself, or one in it that shows something of the same server.
+    // Whether the frame is the page itself, or a frame in it with a document of the same server.
     bool has_frame(const std::string& frame) const { return frame_ == frame || own_frames_.contains(frame); }
     std::uint32_t window() const { return window_; }
     news& told() { return *told_; }
-    const draw::rectangle& where() const { return place_; }  // in pixels; empty until it is known
+    const draw::rectangle& where() const { return place_; }  // in pixels; empty until it is set
 
     void attached(const std::string& session, const std::string& target);
     void got_window(std::uint32_t window);
     void take(const std::string& method, const json& what);
     void take_title(const std::string& title);
-    // The engine could not be started, has ended, or the page has crashed.
+    // Called when the engine could not start or has ended, or when the page has crashed.
     void lost(const char16_t* reason);
     void close();
 
@@ -63,7 +63,7 @@ class remote_page : public std::enable_shared_from_this<remote_page> {
 
     void when_open(std::function<void()> call);
     void call(const char* method, const json& parameters = json::object(), protocol::taker answered = {});
-    // With the value of the expression, null when there is none.
+    // Evaluates an expression in the page, and passes on its value, or null when it has none.
     void evaluate(const std::string& expression, std::function<void(const json&)> answered);
     void progress(int percent);
     void begin();
@@ -76,13 +76,13 @@ class remote_page : public std::enable_shared_from_this<remote_page> {
     bool is_loading() const { return progress_ && progress_ < read_whole; }
     void run_script(const std::string& script);
     void tell_failure(const std::string& address);
-    void fail(const std::u16string& reason);  // for which the engine has no number
+    void fail(const std::u16string& reason);  // for failures without a number of the engine
     void ask_history();
     void tell_history(bool back, bool forward);
     bool is_address(const std::string& title) const;
     void tell_title();
     void want_window(const std::string& address, bool by_user);
-    // Clicks, keys and what the program runs count for a moment, as they do for the engine.
+    // Clicks, keys and scripts of the program count as the user's work for some seconds, as in the engine.
     void note_work();
     bool is_worked_on() const {
         return std::chrono::steady_clock::now() - worked_on_ < std::chrono::seconds(5);
@@ -93,12 +93,12 @@ class remote_page : public std::enable_shared_from_this<remote_page> {
     void send_key(const char* type, const gui::input& what, std::uint16_t number);
     void offer_key(const gui::input& what);
     void answer_key(const std::string& place, bool is_used);
-    // With the window of this page, and what is added to it.
+    // Calls a function of the extension with the number of this page's window, and with the text `more`.
     void call_extension(const char* function, const std::string& more,
                         std::function<void(const json&)> answered);
     void learn_zoom();
     bool has_question() const { return has_dialog_ || may_ask_; }
-    // Whether keys are for a dialog or menu of the engine, which gets them then.
+    // Whether keys are for a dialog or menu of the engine, which then gets the focus.
     bool turn_outside();
 
     void started(const json& what);
@@ -125,26 +125,26 @@ class remote_page : public std::enable_shared_from_this<remote_page> {
     const int number_;
     state state_ = state::none;
     std::string session_, target_, frame_, address_, told_address_, title_, next_title_;
-    std::string wanted_;  // the address of a window that a script opens, until the script has gone on
+    std::string wanted_;  // the address of a window that a script opens, until that script has ended
     std::uint32_t window_ = 0;
     std::vector<std::function<void()>> later_, when_read_;
     std::set<std::string> own_frames_;
-    std::set<int> questions_;  // that wait for their answers
+    std::set<int> questions_;  // numbers of those without an answer
     page_settings settings_;
     draw::rectangle place_;
     std::chrono::steady_clock::time_point worked_on_{};
     int progress_ = 0, stops_ = 0, loads_ = 0;
-    bool is_used_ = false, is_leaving_ = false;  // has been, or is being sent somewhere
+    bool is_used_ = false, is_leaving_ = false;  // has loaded a page, or is about to load one
     bool has_own_history_ = false, has_dialog_ = false, has_crashed_ = false, has_failed_ = false;
-    std::int64_t context_ = 0;  // where scripts of the page itself run, not those of its frames
+    std::int64_t context_ = 0;  // of the scripts of the page itself, not of its frames
     bool is_full_screen_ = false;
-    bool may_ask_ = false;                    // whether to open another program
-    std::map<std::uint16_t, page_key> keys_;  // as they were pressed
+    bool may_ask_ = false;                    // the engine may be asking whether to open another program
+    std::map<std::uint16_t, page_key> keys_;  // names of the keys, as they were pressed
     std::uint16_t last_key_ = 0;
-    std::uint16_t offered_key_ = 0;  // may be for the window; until the page has answered
+    std::uint16_t offered_key_ = 0;  // the page has not told yet whether it uses this one
     int offers_ = 0;
-    bool has_key_ = false;         // it may still give a letter
-    bool is_key_outside_ = false;  // and whom it was for
+    bool has_key_ = false;         // a key is down that may still type a letter
+    bool is_key_outside_ = false;  // that key is for a dialog or menu of the engine
     std::int64_t file_field_ = 0;
     certificate_fault fault_{};
 };

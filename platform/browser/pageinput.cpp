@@ -1,4 +1,4 @@
-// What people do with a page. The pointer goes through its screen, keys through the protocol.
+// The user's input to a page. The pointer's input goes through the private screen, keys through the protocol.
 #include <algorithm>
 #include <cmath>
 
@@ -26,7 +26,7 @@ void remote_page::place(const draw::rectangle& pixels) {
 }
 
 void remote_page::focus(bool has_it) {
-    // A list or menu that is left open would take the next click.
+    // An open list or menu would take the next click.
     if (!has_it && program_.has_popup() && program_.screen())
         program_.screen()->press_key(VK_ESCAPE, false, false);
     if (state_ != state::open) return;
@@ -40,8 +40,8 @@ void remote_page::choose_files(const std::vector<std::u16string>& files) {
     if (!files.empty()) call("DOM.setFileInputFiles", {{"files", names}, {"backendNodeId", file_field_}});
 }
 
-// Dialogs and menus are the engine's, and take no keys of pages. The page gets nothing of a key that has
-// closed one, either.
+// Dialogs and menus belong to the engine, and get none of the keys that are sent to pages. A key that has
+// closed one is not sent to the page either.
 void remote_page::press_key(const gui::input& what) {
     const bool down = what.kind == gui::input_kind::key_down;
     has_key_ = down;
@@ -62,7 +62,7 @@ void remote_page::press_key(const gui::input& what) {
     if (is_key_outside_) return;
     if (is_for_window(what)) offer_key(what);
     send_key(down ? "rawKeyDown" : "keyUp", what, what.key);
-    // The letter leads to what the page has it for, and is no text.
+    // The letter only triggers the page's access key, and types no text.
     const std::string letter = keys_[what.key].meaning;
     if (is_for_window(what) && (letter.size() == 1 || letter[0] & 0x80))
         call("Input.dispatchKeyEvent", {{"type", "char"},
@@ -72,7 +72,7 @@ void remote_page::press_key(const gui::input& what) {
                                         {"isSystemKey", true}});
 }
 
-// A page that is busy does not keep people from the window's menu.
+// Waits for the page's answer, but not long: a busy page must not keep the user from the window's menu.
 void remote_page::offer_key(const gui::input& what) {
     constexpr std::chrono::milliseconds longest(500);
     offered_key_ = what.key;
@@ -88,7 +88,7 @@ void remote_page::answer_key(const std::string& place, bool is_used) {
 }
 
 void remote_page::send_key(const char* type, const gui::input& what, std::uint16_t number) {
-    // A released key means what it meant when it was pressed, though Shift may have been released before it.
+    // A released key means what it meant when pressed, though Shift may have been released before it.
     const page_key& key = keys_.try_emplace(number, page_key_of(what)).first->second;
     const bool is_in_pad = key.side == 3;  // the engine knows only left and right as sides
     json told{{"type", type},
@@ -109,8 +109,8 @@ bool remote_page::turn_outside() {
     return is_so;
 }
 
-// Whether to open another program. The engine tells neither that it asks, a moment later, nor the answer, but
-// the page hears nothing of people meanwhile.
+// Notes that the engine may ask whether to open another program. It tells neither the question nor the
+// answer, but the page gets no input while it asks.
 void remote_page::expect_question(std::chrono::steady_clock::time_point latest) {
     may_ask_ = true;
     call("Runtime.evaluate",
@@ -124,7 +124,7 @@ void remote_page::expect_question(std::chrono::steady_clock::time_point latest) 
          });
 }
 
-// The engine zooms when the page has had the wheel and done nothing with it.
+// Reads the zoom after a turn of the wheel: the engine zooms when the page has not used the wheel.
 void remote_page::learn_zoom() {
     constexpr std::chrono::milliseconds moment(300);
     constexpr double usual = 100;
@@ -160,7 +160,7 @@ void remote_page::take(const gui::input& what) {
         case gui::input_kind::pointer_moved: return screen.point_at(place);
         case gui::input_kind::pointer_left: return program_.has_popup() ? void() : screen.point_away();
         case gui::input_kind::wheel: {
-            // With the shift key it leads across: down is to the right.
+            // With Shift the wheel scrolls across: down is to the right.
             const bool turns_across = what.modifiers & MK_SHIFT && !what.wheel_across;
             screen.point_at(place);
             screen.turn_wheel((turns_across ? -what.wheel : what.wheel) / step,
@@ -187,7 +187,7 @@ void remote_page::take_key(const gui::input& what) {
         case gui::input_kind::key_down:
         case gui::input_kind::key_up: return press_key(what);
         case gui::input_kind::text: {
-            // What comes without a key is from an input method.
+            // Text without a key is from an input method.
             const bool has_key = std::exchange(has_key_, false);
             if (!has_key) is_key_outside_ = turn_outside();
             if (is_key_outside_) {
@@ -198,7 +198,7 @@ void remote_page::take_key(const gui::input& what) {
             return send_key("char", what, last_key_);
         }
         case gui::input_kind::composing: {
-            if (turn_outside()) return;  // the text comes when it is whole
+            if (turn_outside()) return;  // a dialog gets the text when it is finished
             const auto length = what.text.size();
             return call("Input.imeSetComposition",
                         {{"text", to_utf8(what.text)}, {"selectionStart", length}, {"selectionEnd", length}});

@@ -1,4 +1,4 @@
-// The clipboard of the private screen: texts that pages copy, and those that are offered to them.
+// The clipboard of the private screen: texts that pages copy, and texts that are offered to them.
 #include <algorithm>
 #include <cstdlib>
 
@@ -32,7 +32,7 @@ void private_screen::ask_clipboard() {
 }
 
 void private_screen::read_clipboard(const xcb_selection_notify_event_t& event) {
-    if (event.property == XCB_ATOM_NONE) return;  // no text
+    if (event.property == XCB_ATOM_NONE) return;  // the clipboard holds no text
     xcb_atom_t type;
     const std::vector<std::byte> bytes = property(own_, event.property, true, &type);
     arriving_.clear();
@@ -40,7 +40,7 @@ void private_screen::read_clipboard(const xcb_selection_notify_event_t& event) {
     if (!arrives_in_pieces_) watcher_.copied({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
 }
 
-// The last one is empty.
+// Takes the next piece of a long text. An empty piece ends it.
 void private_screen::read_clipboard_piece() {
     const std::vector<std::byte> bytes = property(own_, atom("ORVANT_TEXT"), true, nullptr);
     if (arriving_.size() + bytes.size() > longest_text) arrives_in_pieces_ = false;
@@ -53,11 +53,11 @@ void private_screen::read_clipboard_piece() {
 void private_screen::offer(std::string text) {
     offered_ = std::move(text);
     xcb_set_selection_owner(connection_, own_, atom("CLIPBOARD"), XCB_CURRENT_TIME);
-    // It counts before any key that follows.
+    // Waits for an answer, so that the offer counts before any key that follows.
     std::free(xcb_get_input_focus_reply(connection_, xcb_get_input_focus(connection_), nullptr));
 }
 
-// A request has a longest length.
+// Writes the text in pieces, since requests have a limited length.
 void private_screen::put_text(xcb_window_t window, xcb_atom_t name, xcb_atom_t type) {
     constexpr std::size_t most = 1 << 16;
     std::size_t done = 0;

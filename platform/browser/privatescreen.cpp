@@ -7,7 +7,7 @@
 #include <xcb/composite.h>
 #include <xcb/shm.h>
 #include <xcb/xtest.h>
-#define explicit explicit_  // a member of it has this name
+#define explicit explicit_  // a struct in the header has a member of this name
 #include <xcb/xkb.h>
 #undef explicit
 
@@ -22,10 +22,10 @@ namespace browser {
 namespace {
 
 constexpr char key_name[] = "MIT-MAGIC-COOKIE-1";
-constexpr int start_time = 60000;  // a busy machine may take long
+constexpr int start_time = 60000;  // milliseconds; a busy machine may take long
 constexpr int depth = 24;
 
-// As programs look for it: for any machine and any display.
+// Makes the record of a key file, for any machine and any display.
 std::string key_record(const std::string& key) {
     std::string record("\xFF\xFF", 2);
     for (const std::string& part : {std::string(), std::string(), std::string(key_name), key}) {
@@ -36,7 +36,7 @@ std::string key_record(const std::string& key) {
     return record;
 }
 
-// The number of its display, once it takes connections.
+// Returns the number of the X server's display, which it writes when it takes connections.
 std::string read_number(int from) {
     std::string number;
     pollfd waited{from, POLLIN, 0};
@@ -79,7 +79,7 @@ std::unique_ptr<private_screen> private_screen::start(const std::string& folder,
         "-nolisten",
         "tcp",
         "-extension",
-        "GLX",  // without it, it starts in half the time
+        "GLX",  // the server starts twice as fast without it
         "-terminate"};
     request.pipes = {told};
     made->server_ = shr::watched_program::start(request);
@@ -127,7 +127,7 @@ bool private_screen::prepare() {
     root_ = xcb_setup_roots_iterator(xcb_get_setup(connection_)).data->root;
     const std::uint32_t events = XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY;
     xcb_change_window_attributes(connection_, root_, XCB_CW_EVENT_MASK, &events);
-    // Before there is any window: later ones that are covered would stay grey.
+    // Must come before the first window, or covered windows would stay grey.
     xcb_composite_redirect_subwindows(connection_, root_, XCB_COMPOSITE_REDIRECT_MANUAL);
     changed_ = xcb_generate_id(connection_);
     xcb_xfixes_create_region(connection_, changed_, 0, nullptr);
@@ -146,7 +146,7 @@ bool private_screen::prepare() {
         connection_,
         xcb_get_keyboard_mapping(connection_, setup->min_keycode, static_cast<std::uint8_t>(count)),
         nullptr));
-    std::uint32_t missing = 0xA1;  // the letters of western languages, which an American keyboard lacks
+    std::uint32_t missing = 0xA1;  // Latin-1 letters that an American keyboard lacks
     for (int each = 0; mapping && each < count; ++each) {
         const xcb_keysym_t* const its =
             xcb_get_keyboard_mapping_keysyms(mapping.get()) + each * mapping->keysyms_per_keycode;
@@ -252,7 +252,7 @@ void private_screen::show(xcb_window_t window, tracked& shown) {
     read_title(window);
 }
 
-// A window has other pixels after each change of its size.
+// Names the window's pixels, which are others after each change of its size.
 void private_screen::name_pixels(xcb_window_t window, tracked& shown) {
     if (shown.pixels) xcb_free_pixmap(connection_, shown.pixels);
     shown.pixels = xcb_generate_id(connection_);
@@ -316,7 +316,7 @@ void private_screen::fetch(xcb_window_t window, tracked& shown) {
         }
         memory_ = static_cast<std::uint32_t*>(memory);
         segment_ = xcb_generate_id(connection_);
-        xcb_shm_attach_fd(connection_, segment_, file, 0);  // which closes the file
+        xcb_shm_attach_fd(connection_, segment_, file, 0);  // closes the file
     }
     const answer_of<xcb_shm_get_image_reply_t> image(xcb_shm_get_image_reply(
         connection_,
@@ -325,14 +325,14 @@ void private_screen::fetch(xcb_window_t window, tracked& shown) {
                           static_cast<std::uint16_t>(all.height()), ~0U, XCB_IMAGE_FORMAT_Z_PIXMAP, segment_,
                           0),
         nullptr));
-    // The window may have got another size meanwhile; it paints itself anew then.
+    // The window may have been resized meanwhile; then it is painted anew.
     if (!image) return;
     constexpr std::uint32_t opaque = 0xFF000000;
     for (std::size_t at = 0; at < count; ++at) memory_[at] |= opaque;
     watcher_.painted(window, shown, all, {memory_, count});
 }
 
-// Beside all windows the pointer keeps its shape, as when the user selects text beyond the page.
+// Reads the pointer's shape, but not outside of all windows, where the user may be selecting a page's text.
 void private_screen::read_pointer() {
     const answer_of<xcb_query_pointer_reply_t> place(
         xcb_query_pointer_reply(connection_, xcb_query_pointer(connection_, root_), nullptr));
@@ -367,7 +367,7 @@ void private_screen::point_at(draw::point where) {
                         static_cast<std::int16_t>(where.x), static_cast<std::int16_t>(where.y), 0);
 }
 
-// Above all others.
+// Puts a window of ours below the pointer, above all others.
 void private_screen::point_away() {
     point_at({});
     xcb_map_window(connection_, own_);
@@ -380,7 +380,7 @@ void private_screen::press(int button, bool down) {
                         static_cast<std::uint8_t>(button), XCB_CURRENT_TIME, root_, 0, 0, 0);
 }
 
-// As window managers ask whether a program still answers: it does so in turn.
+// Sends the question by which window managers test a program: it is answered after all earlier input.
 void private_screen::ask(std::uint32_t window, std::uint32_t number) { tell(window, "_NET_WM_PING", number); }
 
 void private_screen::end(std::uint32_t window) { tell(window, "WM_DELETE_WINDOW", XCB_CURRENT_TIME); }
@@ -402,7 +402,7 @@ void private_screen::turn_wheel(int steps, bool across) {
     for (int step = std::abs(steps); step > 0; --step) press(button, true), press(button, false);
 }
 
-// Locked as by a key for capitals: pages get the keys themselves by another way.
+// Locks the modifiers, as Caps Lock does for Shift. Pages get the keys themselves through the protocol.
 void private_screen::hold(bool shift, bool control, bool alt) {
     constexpr std::uint8_t all = XCB_MOD_MASK_SHIFT | XCB_MOD_MASK_CONTROL | XCB_MOD_MASK_1;
     const auto wanted = static_cast<std::uint8_t>(
@@ -438,11 +438,11 @@ void private_screen::tap(std::uint32_t symbol, bool shift, bool control) {
             if (each) xcb_test_fake_input(connection_, kind, each, XCB_CURRENT_TIME, root_, 0, 0, 0);
 }
 
-// What its keyboard does not have is pasted.
+// Types by keys where the keyboard has all characters, else pastes the text.
 bool private_screen::type(const std::u16string& text, std::uint32_t number) {
     constexpr std::uint32_t insert = 0xFF63;
     const bool has_keys = std::ranges::all_of(text, [this](char16_t each) {
-        return each <= 0xFF && keys_.contains(each);  // others have other numbers as symbols
+        return each <= 0xFF && keys_.contains(each);  // only for Latin-1 are symbols and characters the same
     });
     if (has_keys) {
         for (const char16_t each : text) tap(each, false, false);

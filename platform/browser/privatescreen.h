@@ -1,5 +1,5 @@
-// The screen that the engine draws on and nobody else sees: an X server in memory. Pixels of its windows come
-// from there, also of covered ones, and the pointer goes there. It belongs to the engine's thread.
+// The invisible screen on which the engine draws: an X server in memory. The pixels of its windows come from
+// there, also of covered ones, and the pointer's input goes there. Only the engine's thread uses it.
 #pragma once
 
 #include <xcb/damage.h>
@@ -32,7 +32,7 @@ struct private_window {
     bool is_popup = false, is_shown = false;
 };
 
-// What happens there. Pixels come row by row without gaps, and are opaque.
+// Gets the events of the screen. Pixels come row by row without gaps, and are opaque.
 class screen_watcher {
   public:
     virtual void titled(std::uint32_t window, const std::string& title) = 0;
@@ -41,7 +41,7 @@ class screen_watcher {
     virtual void closed(std::uint32_t window) = 0;
     virtual void pointer(std::shared_ptr<const draw::picture> shape, draw::point hot_spot) = 0;
     virtual void copied(const std::string& text) = 0;
-    // The programs there have taken all that the pointer did before as many calls of `ask`.
+    // Called when programs have handled what the pointer did before the call of `ask` with this number.
     virtual void caught_up(std::uint32_t number) = 0;
 
   protected:
@@ -50,36 +50,36 @@ class screen_watcher {
 
 class private_screen {
   public:
-    // Null when there is no such program, or it does not start. The folder is for the key that keeps others
-    // of the machine out.
+    // Null when the X server is not installed or does not start. The folder gets the server's key file, which
+    // keeps other users of the machine out.
     static std::unique_ptr<private_screen> start(const std::string& folder, draw::size pixels,
                                                  screen_watcher& watcher);
     ~private_screen();
     private_screen(const private_screen&) = delete;
     private_screen& operator=(const private_screen&) = delete;
 
-    // For the environment of programs that use it.
+    // Returns the environment variables for programs that use this screen.
     std::vector<std::string> environment() const;
     int descriptor() const { return xcb_get_file_descriptor(connection_); }
-    // What was asked of it. True when events have come with its answers: the descriptor no longer tells them.
+    // Sends the requests. True when their answers have brought events, of which the descriptor doesn't tell.
     [[nodiscard]] bool send();
-    // False when it has gone.
+    // Returns false when the X server has ended.
     [[nodiscard]] bool take_events();
 
     void place(std::uint32_t window, const draw::rectangle& where);
     void raise(std::uint32_t window);
     void point_at(draw::point where);
-    // The pointer is nowhere that programs know.
+    // Moves the pointer away from all windows of programs.
     void point_away();
     void press(int button, bool down);
     void turn_wheel(int steps, bool across);
-    // Keys that are down while the pointer does something. No program there is told of them.
+    // Sets the modifier keys for the pointer's input. Programs get no key events from it.
     void hold(bool shift, bool control, bool alt);
-    // For menus and dialogs, which take no other keys.
+    // Presses a key in menus and dialogs. Only keys that these use are known.
     void press_key(std::uint16_t key, bool shift, bool control);
-    // For dialogs. False when `caught_up` will tell that they have taken it.
+    // Types a text into a dialog. False when `caught_up` will tell that the dialog has taken it.
     bool type(const std::u16string& text, std::uint32_t number);
-    // Which window gets the keys.
+    // Chooses the window that gets keys.
     void focus(std::uint32_t window);
     void ask(std::uint32_t window, std::uint32_t number);
     void end(std::uint32_t window);
@@ -128,7 +128,7 @@ class private_screen {
     std::map<xcb_window_t, tracked> windows_;
     xcb_xfixes_region_t changed_ = 0;
 
-    // What the display writes pixels to.
+    // The shared memory into which the X server writes pixels.
     std::uint32_t segment_ = 0;
     std::uint32_t* memory_ = nullptr;
     std::size_t room_ = 0;
@@ -142,7 +142,7 @@ class private_screen {
     };
     std::map<std::uint32_t, private_key> keys_;  // by their symbol
     std::uint32_t typed_ = 0;
-    bool is_away_ = false;  // the pointer
+    bool is_away_ = false;  // the pointer was moved away from all windows
     std::uint8_t held_ = 0;
 };
 

@@ -15,8 +15,8 @@ namespace browser {
 
 namespace {
 
-constexpr int to_engine = 3, from_engine = 4;  // its descriptors
-constexpr std::chrono::seconds patience(60);   // of an engine without a page
+constexpr int to_engine = 3, from_engine = 4;  // descriptors in the engine
+constexpr std::chrono::seconds patience(60);   // until an engine without pages is stopped
 constexpr char16_t no_start[] = u"The browser engine can't be started",
                    has_ended[] = u"The browser engine has ended",
                    not_for_root[] =
@@ -52,7 +52,7 @@ void program::after(std::chrono::milliseconds time, std::function<void()> call) 
 void program::run() {
     while (!ends_) {
         wait();
-        // First, so that calls find what people have seen when they made them, such as a dialog.
+        // First, so that calls find what the user saw when they were made, such as a dialog.
         if (engine_ && !take_news()) fail(has_ended);
         std::vector<std::function<void()>> calls;
         {
@@ -101,9 +101,9 @@ std::vector<std::string> program::command(const remote_page& page) const {
                                    "--disable-backgrounding-occluded-windows",
                                    "--disable-breakpad",
                                    "--allow-pre-commit-input",  // or early clicks are dropped
-                                   "--disable-auto-reload",     // of pages that have failed
+                                   "--disable-auto-reload",     // after a failure
                                    "--password-store=basic",
-                                   "--keep-alive-for-test"};  // or it ends with its last window
+                                   "--keep-alive-for-test"};  // or the engine ends with its last window
     // Without these the engine asks servers of its maker for the time, updates, accounts and models.
     words.insert(
         words.end(),
@@ -123,7 +123,7 @@ std::vector<std::string> program::command(const remote_page& page) const {
         words.push_back("--window-size=" + both(place.width(), place.height()));
     }
     if (scale_ != 1) words.push_back("--force-device-scale-factor=" + std::to_string(scale_));
-    // Tests run as root, where the engine's sandbox does not work.
+    // For tests, which run as root, where the engine's sandbox does not work.
     if (const char* const more = std::getenv("ORVANT_BROWSER_ARGUMENTS")) {
         std::istringstream given(more);
         words.insert(words.end(), std::istream_iterator<std::string>(given), {});
@@ -154,7 +154,7 @@ const char16_t* program::start(const remote_page& first) {
     engine_ = shr::watched_program::start(request);
     if (!engine_) return no_start;
     wire_ = std::make_unique<protocol>(engine_->pipe(to_engine), engine_->pipe(from_engine));
-    // Attaches to pages alone: workers would be held, too, and their pages would wait for ever.
+    // Attaches only to pages: workers would be held, too, and their pages would wait for ever.
     call({}, "Target.setAutoAttach",
          {{"autoAttach", true},
           {"waitForDebuggerOnStart", true},
@@ -165,7 +165,7 @@ const char16_t* program::start(const remote_page& first) {
     return nullptr;
 }
 
-// The engine knows no difference between pages here.
+// This setting holds for all pages, so one page that refuses files keeps all others from downloads.
 void program::choose_downloads() {
     const bool refuses = std::ranges::any_of(pages_, &remote_page::refuses_files);
     call({}, "Browser.setDownloadBehavior",
@@ -174,7 +174,7 @@ void program::choose_downloads() {
 
 void program::stop() {
     downloads_.end();
-    // One that keeps its data may write them first.
+    // An engine that keeps its data gets some time to write them.
     if (engine_ && folder_->stays()) {
         constexpr std::uint32_t longest = 3000;
         call({}, "Browser.close", json::object(), {});
@@ -212,7 +212,7 @@ void program::open(const std::shared_ptr<remote_page>& page) {
     launch_next();
 }
 
-// The same command hands a further window to the running engine, if it asks for no pipe: there is none.
+// Opens windows for waiting pages. Without a pipe the engine's command passes them on to the running engine.
 void program::launch_next() {
     if (!is_ready_) return;
     std::erase_if(launchers_, [](const auto& each) { return each->wait(0).has_value(); });
@@ -240,7 +240,7 @@ void program::close(const std::shared_ptr<remote_page>& page) {
     stop_when_idle();
 }
 
-// The next page comes sooner from it than from a new one, and files that are on their way arrive.
+// Keeps the engine for a while after the last page: the next one opens faster, and downloads go on.
 void program::stop_when_idle() {
     after(patience, [this] {
         if (!pages_.empty() || clock::now() - idle_since_ < patience) return;
@@ -283,8 +283,8 @@ void program::take(const std::string& session, const std::string& method, const 
         page->take(method, what);
 }
 
-// A window of ours begins with its page's address. Any other one was opened by a page, which goes there
-// itself.
+// Takes a new window of the engine. One of ours begins with its page's own address; any other was opened by a
+// page, which then goes to that address itself.
 void program::take_target(const json& what) {
     const json& target = what.at("targetInfo");
     if (target.at("type") != "page") return;
@@ -298,8 +298,8 @@ void program::take_target(const json& what) {
         is_ready_ = true;
         return launch_next();
     }
-    // The window must load nothing. A page that can reach it stands still until it runs, so it runs with all
-    // requests held, and is closed then. Other windows are closed at once.
+    // The other window must load nothing. A page that can reach it is blocked until the window runs: it runs
+    // with all requests held, and is closed then. Windows that no page can reach are closed at once.
     const auto end = [this, id](const json*) { call({}, "Target.closeTarget", {{"targetId", id}}, {}); };
     if (!target.value("canAccessOpener", true)) return end(nullptr);
     call(session, "Fetch.enable", json::object(), {});
@@ -324,7 +324,7 @@ void program::take_worker(const json& target) {
          });
 }
 
-// A worker is told of before its script has run.
+// Waits until the worker's script has run, since the worker is reported before that.
 void program::wait_for_functions(const std::string& session) {
     call(session, "Runtime.evaluate", {{"expression", "typeof change"}, {"returnByValue", true}},
          for_value([this, session](const json& type) {
@@ -359,7 +359,7 @@ void program::clicked(remote_page& page) {
 }
 
 void program::type(const std::u16string& text) {
-    constexpr std::chrono::milliseconds patience(500);  // a dialog may have no place for texts
+    constexpr std::chrono::milliseconds patience(500);  // the time for a dialog that takes no text
     if (screen_->type(text, clicks_ + 1)) return;
     ++clicks_;
     after(patience, [this, number = clicks_] {
@@ -372,7 +372,7 @@ void program::after_clicks(std::function<void()> call) {
     after_clicks_.push_back(std::move(call));
 }
 
-// What happens on its screen.
+// Events of the private screen.
 
 void program::caught_up(std::uint32_t number) {
     taken_clicks_ = std::max(taken_clicks_, number);
@@ -386,7 +386,7 @@ void program::titled(std::uint32_t window, const std::string& title) {
             return each->take_title(title);
         else if (!each->window() && each->first_title() == title)
             return each->got_window(window);
-    // The menu can open a window for developers. It would not be seen, and would take the clicks.
+    // The engine's menu can open a window for developers. It would be invisible, and take the clicks.
     if (title.starts_with("DevTools")) screen_->end(window);
 }
 

@@ -1,5 +1,5 @@
-// The engine: a program of its own with a screen of its own, one for the process, and the thread that talks
-// to both. Other threads only post to it.
+// The engine, which is one program with a screen of its own for the whole process, and the thread that talks
+// to both. Other threads only post calls to it.
 #pragma once
 
 #include <chrono>
@@ -29,21 +29,21 @@ class program final : private screen_watcher {
     void post(std::function<void()> call);
     double scale() const { return scale_; }
 
-    // All that follows is for the engine's thread.
+    // Call these on the engine's thread.
     void after(std::chrono::milliseconds time, std::function<void()> call);
     void open(const std::shared_ptr<remote_page>& page);
     void close(const std::shared_ptr<remote_page>& page);
     private_screen* screen() { return screen_.get(); }  // null while there is no engine
     void call(const std::string& session, const char* method, const json& parameters,
               protocol::taker answered);
-    // A function of the extension; the answer is null when it has failed.
+    // Calls a function of the extension. The answer is null when it has failed.
     void call_extension(const std::string& expression, std::function<void(const json&)> answered);
-    // It gets the pointer, lists and copied texts from now on.
+    // This page gets the pointer, lists and copied texts from now on.
     void use(remote_page& page);
-    // Keys go another way than clicks, and must not come before them.
+    // Runs a call when the engine has handled all clicks: keys take another way, and must not overtake them.
     void after_clicks(std::function<void()> call);
     void clicked(remote_page& page);
-    // Frames of other servers may save one file, and the next one when people have used a page again.
+    // Lets frames of other servers save one more file. Called whenever the user works with a page.
     void let_frames_download() { frame_has_downloaded_ = false; }
     void type(const std::u16string& text);  // into a dialog
     bool has_popup() const { return !popups_.empty(); }
@@ -55,7 +55,7 @@ class program final : private screen_watcher {
     void run();
     [[nodiscard]] bool take_news();
     void wait();
-    const char16_t* start(const remote_page& first);  // what keeps it from that, or null
+    const char16_t* start(const remote_page& first);  // returns the reason for a failure, or null
     void stop();
     void stop_when_idle();
     void choose_downloads();
@@ -97,7 +97,7 @@ class program final : private screen_watcher {
     std::unique_ptr<protocol> wire_;
     std::vector<std::unique_ptr<shr::watched_program>> launchers_;
     std::vector<std::shared_ptr<remote_page>> pages_, waiting_;
-    bool is_ready_ = false;  // the first window is there, so others can be asked for
+    bool is_ready_ = false;  // the first window is open, so others can be asked for
     std::string extension_address_, extension_session_;
     std::vector<std::function<void()>> for_extension_;
     remote_page* in_use_ = nullptr;

@@ -47,7 +47,7 @@ bool protocol::read(const std::function<void(const std::string&, const std::stri
         const json message =
             json::parse(received_.begin() + static_cast<std::ptrdiff_t>(done),
                         received_.begin() + static_cast<std::ptrdiff_t>(end), nullptr, false);
-        // A message of another form than it should have is passed over.
+        // A message without the expected members is ignored.
         try {
             if (const auto number = message.find("id"); number != message.end()) {
                 const auto node = waiting_.extract(number->get<int>());

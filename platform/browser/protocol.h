@@ -1,5 +1,5 @@
-// Messages to and from the engine: JSON in UTF-8, each ended by a zero byte. Whoever calls gets the answer by
-// number; events go to whoever reads. All of it belongs to the engine's thread, and nothing here waits.
+// Messages to and from the engine: JSON in UTF-8, each ended by a zero byte. Answers go to the caller by
+// number, events to the caller of `read`. All of it belongs to the engine's thread, and nothing here waits.
 #pragma once
 
 #include <functional>
@@ -11,21 +11,21 @@ namespace browser {
 
 using json = nlohmann::json;
 
-// What takes the value of an evaluated expression, null when there is none.
+// Makes a `taker` that passes on the value of an evaluated expression, or null when there is none.
 std::function<void(const json*)> for_value(std::function<void(const json&)> answered);
 
 class protocol {
   public:
-    // Null when the engine has refused, else its result.
+    // Gets the result of a call, or null when the engine has refused it.
     using taker = std::function<void(const json* result)>;
 
-    // A socket, or each end of a pipe. They stay their owner's.
+    // Takes a socket twice, or two ends of pipes. The caller closes them.
     protocol(int to, int from) : to_(to), from_(from) {}
 
-    // Without a session it is for the engine as a whole.
+    // Calls a method in a session, or without one for the engine as a whole.
     void call(const std::string& session, const char* method, const json& parameters = json::object(),
               taker = {});
-    // Reads what has come, and hands on events: session, method, parameters. False when the engine has gone.
+    // Reads what has come, and passes on events: session, method, parameters. False: the engine has ended.
     [[nodiscard]] bool read(
         const std::function<void(const std::string&, const std::string&, const json&)>& take);
     [[nodiscard]] bool write();

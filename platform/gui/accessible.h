@@ -1,12 +1,13 @@
-// What screen readers are told of windows, and how their users work with what they find.
+// What screen readers learn about windows, and what they can do with them.
 //
-// A window is asked by WM_GETOBJECT. Its first parameter leads to an `accessible`; its second one is
-// OBJID_CLIENT for the window itself, or the number of one of its parts, such as a row, from 1. Who knows
-// something writes it, the program's own procedure first, and hands the message on: the layer adds what is
-// still missing. A control with parts answers the message in its `handle` and calls the default for the rest.
+// A window describes itself in answer to WM_GETOBJECT. The first parameter points to an `accessible` that it
+// fills in; the second is OBJID_CLIENT for the window itself, or the number, from 1, of one of its parts,
+// such as a row. Each procedure writes what it knows and passes the message on, the program's own one first;
+// DefWindowProcW adds what is still missing. A control with parts answers the message in its `handle` and
+// calls the default for the rest.
 //
-// All that talks to readers is a shared object of its own, `access`, which is opened when the desktop says
-// that one is in use. It asks through `accessible_windows` and is told through `reader`.
+// The connection to screen readers is a shared library of its own, `access`, which is opened when the desktop
+// says that a reader is in use. It asks through `accessible_windows` and is told through `reader`.
 #pragma once
 
 #include <cstdint>
@@ -22,7 +23,7 @@ inline constexpr std::int32_t OBJID_CLIENT = -4;
 
 namespace gui {
 
-// The numbers are those of programs.
+// Roles, by the numbers that programs use for them.
 enum class accessible_role : std::int32_t {
     unknown,
     title_bar,
@@ -82,23 +83,24 @@ struct accessible {
     bool expandable = false, expanded = false, selectable = false, selected = false;
     bool modal = false, password = false, several_lines = false, read_only = false;
 
-    std::uint32_t number = 0;  // of a menu, or the command of its item
+    std::uint32_t number = 0;  // the number of a menu, or the command of a menu item
 
-    std::optional<std::u16string> text;  // of what can be read letter by letter; positions count its units
-    std::size_t caret = 0, anchor = 0;   // the selection lies between
-    std::size_t before = 0;              // of a part: units of the window's text that stand before its own
+    // text that can be read letter by letter; positions count its UTF-16 units
+    std::optional<std::u16string> text;
+    std::size_t caret = 0, anchor = 0;  // the two ends of the selection
+    std::size_t before = 0;  // for a part: how many units of the window's text stand before the part's own
     struct range {
         double least, most, now;
     };
     std::optional<range> value;
-    std::u16string action;       // "press", when something can be done with it
-    int parts = 0, current = 0;  // how many there are, and the one that the keys work on; 0: none
+    std::u16string action;       // what `act` does, such as "press"; empty: nothing
+    int parts = 0, current = 0;  // the number of parts, and the part that the keys work on; 0: none
     int level = 0;               // of a tree's item, from 1
-    // Of a table with cells: their names. Its parts are the headings of the columns, and then the cells.
+    // The column names of a table with cells. Its parts are the headings of the columns, then the cells.
     std::vector<std::u16string> columns;
 };
 
-// Where a part of such a table stands. Row 0 has the headings; the columns count from 1.
+// Where a part of a table with `columns` stands. Row 0 has the headings; the columns count from 1.
 struct accessible_cell {
     int row = 0, column = 0;
 
@@ -106,26 +108,26 @@ struct accessible_cell {
         const int width = static_cast<int>(columns);
         return width ? accessible_cell{(part - 1) / width, (part - 1) % width + 1} : accessible_cell();
     }
-    // 0 for a row so far down that there are no numbers for it.
+    // Returns the number of the part; 0 when the row is so far down that the number does not fit.
     int part(std::size_t columns) const {
         const std::int64_t found = std::int64_t{row} * static_cast<std::int64_t>(columns) + column;
         return found > INT32_MAX ? 0 : static_cast<int>(found);
     }
 };
 
-// The record that the first parameter of WM_GETOBJECT leads to. Null for a number that a program has made up.
+// The record that the first parameter of WM_GETOBJECT points to; null when a program made it up.
 accessible* asked_by(std::uintptr_t first);
-// What a window of this thread answers for itself, or for one of its parts.
+// Asks a window of this thread to describe itself, or one of its parts.
 accessible ask_window(HWND window, std::intptr_t part = OBJID_CLIENT);
 
-// Called on the reader's thread. Each call asks the window's thread and waits for a moment at most: a script
-// may be busy. Then the answer is that of a window that is gone.
+// What a screen reader can ask of windows, on the reader's own thread. A busy window is waited for only a
+// second; it then counts as destroyed.
 class accessible_windows {
   public:
     virtual std::vector<HWND> children(HWND window) = 0;  // null: the top-level windows
     virtual HWND parent(HWND window) = 0;
     virtual std::optional<accessible> ask(HWND window, int part) = 0;  // part 0: the window itself
-    virtual bool act(HWND window, int part) = 0;                       // its action
+    virtual bool act(HWND window, int part) = 0;                       // does the part's `action`
     virtual bool take_focus(HWND window) = 0;
     virtual bool select(HWND window, std::size_t anchor, std::size_t caret) = 0;
     virtual bool write(HWND window, std::u16string_view text) = 0;
@@ -137,18 +139,18 @@ class accessible_windows {
 class reader {
   public:
     virtual ~reader() = default;
-    // Something may have changed where the user works. From any thread; never waits.
+    // Tells that something may have changed where the user works. Called on any thread; never waits.
     virtual void look(HWND active, HWND focus) = 0;
-    // A key, before a program gets it. The same; the answer may come on any thread, or never.
+    // Offers a key before the program gets it. Never waits; the answer comes on any thread, or never.
     virtual void offer(const display_key&, key_answer) = 0;
 };
-bool offer_to_reader(const display_key&, key_answer);  // false: there is none
+bool offer_to_reader(const display_key&, key_answer);  // false: there is no reader
 
-// What `access` exports as `ov_open_reader`.
+// The type of `ov_open_reader`, which the library `access` exports.
 using open_reader_function = reader* (*)(accessible_windows& windows);
 
-// From now on the desktop's readers, and test tools, find the program's windows. Happens by itself when the
-// desktop says that a screen reader is in use.
+// Makes the program's windows known to the desktop's screen readers and test tools from now on. Happens by
+// itself when the desktop says that a screen reader is in use.
 void start_reader();
 
 }  // namespace gui

@@ -1,5 +1,5 @@
 // Which messages have addresses as parameters. Code that passes on a message from a script asks here first,
-// since the script's numbers may lead to no memory.
+// since the script's numbers may point nowhere.
 #pragma once
 
 #include <cstdint>

@@ -1,4 +1,4 @@
-// Windows that come and go in steps.
+// Shows and hides windows with an animation.
 #pragma once
 
 #include "gui/window.h"
@@ -18,8 +18,8 @@ enum class animation : unsigned char {
     from_centre
 };
 
-// Shows a hidden window as ShowWindow does, or hides it, and returns when that is done. Windows that are no
-// children always fade, since the display shows them as a whole.
+// Shows a hidden window as ShowWindow does, or hides it, and returns when the animation has ended. Top-level
+// windows always fade, since the display shows them as a whole.
 void show_in_steps(HWND window, int how, animation steps, int milliseconds);
 void hide_in_steps(HWND window, animation steps, int milliseconds);
 

@@ -1,4 +1,4 @@
-// What every control is made of: one object for each window of a kind that this layer makes.
+// The base class of controls. Each window of a kind in `kinds.def` has one such object.
 //
 // A control does its work in answer to messages, since the program may put a procedure of its own before the
 // control's and keep messages from it. Any message that it sends may run a script that destroys its window.
@@ -22,19 +22,18 @@ class control {
     HWND window() const { return window_; }
     bool gone() const { return gone_; }
 
-    // Answers a message. What a control does not take, it hands to the one of its base, in the end to this,
-    // which paints and does what all windows do.
+    // Answers a message. An override passes what it doesn't take on to its base class; this one paints and
+    // does what all windows do.
     virtual std::intptr_t handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second);
-    // Whether the second press of a double click comes as such. Otherwise it comes as a single one.
+    // Whether the second press of a double click is told as a double click, not as another single press.
     virtual bool knows_double_clicks() const { return true; }
 
   protected:
-    // The inner area, without borders and scroll bars. Its ground has been painted by then.
+    // Paints the inner area, without borders and scroll bars. The background has been painted by then.
     virtual void paint(draw::painter& target);
-    // Each new look, style, size, or state of enabling is told here, before the window is painted anew.
+    // Called after a change of look, style, size or enabling, before the window is painted anew.
     virtual void changed() {}
-    // The input method's unfinished text, which stands where the caret is but is not typed yet; empty: no
-    // more.
+    // The input method's unfinished text, shown at the caret but not typed yet; empty: it has ended.
     virtual void composing(std::u16string_view) {}
 
     draw::rectangle area() const;
@@ -46,11 +45,11 @@ class control {
     void invalidate();
     void invalidate(draw::rectangle area);
 
-    // WM_COMMAND with this code, and WM_NOTIFY, to the parent.
+    // Send WM_COMMAND with this code, or WM_NOTIFY, to the parent.
     std::intptr_t tell_parent(std::uint16_t code);
     std::intptr_t notify_parent(NMHDR& header);
     std::intptr_t notify_parent(std::int32_t code);
-    // Answers WM_SETFOCUS and WM_KILLFOCUS, and tells them by WM_NOTIFY.
+    // Answers WM_SETFOCUS and WM_KILLFOCUS, and tells the parent of them by WM_NOTIFY.
     std::intptr_t notify_focus(std::uint32_t number, std::uintptr_t first, std::intptr_t second);
 
   private:
@@ -63,17 +62,18 @@ class control {
 // Each kind of control has a line in `kinds.def`: its class name and the function that makes its object.
 using control_maker = std::unique_ptr<control> (*)(HWND window);
 
-// The procedure of such a window. Other libraries have kinds of their own and register their classes.
+// The window procedure of all controls. It makes the control's object at WM_NCCREATE. Other libraries
+// register window classes of their own with it.
 LRESULT control_procedure(HWND window, std::uint32_t message, WPARAM first, LPARAM second,
                           control_maker make);
 
-// The control behind a window, when it has the type asked for. Only on the window's thread.
+// Returns the window's control: null when it has none of this type, and on other threads.
 control* control_of(HWND window);
 template <class Type>
 Type* control_of(HWND window) {
     return dynamic_cast<Type*>(control_of(window));
 }
-// For what happens to a control outside of its `handle`: its object lives on until the call has returned.
+// Runs a call that works on a control outside of its `handle`, and keeps the object until it returns.
 void keep_control(HWND window, const std::function<void()>& call);
 
 }  // namespace gui

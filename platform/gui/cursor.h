@@ -1,4 +1,4 @@
-// Programs that move the pointer.
+// Lets programs move the pointer.
 #pragma once
 
 bool SetCursorPos(int x, int y);  // on the screen

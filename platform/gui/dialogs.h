@@ -19,7 +19,7 @@
 
 inline constexpr int IDOK = 1, IDCANCEL = 2, IDABORT = 3, IDRETRY = 4, IDIGNORE = 5, IDYES = 6, IDNO = 7;
 
-// Buttons, sign, default button, and the side of the text.
+// Styles of `ask`: buttons, sign, default button, and the side of the text.
 inline constexpr std::uint32_t MB_OK = 0, MB_OKCANCEL = 1, MB_ABORTRETRYIGNORE = 2, MB_YESNOCANCEL = 3,
                                MB_YESNO = 4, MB_RETRYCANCEL = 5, MB_ICONHAND = 0x10, MB_ICONQUESTION = 0x20,
                                MB_ICONEXCLAMATION = 0x30, MB_ICONASTERISK = 0x40, MB_DEFBUTTON2 = 0x100,
@@ -27,7 +27,7 @@ inline constexpr std::uint32_t MB_OK = 0, MB_OKCANCEL = 1, MB_ABORTRETRYIGNORE =
 
 namespace gui {
 
-// A message over its owner, which may be null. Answers the number of the button: 0 when it could not be
+// Shows a message over its owner, which may be null, and returns the button's number: 0 when it could not be
 // shown, IDCANCEL when it was ended without a button. Escape presses the button that changes nothing, if
 // there is one. Ctrl+C copies the text.
 int ask(HWND owner, std::u16string_view text, std::u16string_view title, std::uint32_t style);
@@ -39,24 +39,24 @@ struct file_filter {
 
 struct file_question {
     enum class kind : unsigned char { open, save, folder } what = kind::open;
-    std::u16string title;      // empty: what it does, as "Open"
-    std::u16string folder;     // where it begins; empty: that of the name, else the current directory
-    std::u16string name;       // a file's name or path, for a folder that one
-    std::u16string extension;  // of a typed name that has none; without a dot
+    std::u16string title;      // empty: what the dialog does, such as "Open"
+    std::u16string folder;     // shown first; empty: the folder of `name`, else the current directory
+    std::u16string name;       // name or path of the proposed file; for `kind::folder` of a folder
+    std::u16string extension;  // added to a typed name that has none; without a dot
     std::vector<file_filter> filters;
     bool several = false;
-    bool must_exist = true, ask_before_creating = false;  // when it opens
-    bool ask_before_replacing = true;                     // when it saves
-    bool folder_must_exist = true;                        // of a typed path
+    bool must_exist = true, ask_before_creating = false;  // for `kind::open`
+    bool ask_before_replacing = true;                     // for `kind::save`
+    bool folder_must_exist = true;                        // the folder of a typed path
 };
-// Whole paths. Only what this system's programs can open is offered: names in UTF-8 without `\`.
+// Returns absolute paths. Offers only files that programs can open: names in UTF-8 without `\`.
 std::optional<std::vector<std::u16string>> choose_files(HWND owner, const file_question& question);
 
 // Colours that the user keeps beside the usual ones.
 using own_colours = std::array<draw::colour, 16>;
 std::optional<draw::colour> choose_colour(HWND owner, draw::colour now, own_colours& own);
 
-// One item of each list. False when the user declines.
+// A list for `choose_from_lists`: the user chooses one item of each. False when the user declines.
 struct list_question {
     std::u16string label;  // "&Rows:"
     std::vector<std::u16string> items;
@@ -67,20 +67,20 @@ struct list_question {
 
 struct printer_choice {
     draw::print_settings settings;
-    int first_page = 1, last_page = 0;  // 0: all that follow
+    int first_page = 1, last_page = 0;  // 0: to the end
 };
 std::optional<printer_choice> choose_printer(HWND owner, const printer_choice& now);
 
-// Work that keeps the program from everything else. Once it has taken half a second, a dialog over the owner
-// tells how far it is, and has a button that ends it. Without an owner it never shows.
+// Shows how far a long task is that blocks the program. After half a second a dialog over the owner appears,
+// with a button that ends the task; without an owner it never does.
 class long_work {
   public:
     long_work(HWND owner, std::u16string_view title);
     ~long_work();
     long_work(const long_work&) = delete;
 
-    // To be asked before each step, from 1 on; `what` names it, such as "Page". False when the user has ended
-    // the work. While the dialog shows, messages run, and with them scripts, which may destroy any window.
+    // Call this before each step, from 1 on; `what` names it, such as "Page". False when the user has ended
+    // the task. While the dialog shows, messages run, and with them scripts, which may destroy any window.
     [[nodiscard]] bool goes_on(std::u16string_view what, int step, int steps);
 
   private:

@@ -2,9 +2,9 @@
 // panels stand at the sides, alone or as tabs of each other, and any sheet may float in a window of its own.
 // The user drags them by their titles.
 //
-// They stand in a child of the frame of class "dockarea", which answers the same messages as the one of
-// `frames.h`; frame and sheets use the same two procedures. A sheet has no frame of its own and always fills
-// its place.
+// Sheets lie in a child window of the frame, of class "dockarea". It answers the same messages as the
+// "mdiclient" of `frames.h`, and frame and sheets use the two procedures declared there. A sheet has no
+// border of its own and always fills its place.
 #pragma once
 
 #include <optional>
@@ -20,37 +20,37 @@ enum class side : unsigned char { left, top, right, bottom };
 
 enum class way : unsigned char {
     document,  // a tab among the documents
-    panel,     // at a side: of all, or of another sheet
-    tab,       // of another sheet's group; without one as a document
+    panel,     // at a side of the whole area, or of the sheet `beside`
+    tab,       // in the group of the sheet `beside`; without one like `document`
     floating,
-    restored,  // where a saved layout has it, else as a document
+    restored,  // where the restored layout has it, else like `document`
 };
 
 struct wish {
     way how = way::document;
     side where = side::left;
     HWND beside = nullptr;      // another sheet
-    std::u16string kind, name;  // by these a saved layout knows it
+    std::u16string kind, name;  // identify the sheet in a saved layout
     bool can_be_panel = false;  // a document that the user may also dock at a side
 };
 
-// As WM_MDICREATE does, which makes documents. Null without a new sheet.
+// Opens a sheet, as WM_MDICREATE does for documents. Returns null when no sheet was made.
 HWND open(HWND area, const MDICREATESTRUCTW& sheet, const wish& where);
 void set_name(HWND sheet, std::u16string_view name);
 
 enum class state : unsigned char { none, document, panel, floating };
 state state_of(HWND sheet);
 
-// The top-level window around a window, or its frame when that only holds floating sheets.
+// Returns the top-level window around a window; for a floating sheet the frame that owns it.
 HWND frame_around(HWND window);
 
-// The layout as a text, for programs to keep. The sheets themselves are the program's matter: after `restore`
-// it opens those that it is told, each as `restored`.
+// Returns the layout as a text for the program to keep. It does not hold the sheets themselves: after
+// `restore` the program opens each of the listed ones again, as `restored`.
 std::u16string save(HWND area);
 struct saved_sheet {
     std::u16string kind, name;
 };
-// Nothing for what is no layout, or while there are sheets.
+// Takes over a saved layout and lists its sheets. Nothing for other texts, or while there are sheets.
 std::optional<std::vector<saved_sheet>> restore(HWND area, std::u16string_view layout);
 // Gives up the places that `restore` keeps for sheets which have not been opened again.
 void forget_missing(HWND area);

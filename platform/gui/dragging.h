@@ -14,9 +14,8 @@
 
 namespace gui {
 
-// What a window does with what is dragged over it. `wanted` is what the user asks for by keys, as far as the
-// program agrees that it comes from. "Moved" lets that program remove what it has: answer it only when all of
-// it has arrived.
+// Takes what is dragged over a window. `wanted` is the effect that the user asks for by keys, as far as the
+// source program allows it. `move` lets that program delete its data: return it only when all has arrived.
 class drop_target {
   public:
     virtual ~drop_target() = default;
@@ -26,15 +25,15 @@ class drop_target {
     virtual drop_effect drop(drop_effect wanted) = 0;
 };
 
-void take_drops(HWND window, std::shared_ptr<drop_target> target);  // null: no longer
+void take_drops(HWND window, std::shared_ptr<drop_target> target);  // null: the window takes none any more
 
-// For drop targets.
+// What is being dragged, for calls from a drop target.
 std::vector<std::string> dragged_kinds();
 std::optional<std::vector<std::byte>> fetch_dragged(const std::string& media_type);
 
-// Drags from a window until the user releases the left button, and runs messages meanwhile. `none` when the
-// user has cancelled it or no window has taken it; nothing when it could not begin. `show_taken` shows the
-// pointer over what would take it; else that is the arrow.
+// Drags from a window until the user releases the left button, and runs messages meanwhile. Returns `none`
+// when the user has cancelled it or no window has taken the data; nothing when it could not begin.
+// `show_taken` sets the pointer's shape over a window that would take the data; without it that is the arrow.
 std::optional<drop_effect> drag(HWND from, std::vector<clipboard_kind> kinds,
                                 std::function<void()> show_taken = {});
 

@@ -10,9 +10,9 @@
 
 namespace gui {
 
-// A new one at each call. Null for a word that none stands for.
+// Returns a new picture at each call; null when no picture stands for the word.
 std::shared_ptr<const draw::picture> drawing_of(std::string_view word);
-// A number on a card.
+// Returns the picture of a card with a number on it.
 std::shared_ptr<const draw::picture> drawing_of(int number);
 
 }  // namespace gui

@@ -1,9 +1,8 @@
-// Sheets in a frame: windows inside of a main window, one of them active, whose menu the frame shows.
+// Sheets in a frame: windows inside of a main window. One of them is active, and the frame shows its menu.
 //
-// They stand in a child of the frame of class "mdiclient", which makes them (WM_MDICREATE), and answers the
-// other WM_MDI messages. Programs pass what they leave of the messages of frame and sheets to the two
-// procedures below. A maximised sheet fills the area; its title stands in the frame's, its buttons in the
-// frame's menu bar.
+// Sheets lie in a child window of the frame, of class "mdiclient", which makes them at WM_MDICREATE and
+// answers the other WM_MDI messages. Frame and sheets pass on what they don't answer to the two procedures
+// below. A maximised sheet fills the area; its title is in the frame's, its buttons in the menu bar.
 #pragma once
 
 #include <memory>
@@ -14,8 +13,8 @@
 struct MDICREATESTRUCTW {  // WM_MDICREATE; the sheet's lpCreateParams points to it
     const char16_t *szClass, *szTitle;
     HINSTANCE hOwner;
-    std::int32_t x, y, cx, cy;  // CW_USEDEFAULT: one below the other
-    std::uint32_t style;        // 0: with all that a sheet can have
+    std::int32_t x, y, cx, cy;  // CW_USEDEFAULT: a little below the previous sheet
+    std::uint32_t style;        // 0: with all buttons and borders of a sheet
     LPARAM lParam;
 };
 
@@ -29,14 +28,14 @@ bool TranslateMDISysAccel(HWND client, const MSG* message);
 
 namespace gui {
 
-// What the frame shows as menu bar from now on, and the menu in it that lists the sheets when it opens; null
-// keeps what there is. WM_MDISETMENU does the same with the numbers of menus.
+// Sets the menu bar that the frame shows, and the menu in it that lists the sheets when it opens; null keeps
+// the present one. WM_MDISETMENU does the same with the numbers of menus.
 void set_frame_menu(HWND client, std::shared_ptr<menu> bar, std::shared_ptr<menu> sheets);
 
-// The sheets of an area that are not hidden: the highest one first, docked ones as they were opened.
+// Returns the sheets of an area that are not hidden: the topmost first, docked ones as they were opened.
 std::vector<HWND> sheets_in(HWND client);
 
-// WM_COMMAND of the listed sheets, which DefFrameProcW answers.
+// Commands of the menu items that list the sheets. DefFrameProcW answers them.
 inline constexpr std::uint16_t first_sheet_command = 200, last_sheet_command = 10000;
 
 }  // namespace gui

@@ -1,4 +1,4 @@
-// All that programs with windows call.
+// Includes the headers for programs with windows.
 #pragma once
 
 #include "gui/control.h"

@@ -1,4 +1,4 @@
-// The keys of a keyboard row by row, by the numbers that the kernel has for them, which are scan codes.
+// The VK_ numbers of a keyboard's keys, row by row. The index is the key's scan code.
 #pragma once
 
 #include "gui/keys.h"

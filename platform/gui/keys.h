@@ -1,4 +1,4 @@
-// Keys by the numbers that programs know. Letters and digits have those of their capital characters.
+// Numbers of keys, as programs know them. Letters and digits have the codes of their capital characters.
 #pragma once
 
 #include <cstdint>

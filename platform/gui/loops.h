@@ -5,7 +5,7 @@
 
 namespace gui {
 
-// Runs the loops of run_messages_until in surroundings of its own. Set before the program starts.
+// Called with each loop of run_messages_until, which it has to run. Set before the program starts.
 using loop_runner = void (*)(void (*loop)(void*), void* argument);
 extern constinit std::atomic<loop_runner> around_loops;
 

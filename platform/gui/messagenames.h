@@ -6,8 +6,7 @@
 
 namespace gui {
 
-// "WM_SIZE"; a number in hexadecimal digits for one that is not known, or that differs from control to
-// control.
+// Returns a name such as "WM_SIZE", or the number in hexadecimal digits when it is unknown or ambiguous.
 std::string name_of_message(std::uint32_t message);
 
 }  // namespace gui

@@ -1,4 +1,4 @@
-// A text below a window that shows at once, until the next click or key.
+// Shows a text below a window at once, until the next click or key.
 #pragma once
 
 #include <string_view>

@@ -1,4 +1,4 @@
-// The numbers of `numbers.def` by name, and how the headers of controls name theirs.
+// Defines the constants of `numbers.def`, and the macros by which the headers of controls define theirs.
 #pragma once
 
 #include <cstdint>

@@ -1,8 +1,6 @@
-// What a pen tells beyond the messages of the pointer: pressure, its other end, and places between the
-// pixels.
+// What a pen tells beyond the messages of the pointer: pressure, its eraser end, places between pixels.
 //
-// A thread that is busy gets several moves as one message. All their points are still here, or quick curves
-// would have corners.
+// A busy thread gets several moves as one message. All points are kept, or quick curves would have corners.
 #pragma once
 
 #include <vector>
@@ -12,10 +10,10 @@
 namespace gui {
 
 struct pen_moves {
-    std::vector<pen_point> points;  // since the message before; the last one is where the pointer is
+    std::vector<pen_point> points;  // since the previous message; the last one is the pointer's place
     pointing device = pointing::mouse;
 };
-// Of the pointer's message that this thread has taken last.
+// Returns the moves behind the latest pointer message that this thread has taken.
 const pen_moves& moves_in_hand();
 
 }  // namespace gui

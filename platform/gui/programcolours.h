@@ -3,10 +3,10 @@
 
 #include <cstdint>
 
-inline constexpr std::uint32_t mixed_colour = 0x01000000;  // by the user
+inline constexpr std::uint32_t mixed_colour = 0x01000000;  // mixed by the user
 inline constexpr std::uint32_t window_text_colour = 0x02000000;
 inline constexpr std::uint32_t button_face_colour = 0x04000000;
-inline constexpr std::uint32_t numbered_colour = 0x08000000;  // below: the number of a system colour
+inline constexpr std::uint32_t numbered_colour = 0x08000000;  // low bits: number of a system colour
 inline constexpr std::uint32_t workspace_colour = 0x10000000;
 inline constexpr std::uint32_t transparent_colour = 0x20000000;
 inline constexpr std::uint32_t window_colour = 0x40000000;

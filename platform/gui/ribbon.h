@@ -2,8 +2,8 @@
 //
 // A bar holds its items whether it has a window or not. Each has a handle, 1 to 32,767, that no other item of
 // the session has. Any event may run a script, which may delete the item, replace them all or close the
-// window: keep the handle, not the item. Positions count from 1. Where a number is answered, -1 is failure,
-// and nothing has changed then.
+// window: keep the handle, not the item. Positions count from 1. Functions that return a number return -1 on
+// failure, and have changed nothing then.
 //
 // All of a session's bars belong to one thread.
 #pragma once
@@ -31,7 +31,7 @@
 
 namespace gui::ribbon {
 
-// The numbers are those of programs.
+// Kinds of items, by the numbers that programs use for them.
 enum class kind : std::int8_t {
     application_button,
     tab_button,
@@ -47,7 +47,7 @@ enum class kind : std::int8_t {
 inline constexpr int kinds = 10;
 std::u16string_view name_of(kind which);  // "largebutton"
 
-// An item by itself; of what it has, its kind uses a part. It is copied into a bar and out of it.
+// The data of one item; each kind uses a part of it. Items are copied into a bar and out of it.
 struct item {
     ribbon::kind kind = kind::panel;
     int handle = 0;
@@ -57,11 +57,11 @@ struct item {
 
     item() = default;
     explicit item(ribbon::kind which) : kind(which) {}
-    // Of the texts that programs give in place of an item: the text, the event when it is clicked, the
-    // picture; what its kind has no use for is passed over.
+    // Makes an item from the texts that programs may give in its place: text (for fields the label), event
+    // when it is clicked, picture. Texts that its kind has no use for are ignored.
     item(ribbon::kind which, std::span<const std::u16string> texts);
 
-    // By which people and searches know it: its text, its label, or the tag of a group.
+    // Returns the name by which users and searches know the item: its text, its label, or the tag of a group.
     const std::u16string& title() const;
 };
 
@@ -75,7 +75,7 @@ struct menu_item {
     explicit menu_item(std::span<const std::u16string> texts);  // text, clicked, picture
 };
 
-// What a kind of item has, by the names of records and descriptions.
+// A member of an item, and its name in the records of programs and in descriptions.
 template <class Owner>
 struct property {
     std::u16string name;
@@ -84,11 +84,12 @@ struct property {
 std::span<const property<item>> properties_of(kind which);
 std::span<const property<menu_item>> properties_of_menu_items();
 
-// What records and items keep as a JSON text: an object with a list. Code that changes one text again and
-// again keeps this object, since `read` costs little for a text that it has just given.
+// A list that is kept as a JSON text in records and items. Code that changes one text again and again keeps
+// this object, since `read` returns at once for the text that `text` has just returned.
 class stored_list {
   public:
-    [[nodiscard]] bool read(std::u16string_view text);  // false: it isn't one, and the list is empty
+    // false: the text is no such list, and the list is empty
+    [[nodiscard]] bool read(std::u16string_view text);
     const std::u16string& text() const;
 
   protected:
@@ -106,20 +107,20 @@ class stored_list {
     mutable std::u16string text_;  // empty: not written yet
 };
 
-// A menu: two levels of menu items. Only usual ones of the upper level have others below.
+// A menu: two levels of menu items. Only upper items of type `usual` can have items below them.
 class menu_text : public stored_list {
   public:
-    static constexpr int top = -128;  // the parent of the upper level; any other is a position there
+    static constexpr int top = -128;  // as `parent`: the upper level; other values are positions in that
 
     menu_text() : stored_list(u"ribbonmenuitems") {}
 
     int count(int parent = top) const;  // 0 when there is no such parent
     std::optional<menu_item> at(int parent, int position) const;
-    // Answer the position. One goes in before the item that is there, or behind the last.
+    // Insert an item before the one at this position, or at the end, and return the position.
     int insert(int parent, int position, const menu_item& given);
     int append(int parent, const menu_item& given) { return insert(parent, count(parent) + 1, given); }
-    int set(int parent, int position, const menu_item& given);  // what lies below stays. Answers 1
-    int remove(int parent, int position);                       // answers how many are left
+    int set(int parent, int position, const menu_item& given);  // returns 1; the items below it stay
+    int remove(int parent, int position);                       // returns how many are left
 
   private:
     shr::json::item list_of(int parent) const;
@@ -130,7 +131,7 @@ class list_text : public stored_list {
   public:
     struct row {
         std::u16string text;
-        int picture = -1;  // from 1, of the box's pictures
+        int picture = -1;  // number of the box's picture, from 1; -1: none
     };
 
     list_text() : stored_list(u"items") {}
@@ -140,14 +141,14 @@ class list_text : public stored_list {
     int insert(int position, const row& given);
     int append(const row& given) { return insert(count() + 1, given); }
     int remove(int position);
-    // The first that begins so, after this position and around the end; after 0 from the first on.
+    // Finds the next row that begins with the letters, after this position and around the end; -1: none.
     int find(std::u16string_view letters, int after) const;
 };
 
 class items;
 struct element;
 
-// The handles of a session. One that is given back is given again after all others.
+// The handles of a session. A handle that was given back is used again only when all others have been used.
 class handles {
   public:
     std::size_t left() const { return free_.size() + static_cast<std::size_t>(last - given_); }
@@ -156,7 +157,7 @@ class handles {
   private:
     friend class items;
     static constexpr int last = 32'767;
-    int take(items& owner);  // only when there is one left
+    int take(items& owner);  // only while `left` is above 0
     void give_back(int handle);
 
     int given_ = 0;
@@ -164,8 +165,7 @@ class handles {
     std::unordered_map<int, items*> owners_;
 };
 
-// The items of one bar. What holds an item is its parent; 0 is the bar itself, which holds categories, tab
-// buttons and the application button.
+// The items of one bar, as a tree. Parent 0 is the bar: categories, tab buttons, application button.
 class items {
   public:
     explicit items(std::shared_ptr<handles> of_session);
@@ -174,47 +174,46 @@ class items {
 
     const item* find(int handle) const;
     const item* find(int handle, kind wanted) const;
-    // The first, from the beginning of the bar on. A title ignores case and `&`; an empty text finds nothing.
+    // Find the first item from the bar's beginning on. A title ignores case and `&`; empty finds nothing.
     int find_title(kind wanted, std::u16string_view title) const;
     int find_tag(std::u16string_view tag, std::optional<kind> wanted = {}) const;
     int parent_of(int handle) const;    // 0 also when there is no such item
-    bool is_enabled(int handle) const;  // it and what holds it
+    bool is_enabled(int handle) const;  // the item and all its parents
     const std::vector<int>& in(int handle) const;
-    std::vector<int> all() const;  // each one before what it holds
+    std::vector<int> all() const;  // parents before their children
     const std::vector<int>& categories() const { return categories_; }
     const std::vector<int>& tab_buttons() const { return tab_buttons_; }
     int application_button() const {  // 0: none
         return application_buttons_.empty() ? 0 : application_buttons_.front();
     }
 
-    // Answer the handle. An item that can't stand there, or whose menu or list is damaged, is refused.
+    // Return the handle; -1 where such an item can't stand. A damaged menu or list counts as empty.
     int insert_before(int before, int parent, const item& given);
     int insert_first(int parent, const item& given);
     int insert_last(int parent, const item& given);
-    // Answer whether it could be done. An item keeps its kind, its handle and what it holds.
+    // Return whether it could be done. `set` keeps the item's kind, handle and children.
     bool set(int handle, const item& given);
     bool remove(int handle);
-    bool set_application_button(const item& given);  // in place of the one that is there
+    bool set_application_button(const item& given);  // replaces the present one
 
-    // The chosen category: 0 when none can be seen.
+    // Returns the chosen category; 0 when none is visible.
     int active() const;
     void set_active(int category);
 
-    // All that there is as a description, and back. Reading replaces everything, or nothing; all items then
-    // have new handles.
+    // Write all items as a description, and read one. Reading replaces all, with new handles, or nothing.
     enum class format : unsigned char { json, xml };
     std::u16string description(format how) const;
     [[nodiscard]] bool save(format how, std::u16string_view path, shr::encoding bytes) const;
     [[nodiscard]] bool describe(format how, std::u16string_view text);
     [[nodiscard]] bool load(format how, std::u16string_view path);
 
-    // Kept and described with the items; no picture of the bar depends on them.
+    // Numbers that programs set, which are saved with the items. They don't change how the bar looks.
     std::array<int, 3> settings{};
     static bool may_be_negative(std::size_t setting) { return setting == 2; }
 
-    // Called after each change.
+    // Sets a function that is called after each change.
     void when_changed(std::function<void()> call) { changed_ = std::move(call); }
-    unsigned version() const { return version_; }  // another one after each change
+    unsigned version() const { return version_; }  // differs after each change
 
   private:
     struct node {
@@ -256,9 +255,9 @@ class program {
     virtual std::uint32_t shortcut(const std::u16string& text) = 0;  // as menus have it; 0: none
     virtual draw::size pixels(draw::size units) = 0;
 
-    // An event of an item, by its name. Its numbers are handles, positions, states.
+    // Runs an event of an item. `numbers` are its arguments, such as handles, positions and states.
     virtual void call(const std::u16string& event, std::span<const int> numbers) = 0;
-    // Events of the bar itself. Categories are told by their positions.
+    // Events of the bar itself, with positions of categories.
     virtual bool category_changing(int from, int to) = 0;  // false refuses
     virtual void category_changed(int from, int to) = 0;
     virtual void page_shown(int category) = 0;  // after minimising, restoring or popping up
@@ -267,7 +266,7 @@ class program {
 };
 
 // A bar lives as long as the program's object, and shows in a window of the kind "ribbonbar" while it has
-// one. The window's look has its font, and the ground behind the tabs.
+// one. Font and background of the tabs are those of the window's look.
 class bar : public std::enable_shared_from_this<bar> {  // made by std::make_shared
   public:
     bar(std::shared_ptr<handles> of_session, std::shared_ptr<program> owner);
@@ -276,31 +275,30 @@ class bar : public std::enable_shared_from_this<bar> {  // made by std::make_sha
 
     ribbon::items items;
 
-    // In place of the bar that showed there. False when it is no such window, or this bar has one already.
+    // Replaces the bar in that window. False for another kind of window, or when this bar has one already.
     bool show_in(HWND window);
-    void leave_window();  // which is empty then
+    void leave_window();  // leaves the window empty
     HWND window() const { return window_; }
 
-    // As a click on its tab does. False when it can't be seen, or the program refuses.
+    // Chooses a category as a click on its tab does. False when it is hidden, or the program refuses.
     bool choose(int category);
     bool minimized() const { return minimized_; }
     void minimize(bool minimized);
-    // The window then always has the best height.
+    // Whether the window always gets the best height.
     bool keeps_height() const { return keeps_height_; }
     void keep_height(bool keeps);
     int best_height(const std::shared_ptr<const draw::font>& font) const;
-    // Label, box and height of a combo box in pixels, also where its item leaves them open.
+    // Widths of label and box, and the height, of a combo box in pixels, also where its item has none.
     std::array<int, 3> sizes_of(const item& combo) const;
 
-    // True when a key message is a shortcut of an item, also in a menu. One that is disabled then does
-    // nothing.
+    // Returns true when a key message is a shortcut of an item, also in a menu. A disabled item does nothing.
     bool take_shortcut(const MSG& message);
 
-    // For the windows that show it.
+    // For the windows that show the bar.
     ribbon::program& owner() const { return *program_; }
     std::shared_ptr<const draw::picture> picture(const std::u16string& name) const;
     void act(int handle);        // as a click on a button or a check box
-    void highlight(int handle);  // 0: nothing is any more
+    void highlight(int handle);  // 0: none
     void call(std::u16string event, std::vector<int> numbers) const;
     void tell_page(bool is_shown) const;
 
@@ -316,9 +314,9 @@ class bar : public std::enable_shared_from_this<bar> {  // made by std::make_sha
     struct shortcut {
         std::uint32_t keys;
         int item;
-        bool is_enabled;           // in its menu
-        std::u16string clicked;    // of an item there
-        std::vector<int> numbers;  // {} for the item itself
+        bool is_enabled;           // of the menu item
+        std::u16string clicked;    // event of the menu item
+        std::vector<int> numbers;  // arguments of that event; empty: the shortcut of the item itself
     };
     std::vector<shortcut> shortcuts_;
     unsigned shortcuts_version_ = 0;

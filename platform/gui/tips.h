@@ -8,16 +8,16 @@
 
 namespace gui {
 
-// For the whole window; an empty text takes it away.
+// Sets the tip of a whole window; an empty text removes it.
 void set_tip(HWND window, std::u16string_view text);
 
-// For a part of a control, which tells it with each move of the pointer. The place counts from its inner
-// corner; an empty text when the pointer is over nothing that has one.
+// Sets the tip for the part of a control below the pointer. The control calls this with each move of the
+// pointer, with an empty text where there is no tip. The place is relative to its inner corner.
 void offer_tip(HWND window, const draw::rectangle& place, std::u16string_view text);
 
-// What shows goes, and stays away until the pointer is over something else.
+// Hides the tip, which stays away until the pointer is over something else.
 void end_tip();
-// The pointer is over this window now.
+// Called when the pointer has come to another window, whose tip then waits to show.
 void look_for_tip(HWND window);
 
 }  // namespace gui

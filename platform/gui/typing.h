@@ -1,4 +1,4 @@
-// Text that people are typing into controls whose value is another one until they have done.
+// Text that the user is typing into a control whose value changes only when the typing is done.
 //
 // To take such a text means that it counts from now on: its control tells the program. Text and caret stay as
 // they are, and so does a text that is refused, for the user goes on typing. To end it is something else, and
@@ -14,7 +14,7 @@
 
 namespace gui {
 
-// A control with such a text is one of these, too.
+// The base class of controls with such a text.
 class typed_field {
   public:
     virtual void take_typed() = 0;
@@ -23,26 +23,25 @@ class typed_field {
     ~typed_field() = default;
 };
 
-// A script that hears of a key may have changed where its letter belongs before that arrives: another window
-// gets it; null: none.
+// Sends the letters that are on their way to one window to another; null: drops them. For a script that hears
+// of a key and changes where its letter belongs before the letter arrives.
 void lead_letter(HWND from, HWND to);
 
-// The text in the control that has the focus. Code that acts on what people see, such as a menu, calls this
-// first. It may run scripts.
+// Takes the text in the control that has the focus. Code that acts on the values that the user sees, such as
+// a menu, calls this first. It may run scripts.
 void take_typed();
-// The same in a window that shall close, also while the user is in another one.
+// Takes the text in a window that is about to close, also while the user is in another one.
 void take_typed_in(HWND closing);
 
-// Whether the user is in another control of the same window now. Another window and a question lead back to
-// the text, and a control that is disabled or hidden keeps the focus.
+// Whether the user has gone on to another control of the same window. Another window or a question leads back
+// to the text, so it does not count. A control that is disabled or hidden keeps the focus.
 bool has_gone_on(HWND from);
 
 // Runs `then` when the user has done with a text that has just lost the focus: now, or when another control
-// of the window gets it. If the text gets it back, the next loss counts.
+// of the window gets the focus. If the text gets it back, the next loss counts.
 void when_left(HWND text, std::function<void()> then);
 
-// Returns when the user pauses, unless a key or a click has led here. Questions and response windows open
-// then.
+// Lets a question wait until the user pauses typing, unless a key or a click has opened it.
 void wait_for_pause();
 
 // A message to a user who may be typing, such as a question. It takes no key until the typing has paused,
@@ -50,7 +49,7 @@ void wait_for_pause();
 class notice {
   public:
     notice();
-    bool takes_key();  // that is pressed now
+    bool takes_key();  // whether it takes the key that is pressed now
 
   private:
     std::uint32_t latest_;  // when it was shown, or the latest key was pressed

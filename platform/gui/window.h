@@ -1,9 +1,9 @@
-// Windows that people see: place, order, focus, input, painting, scroll bars. `win/window.h` has their
-// numbers, classes, relations and text.
+// Visible windows: place, order, focus, input, painting, scroll bars. `win/window.h` has their numbers,
+// classes, relations and text.
 //
 // Pixels are logical, 96 to the inch. Places of windows that are not children count from the corner of the
 // screen, those of children from the inner area of their parent. When a call here returns, all messages that
-// follow from it have been sent, and every question gets the new answer; a script may have run in the
+// follow from it have been sent, and all functions return the new state; a script may have run in the
 // meantime and may have destroyed any window.
 //
 // The places of children in a mirrored window (WS_EX_LAYOUTRTL) count from its right edge, and so does an
@@ -11,8 +11,8 @@
 // single points.
 //
 // Painting goes from back to front, in one pass for a top-level window: WM_NCPAINT, WM_ERASEBKGND and
-// WM_PAINT go to each window in the area, parents before their children. Nothing is painted outside of it: a
-// change calls InvalidateRect.
+// WM_PAINT go to each window in the area, parents before their children. Nothing is painted outside of such a
+// pass: a change calls InvalidateRect.
 #pragma once
 
 #include <memory>
@@ -32,7 +32,7 @@ class painter;
 class picture;
 }  // namespace draw
 
-// Place and order. Of WM_WINDOWPOSCHANGING and WM_WINDOWPOSCHANGED, which get the address of a WINDOWPOS.
+// Place and order, also for the WINDOWPOS that WM_WINDOWPOSCHANGING and WM_WINDOWPOSCHANGED point to.
 inline constexpr std::uint32_t SWP_NOSIZE = 0x0001, SWP_NOMOVE = 0x0002, SWP_NOZORDER = 0x0004,
                                SWP_NOREDRAW = 0x0008, SWP_NOACTIVATE = 0x0010, SWP_FRAMECHANGED = 0x0020,
                                SWP_SHOWWINDOW = 0x0040, SWP_HIDEWINDOW = 0x0080, SWP_NOOWNERZORDER = 0x0200;
@@ -51,7 +51,7 @@ struct MINMAXINFO {  // of WM_GETMINMAXINFO
     POINT ptReserved, ptMaxSize, ptMaxPosition, ptMinTrackSize, ptMaxTrackSize;
 };
 
-bool ShowWindow(HWND window, int how);  // answers whether it was visible
+bool ShowWindow(HWND window, int how);  // returns whether it was visible
 bool SetWindowPos(HWND window, HWND behind, int x, int y, int width, int height, std::uint32_t how);
 bool MoveWindow(HWND window, int x, int y, int width, int height, bool repaint);
 bool BringWindowToTop(HWND window);
@@ -60,18 +60,18 @@ bool GetClientRect(HWND window, RECT* area);  // the inner area, from 0, 0
 bool ClientToScreen(HWND window, POINT* point);
 bool ScreenToClient(HWND window, POINT* point);
 int MapWindowPoints(HWND from, HWND to, POINT* points, std::uint32_t count);
-// The outer area that gives this inner one.
+// Enlarges an inner area to the outer area that it needs.
 bool AdjustWindowRectEx(RECT* area, std::uint32_t style, bool menu, std::uint32_t extended_style);
 HWND WindowFromPoint(POINT on_screen);
 HWND ChildWindowFromPoint(HWND parent, POINT point);
-bool IsWindowVisible(HWND window);  // it and everything around it
+bool IsWindowVisible(HWND window);  // the window and all its parents
 bool IsIconic(HWND window);
 bool IsZoomed(HWND window);
 
 // Focus and input. Each thread has its own.
-bool EnableWindow(HWND window, bool enable);  // answers whether it was disabled
+bool EnableWindow(HWND window, bool enable);  // returns whether it was disabled
 bool IsWindowEnabled(HWND window);
-HWND SetFocus(HWND window);  // answers the previous one
+HWND SetFocus(HWND window);  // returns the window that had it
 HWND GetFocus();
 HWND SetActiveWindow(HWND window);
 HWND GetActiveWindow();
@@ -80,7 +80,7 @@ HWND GetForegroundWindow();  // the active window of the whole program, whatever
 HWND SetCapture(HWND window);
 HWND GetCapture();
 bool ReleaseCapture();
-// As of the message in hand: below 0 when the key is down; its lowest bit tells the state of a lock key.
+// Returns below 0 when the key was down at the message being handled; lowest bit: a lock key was on.
 std::int16_t GetKeyState(int key);
 std::int16_t GetAsyncKeyState(int key);  // as it is now
 bool GetCursorPos(POINT* on_screen);
@@ -91,7 +91,7 @@ bool InvalidateRect(HWND window, const RECT* area, bool erase);
 bool ValidateRect(HWND window, const RECT* area);
 bool UpdateWindow(HWND window);  // paints now what is invalid
 
-// Scroll bars that belong to a window. A scroll bar of its own takes SB_CTL.
+// Scroll bars that belong to a window. A scroll bar that is a control takes SB_CTL.
 inline constexpr int SB_HORZ = 0, SB_VERT = 1, SB_CTL = 2, SB_BOTH = 3;
 inline constexpr std::uint32_t SIF_RANGE = 0x01, SIF_PAGE = 0x02, SIF_POS = 0x04, SIF_DISABLENOSCROLL = 0x08,
                                SIF_TRACKPOS = 0x10, SIF_ALL = 0x17;
@@ -101,7 +101,7 @@ struct SCROLLINFO {
     std::uint32_t nPage;
     std::int32_t nPos, nTrackPos;
 };
-int SetScrollInfo(HWND window, int bar, const SCROLLINFO* info, bool redraw);  // answers the position
+int SetScrollInfo(HWND window, int bar, const SCROLLINFO* info, bool redraw);  // returns the position
 bool GetScrollInfo(HWND window, int bar, SCROLLINFO* info);
 bool ShowScrollBar(HWND window, int bar, bool show);
 bool EnableScrollBar(HWND window, int bar, bool enable);
@@ -119,7 +119,7 @@ struct HELPINFO {  // of WM_HELP
 int GetDlgCtrlID(HWND window);
 HWND GetDlgItem(HWND parent, int id);
 
-// What WM_NOTIFY and others point to.
+// Records to which WM_NOTIFY, WM_DRAWITEM and WM_MEASUREITEM point.
 struct NMHDR {
     HWND hwndFrom;
     std::uintptr_t idFrom;
@@ -139,7 +139,7 @@ struct MEASUREITEMSTRUCT {
     std::uintptr_t itemData;
 };
 
-// Measures and colours of the one look, for programs that ask.
+// Measures and colours of windows, for programs that ask.
 inline constexpr int SM_CXSCREEN = 0, SM_CYSCREEN = 1, SM_CXVSCROLL = 2, SM_CYHSCROLL = 3, SM_CYCAPTION = 4,
                      SM_CXBORDER = 5, SM_CYBORDER = 6, SM_CXICON = 11, SM_CYICON = 12, SM_CYMENU = 15,
                      SM_CXFRAME = 32, SM_CYFRAME = 33, SM_CXEDGE = 45, SM_CYEDGE = 46, SM_CXSMICON = 49,
@@ -154,30 +154,29 @@ namespace theme {
 struct palette;
 }
 
-// Whether it gets keys when it has the focus: it and everything around it can be seen and used.
+// Whether a window gets keys when it has the focus: it and all its parents are visible and enabled.
 bool can_have_focus(HWND window);
 
-// How a window draws its text and ground. Painting asks no window for colours.
+// How a window draws its text and background. Painting asks no window for colours.
 struct look {
     std::shared_ptr<const draw::font> font;  // null: the usual one
     draw::colour text, background;
     bool see_through = false;                     // what lies below shows in place of the background
     int transparency = 0, text_transparency = 0;  // 0 to 100
-    const theme::palette* colours = nullptr;      // of all else; null: those of the window around it
+    const theme::palette* colours = nullptr;      // for everything else; null: the parent's
 };
 void set_look(HWND window, const look& its_look);
 look look_of(HWND window);
 
-// The styles of a window and, where it is a control, its own. It reads them anew and keeps number and
-// content.
+// The styles of a window and its control. A control that gets new ones keeps its number and content.
 struct styles {
     std::uint32_t style, extended_style;
 };
 void set_style(HWND window, const styles& its_styles);
 styles style_of(HWND window);
 
-// In a WM_PAINT, WM_ERASEBKGND or WM_NCPAINT of the window: a painter for what must be painted of it, whose
-// origin is the inner area's corner, in WM_NCPAINT the outer one's. Elsewhere it paints nothing.
+// A painter for a window that handles WM_PAINT, WM_ERASEBKGND or WM_NCPAINT. Its origin is the corner of the
+// inner area, in WM_NCPAINT of the outer one. Outside of these messages it paints nothing.
 class painting {
   public:
     explicit painting(HWND window);
@@ -191,16 +190,16 @@ class painting {
     draw::rectangle area_;
 };
 
-// The window and all that it contains, for printing and dragging.
+// Paints the window and all that it contains, for printing and dragging.
 void paint_into(draw::painter& target, HWND window);
-// What a window looks like now, painted once on another one: above its content, below its children. It stays
+// Paints the present look of `window` once onto `on`, above its content and below its children. It stays
 // until that place is painted again.
 void paint_once(HWND on, draw::point place, HWND window);
 
 // An outline or a picture that follows the pointer above all else, and takes no input.
 class overlay {
   public:
-    explicit overlay(HWND window);  // whose top-level window shows it
+    explicit overlay(HWND window);  // its top-level window shows the overlay
     ~overlay();
     overlay(const overlay&) = delete;
     void outline(draw::rectangle on_screen);
@@ -212,17 +211,17 @@ class overlay {
     std::unique_ptr<state> state_;
 };
 
-// The pointer over a window and what it contains without one of its own: one of the IDC_ numbers, or a
-// picture with its hot spot. 0 and null: that of the parent.
+// Sets the pointer's shape over a window and over its children that have none of their own: one of the IDC_
+// numbers, or a picture with its hot spot. 0 and null: the parent's shape.
 void set_pointer(HWND window, int stock);
 void set_pointer(HWND window, std::shared_ptr<const draw::picture> picture, draw::point hot_spot);
-// The desktop gets it in several sizes. Null: none.
+// Sets the icon, which the desktop gets in several sizes. Null: none.
 void set_icon(HWND window, std::shared_ptr<const draw::picture>);
 
-// While a window is modal for others, they are disabled; a click on them raises it.
+// Makes a window modal: the other windows of its thread are disabled, and a click on them raises it.
 void set_modal(HWND window, bool modal);
 
-// The caret of the window with the focus, which blinks and tells the input method where text is typed.
+// Shows the caret of the window with the focus. It blinks, and tells the input method where text is typed.
 void set_caret(HWND window, draw::rectangle area);
 void hide_caret(HWND window);
 
@@ -230,13 +229,13 @@ void hide_caret(HWND window);
 // told to quit; the quit message then waits for the loop outside.
 bool run_messages_until(bool (*done)(void*), void* argument);
 
-// The work area of the monitor that shows this place, else of the first one.
+// Returns the work area of the monitor that shows this place, else of the primary one.
 draw::rectangle room_on_screen(draw::point place);
 
 // Whether windows can be shown, and, when not, why.
 bool has_screen();
 std::u16string why_no_screen();
-bool has_lost_screen();  // the display has gone while the program ran, which ended it
+bool has_lost_screen();  // the display was lost while the program ran, which ended the program
 // Whether a user is there to answer. With the screen in memory that is a test that plays the user.
 bool has_user();
 

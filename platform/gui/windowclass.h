@@ -1,11 +1,11 @@
-// Kinds of windows that others than the layer bring.
+// Registers window classes of other libraries.
 #pragma once
 
 #include "gui/control.h"
 
 namespace gui {
 
-// For the whole program.
+// Registers a class for the whole program.
 inline bool register_kind(const char16_t* name, WNDPROC procedure, bool knows_double_clicks = true) {
     constexpr std::uint32_t double_clicks = 0x0008;
     WNDCLASSEXW described{};
@@ -16,8 +16,7 @@ inline bool register_kind(const char16_t* name, WNDPROC procedure, bool knows_do
     return RegisterClassExW(&described);
 }
 
-// The procedure of windows whose objects are of that type. They are made with the window and what else is
-// given.
+// The window procedure for controls of this type, which are made with the window and `given`.
 template <class Type, auto... given>
 LRESULT procedure_of(HWND window, std::uint32_t message, WPARAM first, LPARAM second) {
     return control_procedure(window, message, first, second, [](HWND made) -> std::unique_ptr<control> {

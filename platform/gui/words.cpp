@@ -13,7 +13,7 @@ namespace gui {
 namespace {
 
 constexpr char catalogue[] = "gtk30";
-// The same word may have several translations there; each context ends with \4.
+// The same word may have several translations in the catalogue; each context ends with \4.
 constexpr std::string_view contexts[]{"", "Stock label\4", "printing option value\4",
                                       "print operation status\4"};
 
@@ -22,7 +22,7 @@ std::optional<std::string> find(const std::string& text) {
     return found == text.c_str() ? std::nullopt : std::optional<std::string>(found);
 }
 
-// Letters of buttons may stand behind words that don't have them: はい(_Y).
+// Removes the mark of a button's letter. The letter may stand behind a word that doesn't have it: はい(_Y).
 std::u16string without_letter(std::u16string text) {
     const std::size_t mark = text.find(u'_');
     if (mark == text.npos) return text;
@@ -35,7 +35,7 @@ std::u16string without_letter(std::u16string text) {
 namespace {
 
 std::optional<std::u16string> find_word(std::u16string_view english) {
-    if (english.empty()) return std::u16string();  // catalogues say there who has translated them
+    if (english.empty()) return std::u16string();  // for this the catalogue would give its own description
     [[maybe_unused]] static const char* const encoding = bind_textdomain_codeset(catalogue, "UTF-8");
     std::u16string as_there(english);
     std::ranges::replace(as_there, u'&', u'_');
@@ -55,7 +55,7 @@ std::optional<std::u16string> find_word(std::u16string_view english) {
 
 bool speaks_english() { return word(u"Cancel") == u"Cancel"; }
 
-// Some languages write a blank before it, or a sign of their own.
+// Returns the colon of the desktop's language: some write a blank before it, or have a sign of their own.
 std::u16string colon() {
     const std::u16string name = word(u"Name:");
     return name.substr(name.find_last_not_of(u":\uFF1A \u00A0\u202F") + 1);

@@ -47,7 +47,7 @@ assistance::assistance(std::function<void()> in_use) : in_use_(std::move(in_use)
         static_cast<assistance*>(self)->ask();
         return 0;
     };
-    // The service may start later, and then already know of a reader.
+    // The accessibility service may start later, and then already know of a reader.
     bus().match_signal_async(bus_, nullptr, nullptr, path, properties, "PropertiesChanged", changed, nullptr,
                              this);
     bus().add_match_async(bus_, nullptr,
@@ -66,7 +66,7 @@ void assistance::close() {
 void assistance::ask() {
     sd_bus_message* question = nullptr;
     if (bus().message_new_method_call(bus_, &question, service, path, properties, "GetAll") < 0) return;
-    bus().message_set_auto_start(question, 0);  // without that service no screen reader is listening
+    bus().message_set_auto_start(question, 0);  // don't start the service: without it no reader is running
     bus().message_append(question, "s", status);
     const auto answered = [](sd_bus_message* answer, void* self, sd_bus_error*) {
         static_cast<assistance*>(self)->read(answer);

@@ -1,5 +1,4 @@
-// Whether the desktop has a screen reader or the like in use, now or later. It says so on the bus of the
-// session.
+// Finds out by D-Bus whether the desktop has a screen reader or a similar aid in use, now or later.
 #pragma once
 
 #include <poll.h>
@@ -18,7 +17,7 @@ class assistance {
     assistance(const assistance&) = delete;
 
     pollfd waits_for() const;
-    int milliseconds() const;  // until it wants to be handled in any case; -1: never
+    int milliseconds() const;  // until `handle` must be called in any case; -1: never
     void handle();
 
   private:

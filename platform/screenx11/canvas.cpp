@@ -16,11 +16,11 @@ void canvas::resize(draw::size area) {
         if (!in_place_) copy_.assign(count, 0);
     };
     {
-        // The display may still be reading rows of the old length; then it keeps that memory to itself.
+        // The display may still be reading rows of the old length; then that memory can't be used again here.
         const std::lock_guard guard(lock_);
         if (memory_ && memory_->count >= count && memory_.use_count() == 1) return begin();
     }
-    std::shared_ptr<pixel_memory> fresh = pool_->take(count);  // holds the old one until the lock is released
+    std::shared_ptr<pixel_memory> fresh = pool_->take(count);  // frees the old memory after the lock
     const std::lock_guard guard(lock_);
     memory_.swap(fresh);
     begin();

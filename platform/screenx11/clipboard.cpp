@@ -12,8 +12,8 @@ namespace {
 
 constexpr std::size_t largest = std::size_t{1} << 30;
 constexpr auto patience = std::chrono::seconds(4);  // without any progress
-constexpr std::size_t least = 4000;                 // bytes in that time, once they come in pieces
-constexpr int longest = 15;                         // times `patience` in all, since the program waits
+constexpr std::size_t least = 4000;  // bytes that must arrive in that time, once they come in pieces
+constexpr int longest = 15;          // times `patience`: the longest fetch, since the program waits for it
 
 std::string_view view(const clipboard::bytes& data) {
     return {reinterpret_cast<const char*>(data.data()), data.size()};
@@ -63,7 +63,7 @@ clipboard::clipboard(const connection& display, loop& jobs, xcb_atom_t selection
     const auto* const fixes = xcb_get_extension_data(display, &xcb_xfixes_id);
     if (!fixes || !fixes->present) return;
     first_event_ = fixes->first_event;
-    // It wants to be asked before it is used.
+    // The extension must be asked for its version before it is used.
     xcb_discard_reply(display, xcb_xfixes_query_version(display, 1, 0).sequence);
     xcb_xfixes_select_selection_input(display, window_, selection_,
                                       XCB_XFIXES_SELECTION_EVENT_MASK_SET_SELECTION_OWNER |
@@ -92,7 +92,7 @@ void clipboard::catch_up() {
     auto promise = std::make_shared<std::promise<void>>();
     const std::future<void> told = promise->get_future();
     loop_.post([this, promise = std::move(promise)] {
-        // What has happened before this answer stands in the queue then, and is handled before the next job.
+        // After this answer all earlier events stand in the queue, and are handled before the next job.
         if (!connection_.lost()) connection_.owner_of(selection_);
         loop_.post([promise] { promise->set_value(); });
     });
@@ -140,7 +140,7 @@ void clipboard::begin(xcb_atom_t target, std::promise<std::optional<bytes>> answ
     watch(window, false, 1, longest);
 }
 
-// Ends a fetch that has stood still since, or hardly gone on, or has no time left.
+// Ends a fetch that has got no data since the last look, or too little, or has no time left.
 void clipboard::watch(xcb_window_t window, bool in_pieces, std::size_t wanted, int left) {
     loop_.later(patience, [this, window, in_pieces, wanted, left] {
         const auto fetch = std::ranges::find(fetches_, window, &fetching::window);
@@ -167,7 +167,7 @@ void clipboard::finish(std::list<fetching>::iterator fetch, bool complete) {
     ended.answer.set_value(complete ? std::optional(std::move(ended.data)) : std::nullopt);
 }
 
-// The owner has stored the whole, or the next piece, with our window.
+// Called when the owner has stored all data, or the next piece, in a property of our window.
 void clipboard::arrived(std::list<fetching>::iterator fetch) {
     const owned<xcb_get_property_reply_t> part(
         xcb_get_property_reply(connection_,
@@ -178,7 +178,7 @@ void clipboard::arrived(std::list<fetching>::iterator fetch) {
         if (!fetch->in_pieces) finish(fetch, false);
         return;
     }
-    if (part->type == connection_.atoms().incr) {  // taking this away asks for the first piece
+    if (part->type == connection_.atoms().incr) {  // its deletion on reading asks for the first piece
         fetch->in_pieces = true;
         return;
     }
@@ -216,7 +216,7 @@ void clipboard::read_targets(const std::vector<std::uint32_t>& atoms) {
                                 static_cast<std::size_t>(xcb_get_atom_name_name_length(name.get())));
     }
 
-    // Texts first in the form that keeps all characters.
+    // Texts come first in UTF-8, which keeps all characters.
     std::vector<target> found;
     const auto offers = [&](xcb_atom_t atom) { return std::ranges::find(atoms, atom) != atoms.end(); };
     if (offers(connection_.atoms().utf8))
@@ -298,7 +298,7 @@ std::vector<clipboard::target> clipboard::own_targets() {
 }
 
 void clipboard::answer(const xcb_selection_request_event_t& request) {
-    // Old programs leave the name to us.
+    // Old programs leave the property's name to us.
     const xcb_atom_t property = request.property ? request.property : request.target;
     const bool given = request.target == connection_.atoms().multiple
                            ? provide_several(request.requestor, property)
@@ -314,7 +314,7 @@ void clipboard::answer(const xcb_selection_request_event_t& request) {
 }
 
 bool clipboard::provide_several(xcb_window_t to, xcb_atom_t property) {
-    std::vector<std::uint32_t> pairs = connection_.get(to, property);  // what, and where
+    std::vector<std::uint32_t> pairs = connection_.get(to, property);  // of a target and the property for it
     for (std::size_t i = 0; i + 1 < pairs.size(); i += 2)
         if (!provide(to, pairs[i], pairs[i + 1])) pairs[i + 1] = XCB_ATOM_NONE;
     connection_.set(to, property, connection_.atoms().atom_pair, pairs);
@@ -357,7 +357,7 @@ bool clipboard::provide(xcb_window_t to, xcb_atom_t wanted, xcb_atom_t property)
     return true;
 }
 
-// The receiver has taken what was there.
+// Sends the next piece, when the receiver has taken the one before.
 void clipboard::send_piece(std::list<sending>::iterator one) {
     const std::string_view rest = view(*one->data).substr(one->sent);
     const std::string_view piece = rest.substr(0, piece_);

@@ -1,6 +1,6 @@
-// The clipboard that all programs share, or what is chosen in one, which the middle button pastes. The
-// program that offers something keeps it and hands it out when it is asked; texts too long for one request go
-// in pieces, each after the one before has been taken.
+// The clipboard that all programs share, or the selected text of a program, which the middle button pastes.
+// The program that offers data keeps it and hands it out on request; data too long for one request is sent in
+// pieces, each after the one before has been taken.
 //
 // The display tells of each new owner, which is asked at once what it offers. What we offer ourselves never
 // goes through the display.
@@ -30,30 +30,30 @@ class clipboard {
 
     clipboard(const connection&, loop&, xcb_atom_t selection, giver);
 
-    // From any thread but the display's.
+    // Call these on any thread but the display's.
     void offer(std::vector<std::string> kinds);
-    // Waits until all is known that other programs have offered before.
+    // Waits until the latest offers of other programs are known.
     void catch_up();
     std::vector<std::string> offered();
     std::optional<bytes> fetch(const std::string& kind);  // waits for the other program
 
-    // On the display's thread.
-    void find_owner();  // who had it before us
-    // What its owner has told in another way, before it is asked.
+    // Call these on the display's thread.
+    void find_owner();  // a program may have offered something before we started
+    // Takes the kinds that the owner offers, when it has told them by itself.
     void expect(const std::vector<std::uint32_t>& targets) { read_targets(targets); }
     bool handle(const xcb_generic_event_t&);
-    // Lets the desktop keep what we offer, beyond our end; then calls `done`. False when there is nothing to
-    // do.
+    // Asks the desktop to keep what we offer when this program has ended, and then calls `done`. False when
+    // there is nothing to keep, or no program that keeps it.
     bool hand_over(loop::job done);
     void give_up();  // the display is lost
 
   private:
-    struct target {  // what an owner can give, and what it is for us
+    struct target {  // a kind that an owner offers, and its atom
         std::string kind;
         xcb_atom_t atom;
     };
     struct fetching {
-        xcb_window_t window;  // of its own, so that late answers do no harm
+        xcb_window_t window;  // each fetch has one, so that late answers do no harm
         xcb_atom_t target;
         std::promise<std::optional<bytes>> answer;
         bytes data;
@@ -95,10 +95,10 @@ class clipboard {
     loop::job handed_over_;
 
     std::mutex lock_;
-    std::vector<std::string> own_;  // kinds that we offer
+    std::vector<std::string> own_;  // the kinds that we offer
     std::vector<target> theirs_;
-    int claims_ = 0;     // on their way to the display; it may tell of earlier owners meanwhile
-    int questions_ = 0;  // to owners, for what they offer, that have no answer yet
+    int claims_ = 0;     // on their way to the display, which may still tell of earlier owners
+    int questions_ = 0;  // to owners about what they offer, still without an answer
     std::condition_variable answered_;
 };
 

@@ -63,7 +63,7 @@ std::unique_ptr<connection> connection::open(std::u16string& why_not) {
 
 connection::~connection() { xcb_disconnect(raw_); }
 
-// The usual visual of the screen, as long as it has direct colours.
+// Takes the screen's default visual, as long as its pixels hold colours and not numbers of a table.
 bool connection::choose_visual() {
     for (auto depths = xcb_screen_allowed_depths_iterator(screen_); depths.rem; xcb_depth_next(&depths)) {
         if (depths.data->depth != screen_->root_depth) continue;
@@ -106,7 +106,7 @@ void connection::set(xcb_window_t window, xcb_atom_t property, xcb_atom_t type,
     xcb_change_property(raw_, XCB_PROP_MODE_REPLACE, window, property, type, 8, bytes.size(), bytes.data());
 }
 
-// Null for what is not there, and for values of another size.
+// Returns null when the property is missing, or has values of another size.
 owned<xcb_get_property_reply_t> connection::read(xcb_window_t window, xcb_atom_t property, int bits) const {
     owned<xcb_get_property_reply_t> answer(xcb_get_property_reply(
         raw_, xcb_get_property(raw_, 0, window, property, XCB_ATOM_ANY, 0, whole_property), nullptr));

@@ -1,5 +1,4 @@
-// The connection to the display, with what the other files need to talk to it. Only the display's thread uses
-// it.
+// The connection to the X server, which is called the display here. Only the display's thread uses it.
 #pragma once
 
 #include <xcb/xcb.h>
@@ -19,7 +18,7 @@ struct freeing {
     void operator()(void* memory) const { std::free(memory); }
 };
 template <class Type>
-using owned = std::unique_ptr<Type, freeing>;  // what xcb gives and wants freed
+using owned = std::unique_ptr<Type, freeing>;  // memory from xcb that we have to free
 using event = owned<xcb_generic_event_t>;
 
 struct atom_table {
@@ -30,7 +29,7 @@ struct atom_table {
 
 class connection {
   public:
-    // Null, with the reason, when there is no display.
+    // Returns null, and the reason, when there is no display.
     static std::unique_ptr<connection> open(std::u16string& why_not);
     ~connection();
     connection(const connection&) = delete;
@@ -42,10 +41,10 @@ class connection {
     int screen_number() const { return number_; }
     xcb_window_t root() const { return screen_->root; }
     const xcb_visualtype_t& visual() const { return *visual_; }
-    // Pixels can be handed over as they are: 32 bits, with red, green and blue where we have them.
+    // Whether pixels can be sent as they are: 32 bits, with red, green and blue at the same places as ours.
     bool plain_pixels() const { return plain_pixels_; }
     int bits_per_pixel() const { return bits_per_pixel_; }
-    bool local() const { return local_; }  // files can be handed over
+    bool local() const { return local_; }  // the display can take file descriptors
     const atom_table& atoms() const { return atoms_; }
 
     xcb_atom_t atom(std::string_view name) const;
@@ -58,7 +57,7 @@ class connection {
     std::string bytes(xcb_window_t window, xcb_atom_t property) const;
     xcb_window_t owner_of(xcb_atom_t selection) const;  // XCB_WINDOW_NONE: no window has it
     void tell(xcb_window_t to, xcb_atom_t type, const std::array<std::uint32_t, 5>& data) const;
-    // To the window manager, about a window.
+    // Sends a message about a window to the window manager.
     void tell_manager(xcb_window_t window, xcb_atom_t type, const std::array<std::uint32_t, 5>& data) const;
 
   private:

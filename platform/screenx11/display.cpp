@@ -26,7 +26,7 @@ std::uint64_t packed(draw::point place) {
     return std::uint64_t{static_cast<std::uint32_t>(place.x)} << 32 | static_cast<std::uint32_t>(place.y);
 }
 
-std::uint32_t ticks_now() {  // as GetTickCount
+std::uint32_t ticks_now() {  // the same clock as GetTickCount
     timespec time;
     clock_gettime(CLOCK_MONOTONIC, &time);
     return static_cast<std::uint32_t>(time.tv_sec * 1000 + time.tv_nsec / 1'000'000);
@@ -83,7 +83,7 @@ display::display(std::unique_ptr<connection> opened, gui::input_sink& sink)
 
 display::~display() = default;
 
-// Tells what an input method gives for one of our windows.
+// Returns a function that passes text from an input method on to a window.
 std::function<void(xcb_window_t, std::u16string)> display::typed(gui::input_kind kind) {
     return [this, kind](xcb_window_t window, std::u16string text) {
         const toplevel* const to = find(window);
@@ -96,8 +96,8 @@ std::function<void(xcb_window_t, std::u16string)> display::typed(gui::input_kind
     };
 }
 
-// Whether the display can read our memory: it must be on this machine, and whatever stands between must hand
-// files on.
+// Finds out whether the display can read our memory: it must be on this machine, and a proxy between must
+// pass on file descriptors.
 void display::test_memory() {
     const auto* const shared = xcb_get_extension_data(*connection_, &xcb_shm_id);
     if (!connection_->plain_pixels() || !connection_->local() || !shared || !shared->present) return;
@@ -120,7 +120,7 @@ void display::forget_memory() {
 
 void display::run() {
     win::keep_signals_away();
-    // What the first window can do without.
+    // Things that the first window can do without.
     jobs.later(std::chrono::milliseconds(200), [this] {
         has_started_ = true;
         keyboard_.prepare();
@@ -152,7 +152,7 @@ void display::run() {
                       {lost_ ? -1 : xcb_get_file_descriptor(*connection_), POLLIN, 0},
                       {session.descriptor(), POLLIN, 0},
                       readers ? readers->waits_for() : pollfd{-1, 0, 0}};
-        // The first wait that ends; -1 has none.
+        // Returns the shorter wait; -1 is none.
         const auto shorter = [](int a, int b) { return a < 0 || (b >= 0 && b < a) ? b : a; };
         poll(wait, std::size(wait), shorter(jobs.milliseconds(), readers ? readers->milliseconds() : -1));
         if (readers) readers->handle();
@@ -208,7 +208,7 @@ void display::lose() {
 void display::handle(event next) {
     const int type = next->response_type & 0x7F;
     if (type == 0) {
-        // Mostly about windows that are gone. A picture that could not be shown will have no other notice.
+        // Mostly about windows that are gone. After an error in showing pixels no other event follows.
         const auto& error = as<xcb_generic_error_t>(*next);
         const auto* const shared = xcb_get_extension_data(*connection_, &xcb_shm_id);
         if (shared && error.major_code == shared->major_opcode)
@@ -216,14 +216,13 @@ void display::handle(event next) {
         return;
     }
     if (input_method.handle(*next) || handle_shared(*next) || offered_keys_.take(next)) return;
-    // The others name their window in the same place, but for these two.
+    // The other events have their window at the same place, except for these two.
     xcb_window_t about = as<xcb_expose_event_t>(*next).window;
     if (type == XCB_CLIENT_MESSAGE) about = as<xcb_client_message_event_t>(*next).window;
     if (toplevel* const window = find(about)) window->handle(*next);
 }
 
-// Tells the window manager when the user has last worked in this program, so that it gives the focus to no
-// other one meanwhile.
+// Tells the window manager when the user has last worked here, so that no other program takes the focus.
 void display::note_user(xcb_timestamp_t time) {
     constexpr xcb_timestamp_t moment = 100;
     note_work();
@@ -231,8 +230,7 @@ void display::note_user(xcb_timestamp_t time) {
         connection_->set(focused_, connection_->atoms().user_time, XCB_ATOM_CARDINAL, std::span(&time, 1));
 }
 
-// Whether the user works in another program. While the focus goes from one of our windows to another, none
-// has it for a moment.
+// Whether the user works in another program. While the focus moves between our windows, none has it.
 bool display::is_left() const {
     if (!user_time_ || focused_ || works_here_ || is_moving_focus()) return false;
     const owned<xcb_get_input_focus_reply_t> now(
@@ -293,7 +291,7 @@ void display::add(toplevel& window) {
     windows_[window.number()] = &window;
     pens_.watch(window.number());
 }
-// Window managers only take an owner that is shown, and windows may be there before theirs is.
+// Tells the window manager again which windows this one owns: it ignores an owner that is not shown yet.
 void display::tell_owned(const toplevel& owner) {
     for (const auto& [number, one] : windows_)
         if (one->owner() == owner.window()) one->owner(owner.window());
@@ -311,7 +309,8 @@ toplevel* display::find(HWND window) const {
     return nullptr;
 }
 
-// The display's clock may be another machine's. The smallest difference seen has the shortest way in it.
+// Converts a time of the display, whose clock may be another machine's. The smallest difference ever seen is
+// the closest to the true one, since it includes the shortest delay.
 std::uint32_t display::ticks(xcb_timestamp_t time) {
     const std::uint32_t difference = ticks_now() - time;
     if (!clock_difference_ || static_cast<std::int32_t>(difference - *clock_difference_) < 0)
@@ -319,8 +318,8 @@ std::uint32_t display::ticks(xcb_timestamp_t time) {
     return time + *clock_difference_;
 }
 
-// All events of keys, buttons and the pointer begin alike. While a button is held, the window may be on its
-// way to where the program drags it.
+// Makes input from an event of a key, a button or the pointer, which all begin alike. While a button is held,
+// the program may be dragging the window, so its wanted place counts.
 gui::input display::input_of(gui::input_kind kind, toplevel& window, const xcb_key_press_event_t& event) {
     const draw::point on_root{event.root_x, event.root_y}, inside{event.event_x, event.event_y};
     const bool is_held = event.state & buttons;
@@ -345,8 +344,8 @@ void display::complete_by_pen(gui::input& made, xcb_timestamp_t time) {
     pens_.complete(made, time, {screen.right, screen.bottom});
 }
 
-// A key may still have gone to a window that has closed by now. It names no window then, since the user types
-// on in the next one.
+// Makes input from a key event. A key may still have gone to a window that has closed by now. It names no
+// window then, since the user types on in the next one.
 gui::input display::key_of(gui::input_kind kind, const xcb_key_press_event_t& event) {
     if (toplevel* const window = find(event.event)) return input_of(kind, *window, event);
     gui::input made{kind};
@@ -371,14 +370,14 @@ void display::key(const xcb_key_press_event_t& event) {
     if (!made.key && made.text.empty()) return;
     made.scan_code = static_cast<std::uint16_t>(event.detail - 8);
     made.repeated = repeated;
-    // The event has the state before it.
+    // The event has the modifiers from before this key.
     std::uint32_t own = 0;
     if (made.key == VK_SHIFT) own = MK_SHIFT;
     if (made.key == VK_CONTROL) own = MK_CONTROL;
     if (made.key == VK_MENU) own = gui::modifier_alt;
     bool on = press;
     if (made.key == VK_CAPITAL || made.key == VK_NUMLOCK) {
-        // The display ends a lock with the release, programs know it to end with the press.
+        // The display ends a lock when the key is released, but programs expect that at the press.
         own = made.key == VK_CAPITAL ? gui::modifier_caps_lock : gui::modifier_num_lock;
         if (press && !repeated) lock_on_ = !(made.modifiers & own);
         on = lock_on_;
@@ -432,7 +431,7 @@ void display::crossing(const xcb_enter_notify_event_t& event) {
                         reinterpret_cast<const xcb_key_press_event_t&>(event)));
 }
 
-// Window managers may refuse, and machines can be busy.
+// A request for the focus counts for two seconds: window managers may refuse it, and machines can be busy.
 bool display::is_moving_focus() const {
     constexpr std::uint32_t patience = 2000;
     return !next_focus_.empty() && ticks_now() - asked_at_ <= patience;
@@ -457,8 +456,8 @@ void display::leave_focus(const toplevel& window) {
     if (latest_focus() == window.number()) move_focus(XCB_WINDOW_NONE);
 }
 
-// The user has gone to a window when the program hasn't asked for it. Window managers may pass by others that
-// it has asked for before.
+// Whether the user has gone to this window, since the program has not asked for it. Window managers may skip
+// windows for which the program has asked before.
 bool display::is_chosen(xcb_window_t window) {
     if (!is_moving_focus()) {
         next_focus_.clear();
@@ -473,7 +472,7 @@ bool display::is_chosen(xcb_window_t window) {
 
 void display::focus(const xcb_focus_in_event_t& event) {
     const toplevel* const window = find(event.event);
-    // Grabs, as for the keys of the desktop, take the focus for a moment only.
+    // Grabs, such as for shortcuts of the desktop, take the focus for a moment only.
     if (!window || event.mode == XCB_NOTIFY_MODE_GRAB || event.mode == XCB_NOTIFY_MODE_UNGRAB ||
         event.detail == XCB_NOTIFY_DETAIL_INFERIOR || event.detail == XCB_NOTIFY_DETAIL_POINTER)
         return;
@@ -481,7 +480,7 @@ void display::focus(const xcb_focus_in_event_t& event) {
     if (!gets) down_.reset();
     works_here_ = gets;
     if (gets || focused_ == event.event) focused_ = gets ? event.event : xcb_window_t{XCB_WINDOW_NONE};
-    // An accent waits for its letter where another window of the program opens between them.
+    // An accent still waits for its letter when another window of the program gets the focus between them.
     constexpr std::uint32_t moment = 500;
     if (!gets)
         unfocused_at_ = ticks_now();
@@ -508,13 +507,13 @@ void display::grab_for(toplevel& window, bool grab) {
 }
 
 void display::grab_again() {
-    if (grabs_.empty() || !grabs_.back()->shown()) return;  // else when it is shown
+    if (grabs_.empty() || !grabs_.back()->shown()) return;  // grabs when the popup is shown
     const owned<xcb_grab_pointer_reply_t> answer(xcb_grab_pointer_reply(
         *connection_,
         xcb_grab_pointer(*connection_, 1, grabs_.back()->number(), pointer_events, XCB_GRAB_MODE_ASYNC,
                          XCB_GRAB_MODE_ASYNC, XCB_WINDOW_NONE, XCB_CURSOR_NONE, XCB_CURRENT_TIME),
         nullptr));
-    // Another client has it, such as the window manager while one of its keys is down.
+    // Another program has grabbed the pointer, such as the window manager while one of its keys is down.
     if (answer && answer->status != XCB_GRAB_STATUS_SUCCESS)
         jobs.later(std::chrono::milliseconds(100), [this] { grab_again(); });
 }

@@ -1,5 +1,4 @@
-// The thread that talks to the display. It never waits for a window's thread, and holds no lock while it
-// calls the layer above.
+// The thread that talks to the display. It never waits for a window's thread, and calls `gui` without a lock.
 #pragma once
 
 #include <atomic>
@@ -29,11 +28,11 @@ class display {
     ~display();
     display(const display&) = delete;
 
-    void run();  // until `finish` has been done
+    void run();  // returns after `finish`
     void finish();
-    void keep_clipboard();  // waits until the desktop has it, or a moment
+    void keep_clipboard();  // waits until the desktop has stored it, but not long
 
-    // For all threads.
+    // For all threads:
     loop jobs;
     const std::shared_ptr<memory_pool> memory = std::make_shared<memory_pool>();
     double scale() const { return scale_.now(); }
@@ -50,28 +49,27 @@ class display {
   public:
     monitor_list monitors;
     x11::clipboard clipboard;
-    x11::clipboard chosen;  // a text
+    x11::clipboard chosen;  // the selected text
 
     x11::dragging dragging;
 
-    // For the display's thread.
+    // For the display's thread:
     const connection& link() const { return *connection_; }
     gui::input_sink& sink() const { return sink_; }
     pointers pointer_shapes;
     x11::input_method input_method;
     x11::session session;
-    std::optional<assistance> readers;  // some time after the first window
+    std::optional<assistance> readers;  // started some time after the first window
     xcb_window_t leader() const { return leader_; }
-    bool managed() const { return managed_; }  // a window manager is there
-    void after_start(loop::job);               // at once, when the first window has been there for a while
+    bool managed() const { return managed_; }  // there is a window manager
+    void after_start(loop::job);  // runs it when the first window has been open for a while, or at once
     xcb_timestamp_t user_time() const { return user_time_; }
     bool is_left() const;                     // the user works in another program
-    void note_work() { works_here_ = true; }  // a press or a drop on one of our windows
-    // Where the focus goes when this one has it and goes: the program has asked for another one, or the
-    // owner.
+    void note_work() { works_here_ = true; }  // call it for a press or a drop on one of our windows
+    // Returns the window that gets the focus after this one: the one that the program wants, else the owner.
     const toplevel* next_after(const toplevel&, HWND owner) const;
-    void move_focus(xcb_window_t to);  // by the program
-    // This one goes: unless the program has moved it on before, it gets where the window manager likes.
+    void move_focus(xcb_window_t to);  // the program has asked for it
+    // Called when a window closes. Unless the program has moved the focus before, the window manager chooses.
     void leave_focus(const toplevel&);
     std::string take_startup_id() { return std::exchange(startup_id_, {}); }
 
@@ -80,7 +78,7 @@ class display {
     void remove(toplevel&);
     toplevel* find(HWND) const;
     void grab_for(toplevel&, bool grab);
-    void grab_again();  // for the latest popup that wants it
+    void grab_again();  // grabs the pointer for the latest popup that wants it
     void move_pointer(draw::point on_screen);
 
   private:
@@ -96,7 +94,7 @@ class display {
     void focus(const xcb_focus_in_event_t&);
     void note_user(xcb_timestamp_t);
     bool is_moving_focus() const;
-    xcb_window_t latest_focus() const;  // when all that is asked for is done
+    xcb_window_t latest_focus() const;  // when the display has done all that was asked
     bool is_chosen(xcb_window_t);
     gui::input input_of(gui::input_kind, toplevel&, const xcb_key_press_event_t&);
     gui::input key_of(gui::input_kind, const xcb_key_press_event_t&);
@@ -117,12 +115,12 @@ class display {
     std::uint8_t memory_event_ = 0;
     std::unordered_map<xcb_window_t, toplevel*> windows_;
     std::vector<toplevel*> grabs_;  // latest last
-    std::bitset<256> down_;         // keys
+    std::bitset<256> down_;         // keys that are down
     xcb_window_t focused_ = XCB_WINDOW_NONE;
-    std::vector<xcb_window_t> next_focus_;  // asked for, and not yet there
+    std::vector<xcb_window_t> next_focus_;  // asked for by the program, without an event yet
     std::uint32_t asked_at_ = 0, unfocused_at_ = 0;
-    bool works_here_ = false;  // since the focus went elsewhere
-    bool lock_on_ = false;     // after the last press of a lock key
+    bool works_here_ = false;  // the user has worked here since the focus went away
+    bool lock_on_ = false;     // as the last press of a lock key left it
     xcb_timestamp_t user_time_ = XCB_CURRENT_TIME;
     std::optional<std::uint32_t> clock_difference_;
     std::string startup_id_;

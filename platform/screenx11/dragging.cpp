@@ -10,8 +10,8 @@ namespace {
 
 constexpr std::uint32_t version = 5;
 constexpr std::chrono::milliseconds next_look(20);
-constexpr std::chrono::milliseconds better_answer(500);  // than the first refusal
-constexpr std::chrono::seconds patience(5);  // with the other program, once the button is released
+constexpr std::chrono::milliseconds better_answer(500);  // wait for a better answer than the first refusal
+constexpr std::chrono::seconds patience(5);  // the wait for the other program, once the button is released
 
 }  // namespace
 
@@ -26,14 +26,14 @@ std::uint32_t dragging::atom_of(drop_effect effect) const {
     return all[static_cast<std::size_t>(effect)];
 }
 
-// What is none of these is copied, as the protocol has it.
+// An unknown action counts as copying, as the protocol says.
 drop_effect dragging::effect_of(std::uint32_t atom) const {
     for (const drop_effect each : {drop_effect::none, drop_effect::move, drop_effect::link})
         if (atom == atom_of(each)) return each;
     return drop_effect::copy;
 }
 
-// Something is dragged over a window of ours.
+// Drags over one of our windows, also from other programs.
 
 void dragging::tell_window(input_kind kind, gui::input what) const {
     what.kind = kind;
@@ -68,7 +68,7 @@ bool dragging::take(const toplevel& window, const xcb_client_message_event_t& me
                message.type != atoms.xdnd_drop) {
         return false;
     } else if (told[0] != over_.source || window.number() != over_.target) {
-        return true;  // of a drag that is over
+        return true;  // belongs to a drag that is over
     } else if (message.type == atoms.xdnd_position) {
         gui::input what;
         what.on_screen = window.from_root(
@@ -98,8 +98,7 @@ void dragging::answer(HWND window, drop_effect effect, bool is_dropped) {
     }
 }
 
-// Something is dragged from a window of ours. The display is asked where the pointer is: other windows get
-// its events.
+// Drags from one of our windows. The display tells where the pointer is, since other windows get its events.
 
 xcb_window_t dragging::target_at(int x, int y) const {
     for (xcb_window_t window = connection_.root();;) {
@@ -161,13 +160,13 @@ void dragging::look() {
         own_.patience = now + patience;
         const std::uint32_t place =
             static_cast<std::uint32_t>(pointer->root_x) << 16 | static_cast<std::uint16_t>(pointer->root_y);
-        // Keys that are let go with the button, or just behind it, were meant.
+        // Keys that are released together with the button, or shortly before, still count.
         const drop_effect wanted =
             own_.is_released ? own_.wanted : gui::effect_of_keys(keyboard::modifiers(pointer->mask));
         if (place != own_.place || wanted != own_.wanted) {
             const xcb_window_t target = target_at(pointer->root_x, pointer->root_y);
             if (target != own_.target) move(target);
-            // One that has not answered yet is told the latest place then.
+            // A target that has not answered yet gets the latest place after its answer.
             if (target && (!own_.waits || own_.is_released)) {
                 own_.place = place;
                 own_.wanted = wanted;
@@ -194,7 +193,7 @@ void dragging::told_status(const xcb_client_message_event_t& message) {
     const bool accepts = told[1] & 1;
     if (message.type == connection_.atoms().xdnd_finished) {
         if (!own_.is_dropped) return;
-        // Older programs only say that they have done what they had answered.
+        // Older programs only say that they have finished, not with which effect: their last answer counts.
         if (own_.version < version) return end(own_.answer);
         return end(accepts ? effect_of(told[2]) : drop_effect::none);
     }

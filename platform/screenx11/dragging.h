@@ -1,8 +1,8 @@
 // Dragging between programs, by the protocol XDND: the two programs send each other messages, and the data
 // are a selection like the clipboard's.
 //
-// Each place of the pointer wants an answer at once, and a window's thread may be busy. So windows are asked,
-// the program that drags gets their last answer, and a better one when it has come.
+// Each move of the pointer needs an answer at once, and a window's thread may be busy. So the program that
+// drags gets the window's last answer at once, and the new one when it has come.
 #pragma once
 
 #include "screenx11/clipboard.h"
@@ -20,8 +20,9 @@ class dragging {
 
     clipboard data;
 
-    // On the display's thread.
-    bool take(const toplevel&, const xcb_client_message_event_t&);  // false: about something else
+    // Call these on the display's thread.
+    // false: the message is about something else
+    bool take(const toplevel&, const xcb_client_message_event_t&);
     void answer(HWND window, gui::drop_effect, bool is_dropped);
     void begin(HWND from);
     void cancel();
@@ -44,22 +45,22 @@ class dragging {
     display& display_;
     const connection& connection_;
 
-    struct {  // dragged over a window of ours
+    struct {  // a drag over one of our windows
         xcb_window_t source = XCB_WINDOW_NONE, target = XCB_WINDOW_NONE;
         HWND window = nullptr;
         gui::drop_effect wanted = gui::drop_effect::none, answer = gui::drop_effect::none;
     } over_;
 
-    struct drag {  // from a window of ours
+    struct drag {  // a drag from one of our windows
         HWND from = nullptr;
         xcb_window_t source = XCB_WINDOW_NONE, target = XCB_WINDOW_NONE;
-        std::uint32_t version = 0;  // of the protocol, as the target knows it
-        std::uint32_t place = 0;    // two numbers of 16 bits
+        std::uint32_t version = 0;  // of the protocol, as the target supports it
+        std::uint32_t place = 0;    // x and y, 16 bits each
         gui::drop_effect wanted = gui::drop_effect::move, answer = gui::drop_effect::none;
         bool waits = false, is_released = false, is_dropped = false;
         loop::clock::time_point patience{};
     } own_;
-    std::uint32_t looks_ = 0;  // counts drags, so that the looks of an earlier one end
+    std::uint32_t looks_ = 0;  // counts drags, so that timers of an earlier drag end
 };
 
 }  // namespace x11

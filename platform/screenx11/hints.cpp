@@ -14,7 +14,7 @@ namespace x11 {
 
 namespace {
 
-// Width, height and colours of each size, which are not premultiplied here.
+// Returns width, height and pixels of each size. The pixels are not premultiplied here.
 std::vector<std::uint32_t> icon_data(const draw::picture& icon) {
     constexpr int largest = 256;
     const auto straight = [](std::uint32_t pixel) {
@@ -45,7 +45,7 @@ std::vector<std::uint32_t> icon_data(const draw::picture& icon) {
 void toplevel::describe() {
     const atom_table& atoms = connection_.atoms();
     xcb_atom_t kind = atoms.kind_normal;
-    // Some window managers give everything else a button that makes it an icon.
+    // Some window managers give all other kinds a button that minimises the window.
     const bool is_plain =
         !request_.minimise && !request_.maximise && request_.kind == gui::surface_kind::window;
     if (request_.kind == gui::surface_kind::dialog || is_plain) kind = atoms.kind_dialog;
@@ -53,7 +53,7 @@ void toplevel::describe() {
     if (popup()) kind = atoms.kind_popup;
     connection_.set(number_, atoms.kind, XCB_ATOM_ATOM, std::span(&kind, 1));
 
-    // Two texts, each ending with 0: the program, and all programs of its kind.
+    // WM_CLASS has two texts, each ending with 0: the program's name, and that of its class.
     std::string name(program_invocation_short_name);
     name = name + '\0' + name + '\0';
     connection_.set(number_, XCB_ATOM_WM_CLASS, XCB_ATOM_STRING, name);
@@ -125,7 +125,7 @@ void toplevel::write_manager_hints() {
     connection_.set(number_, XCB_ATOM_WM_HINTS, XCB_ATOM_WM_HINTS, hints);
 }
 
-// Used before the window is shown. Later the window manager changes the states.
+// Writes the states that the window is to have when it appears. Later the window manager changes them.
 void toplevel::write_state() {
     const atom_table& atoms = connection_.atoms();
     std::vector<std::uint32_t> states;
@@ -145,7 +145,7 @@ void toplevel::title(const std::string& text) {
     const atom_table& atoms = connection_.atoms();
     connection_.set(number_, atoms.name, atoms.utf8, text);
     connection_.set(number_, atoms.icon_name, atoms.utf8, text);
-    // Older programs read these, and most of them only plain letters.
+    // Older programs read these properties, and most of them only ASCII.
     const bool plain = std::ranges::all_of(text, [](char one) { return one >= 0; });
     const xcb_atom_t type = plain ? xcb_atom_t{XCB_ATOM_STRING} : atoms.utf8;
     connection_.set(number_, XCB_ATOM_WM_NAME, type, text);
@@ -171,8 +171,7 @@ void toplevel::owner(HWND window) {
     if (modal_) change_state(is_modal_for_owner(), connection_.atoms().state_modal);
 }
 
-// Managers take a modal window without an owner for one that blocks the whole program, also what other
-// threads show.
+// To the window manager a modal window without an owner would block all windows, also those of other threads.
 bool toplevel::is_modal_for_owner() const {
     return modal_ && request_.owner && display_.find(request_.owner);
 }

@@ -32,7 +32,7 @@ const method_functions& methods() {
     return functions;
 }
 
-// Best first: we show the unfinished text ourselves, the method does beside the text, or somewhere.
+// Best first: we show the unfinished text, the method shows it at the caret, or anywhere.
 constexpr std::uint32_t styles[] = {XCB_IM_PreeditCallbacks | XCB_IM_StatusNothing,
                                     XCB_IM_PreeditPosition | XCB_IM_StatusNothing,
                                     XCB_IM_PreeditNothing | XCB_IM_StatusNothing};
@@ -56,10 +56,10 @@ const xcb_xim_im_callback input_method::callbacks = {
     .preedit_draw =
         [](xcb_xim_t*, xcb_xic_t, xcb_im_preedit_draw_fr_t* change, void* data) {
             input_method& self = self_of(data);
-            std::u32string text = self.unfinished_;  // counted in characters
+            std::u32string text = self.unfinished_;  // changes count in characters
             const std::size_t first = std::min<std::size_t>(change->chg_first, text.size());
             std::u32string part;
-            if (!(change->status & 1))  // else there is no text
+            if (!(change->status & 1))  // the bit says that there is no text
                 part = win::characters(
                     win::from_utf8(self.decoded(reinterpret_cast<const char*>(change->preedit_string),
                                                 change->length_of_preedit_string)));

@@ -1,6 +1,6 @@
 // The input method that the user's environment names (XMODIFIERS), for scripts with more characters than
-// keys. Keys go to it first while text is typed; it gives them back, or finished and unfinished text in their
-// place.
+// keys. While text is typed, it gets all keys first, and gives them back or sends finished and unfinished
+// text.
 #pragma once
 
 #include <xcb-imdkit/imclient.h>
@@ -16,20 +16,20 @@ namespace x11 {
 class input_method {
   public:
     struct answers {
-        std::function<void(const xcb_key_press_event_t&)> key;  // given back
+        std::function<void(const xcb_key_press_event_t&)> key;  // a key that is given back
         std::function<void(xcb_window_t, std::u16string)> text;
-        std::function<void(xcb_window_t, std::u16string)> unfinished;  // all of it; empty: no more
+        std::function<void(xcb_window_t, std::u16string)> unfinished;  // the whole of it; empty: it has ended
     };
 
     input_method(const connection&, answers);
     ~input_method();
     input_method(const input_method&) = delete;
 
-    bool handle(xcb_generic_event_t&);             // messages of the method itself
+    bool handle(xcb_generic_event_t&);             // true: a message of the input method itself
     bool takes(const xcb_key_press_event_t& key);  // true: an answer will follow
-    // Where text is typed, in pixels of the window that has the focus; none: nowhere.
+    // Tells where text is typed, in pixels of the window that has the focus; none: nowhere.
     void set_place(xcb_window_t window, std::optional<draw::rectangle> place);
-    void forget(xcb_window_t window);  // it ends
+    void forget(xcb_window_t window);  // call it when the window closes
 
   private:
     void make_context();
@@ -46,7 +46,7 @@ class input_method {
     xcb_xic_t context_ = 0;
     std::uint32_t style_ = 0;
     std::uint32_t wanted_keys_ = XCB_EVENT_MASK_KEY_PRESS;
-    xcb_window_t window_ = 0;  // of the context
+    xcb_window_t window_ = 0;  // the window of the context
     std::optional<draw::rectangle> place_;
     std::u32string unfinished_;
 };

@@ -1,7 +1,7 @@
 #include "screenx11/keyboard.h"
 
 #include <xkbcommon/xkbcommon-x11.h>
-#define explicit explicit_  // a member of it has this name
+#define explicit explicit_  // a struct in the header has a member of this name
 #include <xcb/xkb.h>
 #undef explicit
 
@@ -73,11 +73,11 @@ bool keyboard::prepare() {
 
 bool keyboard::handle(const xcb_generic_event_t& event) {
     if (!first_event_ || (event.response_type & 0x7F) != first_event_) return false;
-    const auto& state = reinterpret_cast<const xcb_xkb_state_notify_event_t&>(event);  // all begin alike
+    const auto& state = reinterpret_cast<const xcb_xkb_state_notify_event_t&>(event);  // events begin alike
     if (state.xkbType == XCB_XKB_STATE_NOTIFY)
         state_ = static_cast<std::uint16_t>(state.mods | state.ptrBtnState | state.group << group_shift);
     else
-        keys_.reset();  // another layout
+        keys_.reset();  // the layout has changed
     return true;
 }
 
@@ -118,7 +118,7 @@ key_meaning keyboard::pressed(std::uint8_t code, std::uint16_t state) {
     const bool control = (state & XCB_MOD_MASK_CONTROL) != 0;
     char text[64];
     if (control || state & XCB_MOD_MASK_1) {
-        forget_compose();  // it is no letter
+        forget_compose();  // a shortcut, no letter
     } else if (compose_ && xkb_compose_state_feed(compose_.get(), symbol) == XKB_COMPOSE_FEED_ACCEPTED) {
         switch (xkb_compose_state_get_status(compose_.get())) {
             case XKB_COMPOSE_COMPOSING: return result;
@@ -130,16 +130,16 @@ key_meaning keyboard::pressed(std::uint8_t code, std::uint16_t state) {
                 // Backspace and Escape behind an accent take back the accent alone.
                 if (result.key == VK_BACK || result.key == VK_ESCAPE) return {};
                 break;
-            default: break;  // the key gives its own text
+            default: break;  // the key types its own text
         }
     }
     xkb_state_key_get_utf8(keys_.get(), code, text, sizeof text);
     result.text = win::from_utf8(text);
-    // Programs know delete as a key alone, and 0x7F as what control and backspace give.
+    // Programs expect no text from Delete, and 0x7F from Ctrl+Backspace.
     if (result.key == VK_DELETE) result.text.clear();
-    if (result.key == VK_TAB && !control) result.text = u"\t";  // also with shift
+    if (result.key == VK_TAB && !control) result.text = u"\t";  // also with Shift
     if (result.key == VK_BACK) result.text = control ? u"\x7F" : u"\b";
-    // What is held with control writes nothing. The layout may have no Latin letter there.
+    // With Ctrl only A to Z give text, a control character. The layout may have no Latin letter there.
     if (control && result.key >= 'A' && result.key <= 'Z')
         result.text = static_cast<char16_t>(result.key & 0x1F);
     else if (control && !result.text.empty() && result.text[0] >= u' ' && result.text[0] != u'\x7F')

@@ -1,6 +1,5 @@
-// What a key means: its number for programs, and the text that it gives in the layout of the moment, with
-// dead keys and compose sequences. The state of shift and lock keys comes with each event, so nothing gets
-// out of step.
+// What a key means: its number for programs, and the text that it types in the present layout, with dead keys
+// and compose sequences. Each event brings the state of shift and lock keys, so nothing gets out of step.
 #pragma once
 
 #include <xkbcommon/xkbcommon-compose.h>
@@ -32,26 +31,26 @@ class keyboard {
   public:
     explicit keyboard(const connection&);
 
-    // Takes what the keyboard extension reports; true when the event was its own.
+    // Takes events of the keyboard extension; false for others.
     bool handle(const xcb_generic_event_t&);
     key_meaning pressed(std::uint8_t code, std::uint16_t state);
     std::uint16_t key_of(std::uint8_t code, std::uint16_t state);
     gui::display_key as_display_has(const xcb_key_press_event_t&);
-    // Modifiers and buttons as the layer above wants them, from the state in an event.
+    // Translates the modifiers and buttons of an event into those of `gui::input`.
     static std::uint8_t modifiers(std::uint16_t state);
     void forget_compose() {
         if (compose_) xkb_compose_state_reset(compose_.get());
     }
 
     std::uint16_t state() const { return state_; }  // as last reported
-    // Layout and dead keys are read when they are first needed, which takes some milliseconds, or here.
+    // Reads layout and dead keys, which takes some milliseconds; else the first key that needs them does.
     bool prepare();  // false when there is no layout
 
   private:
     void set_state(std::uint16_t state);
 
     const connection& connection_;
-    std::uint8_t first_event_ = 0;  // of the extension; 0: there is none
+    std::uint8_t first_event_ = 0;  // of the keyboard extension; 0: there is none
     std::int32_t device_ = -1;
     std::uint16_t state_ = 0;
     std::unique_ptr<xkb_context, releasing<xkb_context_unref>> context_;
@@ -60,8 +59,8 @@ class keyboard {
     std::unique_ptr<xkb_compose_state, releasing<xkb_compose_state_unref>> compose_;
 };
 
-// The VK_ number of a key: by what it gives in this layout, without shift; a letter key of a layout that has
-// no Latin letters has the number that it has in the first layout that does, else that of its place.
+// Returns the VK_ number of a key, by the character without shift in this layout. A letter key of a layout
+// without Latin letters has the number from the first layout that has them, else that of its place.
 std::uint16_t virtual_key(xkb_keymap* map, xkb_state* state, xkb_keycode_t code);
 
 }  // namespace x11

@@ -1,4 +1,4 @@
-// What the display's thread has to do: jobs of other threads, and work of its own for later.
+// The work of the display's thread: jobs from other threads, and its own jobs for later.
 #pragma once
 
 #include <chrono>
@@ -18,14 +18,14 @@ class loop {
     ~loop();
     loop(const loop&) = delete;
 
-    void post(job);  // from any thread; done in order
-    void end();      // the same: no further jobs are done
+    void post(job);  // on any thread; jobs run in order
+    void end();      // on any thread; no jobs run after this one
 
-    // On the display's thread.
+    // Call these on the display's thread.
     void later(std::chrono::milliseconds, job);
     bool ended() const { return ended_; }
-    bool run();                // what is due; false when there was nothing
-    int milliseconds() const;  // until something is due, for poll
+    bool run();                // runs the jobs that are due; false when there were none
+    int milliseconds() const;  // until a job is due, for poll
     int wake_up() const { return wake_up_; }
 
   private:

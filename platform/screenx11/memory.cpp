@@ -12,7 +12,7 @@ namespace {
 
 constexpr std::size_t most_free = 4;
 
-// Taking the wanted pages together costs half of what it costs one by one, when they are painted.
+// Makes new memory. Getting the wanted pages at once costs half of getting each when it is first painted.
 std::unique_ptr<pixel_memory> make(std::size_t count, std::size_t wanted) {
     auto made = std::make_unique<pixel_memory>();
     made->file = memfd_create("pixels", MFD_CLOEXEC);
@@ -20,7 +20,7 @@ std::unique_ptr<pixel_memory> make(std::size_t count, std::size_t wanted) {
     if (made->file < 0 || ftruncate(made->file, static_cast<off_t>(bytes)) != 0) throw std::bad_alloc();
     void* const memory = mmap(nullptr, bytes, PROT_READ | PROT_WRITE, MAP_SHARED, made->file, 0);
     if (memory == MAP_FAILED) throw std::bad_alloc();
-    madvise(memory, wanted * sizeof(std::uint32_t), MADV_POPULATE_WRITE);  // older systems refuse
+    madvise(memory, wanted * sizeof(std::uint32_t), MADV_POPULATE_WRITE);  // a hint; older systems refuse it
     made->pixels = static_cast<std::uint32_t*>(memory);
     made->count = count;
     return made;
@@ -47,7 +47,7 @@ std::shared_ptr<pixel_memory> memory_pool::take(std::size_t count) {
             free_.erase(best);
         }
     }
-    // Some room to grow, since people drag windows larger.
+    // Leaves some room to grow, since users drag windows larger.
     constexpr std::size_t step = 64 * 1024;
     if (!found) found = make((count + count / 4 + step) / step * step, count);
     return {found.release(), [pool = shared_from_this()](pixel_memory* memory) {

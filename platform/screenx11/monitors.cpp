@@ -66,7 +66,7 @@ void monitor_list::read() {
     }
     if (std::ranges::none_of(found, &gui::monitor::primary)) found.front().primary = true;
 
-    // One area for each desktop, which goes over all monitors.
+    // The desktop tells one work area for each virtual desktop, which spans all monitors.
     const auto areas = connection_.get(connection_.root(), connection_.atoms().workarea);
     const auto desktop = connection_.get(connection_.root(), connection_.atoms().current_desktop);
     std::size_t first = desktop.empty() ? 0 : std::size_t{desktop[0]} * 4;

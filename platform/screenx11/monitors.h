@@ -15,7 +15,7 @@ class monitor_list {
     monitor_list(const connection&, const text_scale&);
 
     std::vector<gui::monitor> get();  // from any thread
-    // True when the event was its own, or about a property that it reads.
+    // Reads the monitors again after an event about them or their work areas; false for other events.
     bool handle(const xcb_generic_event_t&);
     void read();
 

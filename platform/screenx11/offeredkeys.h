@@ -1,8 +1,8 @@
 // Keys go to a screen reader first, which keeps those that are commands to it.
 //
-// What people do after such a key waits with it, so that nothing overtakes it, but for a moment at most. A
-// reader that has let one wait too long is still told of the next ones, which go on at once until it answers
-// again. All this is the display's thread; answers come from any.
+// Later input waits with such a key, so that nothing overtakes it, but for a second at most. A reader that
+// has let a key wait too long is still told of the next keys, but these go on at once until it answers again.
+// All this runs on the display's thread; answers come from any.
 #pragma once
 
 #include <bitset>
@@ -24,7 +24,7 @@ class offered_keys {
     };
     offered_keys(loop& jobs, ways);
 
-    // True for events of keys, buttons, the pointer and the focus: each goes on now, later or never.
+    // Takes events of keys, buttons, pointer and focus: each goes on now, later or never. False for others.
     bool take(event& next);
 
   private:
@@ -39,7 +39,7 @@ class offered_keys {
     event offered_;  // the press that waits for its answer
     std::uint64_t number_ = 0;
     bool answers_ = true;
-    std::bitset<256> kept_;  // their release is the reader's, too
+    std::bitset<256> kept_;  // keys that the reader kept; it gets their release, too
 };
 
 }  // namespace x11

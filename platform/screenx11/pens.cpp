@@ -110,7 +110,7 @@ bool pens::take(const xcb_generic_event_t& event) {
     return false;
 }
 
-// An axis that is left out keeps its value.
+// An axis that the event leaves out keeps its value.
 void pens::read(pen& from, const xcb_input_button_press_event_t& event) {
     const auto* const mask = reinterpret_cast<const std::uint32_t*>(&event + 1) + event.buttons_len;
     const auto* value = reinterpret_cast<const xcb_input_fp3232_t*>(mask + event.valuators_len);
@@ -129,7 +129,8 @@ void pens::complete(gui::input& made, xcb_timestamp_t time, draw::size screen) {
     for (const moved& each : way)
         made.way.push_back({each.x * screen.width, each.y * screen.height,
                             static_cast<int>(std::lround(each.pressure * most_pressure))});
-    // A press may come without a place, and a pen may have a part of the screen alone.
+    // Far from the pointer the pen's place is wrong: a press may lack one, or the pen has a part of the
+    // screen.
     gui::pen_point& last = made.way.back();
     const double x = made.on_screen.x + 0.5, y = made.on_screen.y + 0.5;
     if (std::abs(last.x - x) <= near_enough && std::abs(last.y - y) <= near_enough) return;

@@ -1,6 +1,6 @@
-// Pens are devices that tell a pressure, by X Input 2. Their events come just before the plain ones of the
-// pointer, which go on as they are, and add what those have no room for: pressure, the other end of the pen,
-// and places between the pixels.
+// Pens: devices with a pressure, by X Input 2. Their events come just before the plain ones of the pointer,
+// which are handled as usual, and add what plain events lack: pressure, the eraser end, and places between
+// pixels.
 #pragma once
 
 #include <xcb/xinput.h>
@@ -16,14 +16,13 @@ class pens {
   public:
     explicit pens(const connection&);
 
-    // Finds those that there are, and looks out for others. Windows that are there must be watched then.
+    // Finds the present pens, and watches for others. Call `watch` for all open windows after it.
     void prepare();
     void watch(xcb_window_t) const;
-    // True when the pens are others now: all windows must be watched again.
+    // Returns true when pens were added or removed: then call `watch` for all windows again.
     bool take(const xcb_generic_event_t&);
     bool has_moved() const { return !way_.empty(); }
-    // What the pen adds to input of the pointer, if it has brought it. The screen has this size, in logical
-    // pixels.
+    // Adds the pen's data to input of the pointer, if a pen has caused it. `screen` is in logical pixels.
     void complete(gui::input&, xcb_timestamp_t, draw::size screen);
 
   private:
@@ -32,11 +31,11 @@ class pens {
         double part() const { return most > least ? (value - least) / (most - least) : 0; }
     };
     struct pen {
-        std::map<unsigned, axis> axes;  // 0 and 1 are its place
-        unsigned pressure = 0;          // the number of that axis
+        std::map<unsigned, axis> axes;  // 0 and 1 are x and y
+        unsigned pressure = 0;          // number of the axis; 0: none
         bool is_eraser = false;
     };
-    // A place as parts of the screen.
+    // A place, as fractions of the screen.
     struct moved {
         double x, y, pressure;
     };
@@ -46,9 +45,9 @@ class pens {
     void read(pen&, const xcb_input_button_press_event_t&);
 
     const connection& connection_;
-    std::uint8_t extension_ = 0;  // 0: there is none
+    std::uint8_t extension_ = 0;  // number of the extension; 0: there is none
     std::map<xcb_input_device_id_t, pen> pens_;
-    std::vector<moved> way_;  // since the pointer's last event
+    std::vector<moved> way_;  // since the pointer's last plain event
     xcb_timestamp_t time_ = 0;
     gui::pointing last_ = gui::pointing::mouse;
 };

@@ -28,7 +28,7 @@ const theme_functions& themes() {
 
 struct stock_names {
     int number;
-    const char* names[3];  // themes differ; the last ones are those of the display's own font
+    const char* names[3];  // themes use different names; the last ones are in the display's own font
 };
 
 constexpr stock_names stock_pointers[] = {

@@ -1,4 +1,4 @@
-// Pointers by their numbers, from the theme that the user has chosen, and from pictures.
+// Makes pointers: stock ones by number, from the theme that the user has chosen, and others from pictures.
 #pragma once
 
 #include <xcb/render.h>
@@ -11,7 +11,7 @@
 
 namespace x11 {
 
-// A copy of a picture's pixels, as it crosses to the display's thread.
+// A copy of a picture's pixels, to be passed to the display's thread.
 struct pixel_block {
     draw::size area;
     std::vector<std::uint32_t> pixels;  // premultiplied ARGB
@@ -23,12 +23,12 @@ class pointers {
     ~pointers();
     pointers(const pointers&) = delete;
 
-    xcb_cursor_t stock(int number);  // an IDC_ number; 0: none to be seen
+    xcb_cursor_t stock(int number);  // an IDC_ number; 0: an invisible one
     // The caller frees it with xcb_free_cursor.
     xcb_cursor_t make(const pixel_block&, draw::point hot_spot);
 
   private:
-    void prepare();  // before the first one
+    void prepare();  // called before the first pointer is made
 
     const connection& connection_;
     bool is_prepared_ = false;

@@ -1,5 +1,5 @@
-// Pixels on their way to the display. It gets the next ones when it has taken the last, so that a slow one is
-// never behind by more than a picture.
+// Sends pixels to the display, the next ones when it has taken the last, so that a slow display is never
+// behind by more than one picture.
 #include <fcntl.h>
 #include <xcb/shm.h>
 
@@ -15,7 +15,7 @@ namespace {
 
 constexpr int piece = 256 * 1024;  // bytes in one request, at the most
 
-// Pixels as a display with another arrangement of colours wants them, rows padded to 32 bits.
+// Converts pixels for a display with another arrangement of colours, with rows padded to 32 bits.
 std::vector<std::uint8_t> arranged(const std::vector<std::uint32_t>& pixels, int width, int bits,
                                    const xcb_visualtype_t& visual) {
     const int bytes = bits / 8, stride = (width * bytes + 3) & ~3;
@@ -46,7 +46,7 @@ void toplevel::present() {
     ground(changes.ground);
     if (changes.memory) return show_part(changes);
     for (const draw::rectangle& part : changes.region.parts()) send_part(part);
-    // Its notice comes when all before it has been done.
+    // The display tells of this change when it has done all requests before it.
     connection_.set(number_, connection_.atoms().presented, XCB_ATOM_INTEGER, std::span<std::uint32_t>());
 }
 
@@ -65,7 +65,7 @@ void toplevel::show_part(const canvas::changes& changes) {
     in_use_ = changes.memory;
     if (!in_use_->segment) {
         in_use_->segment = xcb_generate_id(connection_);
-        // The library closes what it sends.
+        // xcb closes the descriptor that it sends, so it gets a copy.
         xcb_shm_attach_fd(connection_, in_use_->segment, fcntl(in_use_->file, F_DUPFD_CLOEXEC, 0), 1);
     }
     const auto parts = changes.region.parts();

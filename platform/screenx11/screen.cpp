@@ -1,4 +1,4 @@
-// The screen and its surfaces, as the layer above sees them: thin, since the display's thread does the work.
+// Implements `gui::screen` and its surfaces by posting jobs to the display's thread, which does the work.
 #include "gui/screen.h"
 
 #include <cmath>
@@ -104,7 +104,7 @@ class x11_surface final : public gui::surface {
     void post(Job job) {
         display_->jobs.post([window = window_, job = std::move(job)] { job(*window); });
     }
-    // Does the job after the start, since the first window can do without it.
+    // Posts a job that the first window can do without, to be done after the start.
     template <class Job>
     void post_late(Job job) {
         post([owner = display_.get(), job = std::move(job)](toplevel& window) {

@@ -32,7 +32,7 @@ const session_functions& protocol() {
     return functions;
 }
 
-// What the program is. The desktop does not start it again by itself.
+// Tells the session manager which program this is, and not to start it again by itself.
 void introduce(SmcConn manager) {
     char never = SmRestartNever;
     const char* const program = program_invocation_short_name;
@@ -95,7 +95,7 @@ SmcCallbacks session::answers() {
 }
 
 std::string session::open(SmcConn& manager) {
-    // Without handlers of its own the library ends the program when the session manager goes away.
+    // Without handlers of our own the library ends the program when the session manager goes away.
     protocol().IceSetIOErrorHandler([](IceConn) {});
     protocol().IceSetErrorHandler([](IceConn, Bool, int, unsigned long, int, int, IcePointer) {});
     protocol().SmcSetErrorHandler([](SmcConn, Bool, int, unsigned long, int, int, SmPointer) {});

@@ -24,7 +24,7 @@ class session {
     void answer(bool may_end);
 
   private:
-    SmcCallbacks answers();  // to what the session manager asks
+    SmcCallbacks answers();  // our callbacks for the session manager
     std::string open(SmcConn& manager);
     void tell(gui::input_kind);
     void ask();
@@ -33,7 +33,7 @@ class session {
     gui::input_sink& sink_;
     SmcConn manager_ = nullptr;
     bool asking_ = false;
-    std::thread opening_;  // a session manager that has gone lets us wait for a second
+    std::thread opening_;  // connects; a dead session manager can block for a second
 };
 
 }  // namespace x11

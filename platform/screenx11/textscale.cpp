@@ -8,7 +8,7 @@ constexpr std::string_view resource = "Xft.dpi:", setting = "Xft/DPI";
 
 double scale_of(double dots) { return dots >= 48 && dots <= 960 ? dots / 96 : 1; }
 
-// Reads what the desktop's settings manager has written; beyond the end all is 0.
+// Reads what the desktop's settings manager has written. Beyond the end it returns 0.
 class settings_reader {
   public:
     explicit settings_reader(std::string_view data) : data_(data) { high_first_ = number(1) != 0; }
@@ -37,11 +37,11 @@ class settings_reader {
     bool high_first_ = false;
 };
 
-// A whole number among the settings, else 0.
+// Returns the whole number with this name among the settings, else 0.
 std::int32_t number_in(std::string_view settings, std::string_view name) {
     enum : std::uint32_t { whole_number, text };
     settings_reader reader(settings);
-    reader.take(3 + 4 + 4);  // how often they have changed, and how many there are
+    reader.take(3 + 4 + 4);  // skips the byte order, the serial number and the number of settings
     while (!reader.at_end()) {
         const std::uint32_t kind = reader.number(1);
         reader.take(1);

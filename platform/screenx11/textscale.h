@@ -1,5 +1,5 @@
-// How many pixels a logical one has, as the desktop sets it for texts: by a resource, else by its settings
-// manager. People change it while programs run.
+// How many pixels a logical pixel has. The desktop sets this for texts: by a resource, else by its settings
+// manager. Users change it while programs run.
 #pragma once
 
 #include <atomic>
@@ -12,8 +12,8 @@ class text_scale {
   public:
     explicit text_scale(const connection&);
 
-    double now() const { return scale_; }  // for all threads
-    // True when an event has brought another scale.
+    double now() const { return scale_; }  // on any thread
+    // Returns true when the event has changed the scale.
     bool changes_by(const xcb_generic_event_t&);
 
   private:
@@ -22,7 +22,7 @@ class text_scale {
 
     const connection& connection_;
     xcb_atom_t selection_;
-    xcb_window_t manager_ = XCB_WINDOW_NONE;  // of the settings
+    xcb_window_t manager_ = XCB_WINDOW_NONE;  // the settings manager's window
     std::atomic<double> scale_;
 };
 

@@ -9,12 +9,12 @@ namespace x11 {
 
 namespace {
 
-// How long the window manager may take to do what it was asked for, and how long when it has not moved at
-// all: machines can be busy.
+// How long the window manager may take for what it was asked, and how long when the window has not moved at
+// all, since machines can be busy.
 constexpr std::chrono::milliseconds short_patience(250), long_patience(2000);
 
-// A script may hide a window, or make it an icon, and show it again at once. Until that has passed nothing is
-// done, or the keys of that moment would go to another program.
+// A script may hide or minimise a window and show it again at once. So hiding waits for this time, or keys
+// typed meanwhile would go to another program.
 constexpr std::chrono::milliseconds moment_hidden(50);
 
 constexpr std::uint32_t events =
@@ -45,7 +45,7 @@ toplevel::toplevel(display& owner, const gui::surface_request& request, std::sha
 void toplevel::open() {
     number_ = xcb_generate_id(connection_);
     context_ = xcb_generate_id(connection_);
-    // What was shown stays in its corner while the window is resized.
+    // The old content stays in its corner while the window is resized.
     ground_ = canvas_->ground();
     const std::uint32_t values[]{ground_, XCB_GRAVITY_NORTH_WEST, popup(), events};
     xcb_create_window(
@@ -60,7 +60,7 @@ void toplevel::open() {
     write_frame_hints();
     write_size_hints();
     owner(request_.owner);
-    rescale();  // if it has changed meanwhile
+    rescale();  // the scale may have changed meanwhile
 }
 
 void toplevel::close() {
@@ -77,7 +77,7 @@ void toplevel::close() {
 }
 
 void toplevel::place(const draw::rectangle& logical, draw::size pixels, bool reported) {
-    // Taken over from a report: unless there are later ones, that is what the program knows now.
+    // The program has taken over a reported place. When later reports are on their way, they will count.
     if (reported && logical != last_report_) return;
     if (!reported) before_ = actual_;
     told_ = logical;
@@ -92,7 +92,7 @@ void toplevel::place(const draw::rectangle& logical, draw::size pixels, bool rep
 void toplevel::configure() {
     write_size_hints();
     if (state_ == gui::surface_state::maximised && display_.managed()) {
-        unsent_place_ = true;  // its size is the window manager's until it is restored
+        unsent_place_ = true;  // the window manager sets the size until the window is restored
     } else {
         unsent_place_ = false;
         const std::uint32_t values[]{
@@ -111,15 +111,14 @@ void toplevel::configure() {
 void toplevel::hide() {
     if (!std::exchange(mapped_, false)) return;
     display_.grab_for(*this, false);
-    // The window manager takes its time to give the focus to another window, and the user may be typing, so
-    // the next window gets it at once.
+    // Gives the next window the focus at once: the window manager takes its time, and the user may be typing.
     const toplevel* const next = display_.next_after(*this, request_.owner);
     display_.leave_focus(*this);
     if (next && next->shown_)
         xcb_set_input_focus(connection_, XCB_INPUT_FOCUS_PARENT, next->number_, XCB_CURRENT_TIME);
     xcb_unmap_window(connection_, number_);
     if (popup()) return;
-    // The window manager may have unmapped it as an icon, and must know that it is none any more.
+    // The window manager may have unmapped the window as an icon, and must know that it is hidden now.
     xcb_unmap_notify_event_t notice{};
     notice.response_type = XCB_UNMAP_NOTIFY;
     notice.event = connection_.root();
@@ -144,11 +143,11 @@ void toplevel::change_from(gui::surface_state before) {
     if (unsent_place_ && !large) configure();
 }
 
-// What the window manager reads when a window appears.
+// Writes what the window manager reads when a window appears.
 void toplevel::introduce(bool activate) {
     write_state();
     write_manager_hints();
-    // 0 says that it shall not get the focus; without a value the window manager decides.
+    // 0 means that the window must not get the focus; without a value the window manager decides.
     const std::uint32_t time = activate ? display_.user_time() : 0;
     if (activate && time == 0)
         xcb_delete_property(connection_, number_, connection_.atoms().user_time);
@@ -208,7 +207,7 @@ void toplevel::activate() {
 void toplevel::stack_above(HWND other) {
     const toplevel* const sibling = other ? display_.find(other) : nullptr;
     if (sibling && !popup() && display_.managed()) {
-        // Frames lie side by side, not the windows in them.
+        // The window manager's frames are siblings, not the windows in them.
         connection_.tell_manager(number_, connection_.atoms().restack,
                                  {2, sibling->number_, XCB_STACK_MODE_ABOVE, 0, 0});
         return;
@@ -259,7 +258,7 @@ void toplevel::handle(const xcb_generic_event_t& event) {
             activate_ = false;
             display_.tell_owned(*this);
             display_.grab_again();
-            break;  // what can be seen of it is exposed next
+            break;  // an expose event follows
         case XCB_UNMAP_NOTIFY: shown_ = false; break;
         case XCB_CONFIGURE_NOTIFY: note_move((event.response_type & 0x80) != 0); break;
         case XCB_PROPERTY_NOTIFY: {
@@ -285,7 +284,7 @@ void toplevel::client_message(const xcb_client_message_event_t& message) {
     } else if (protocol == atoms.wm_take_focus) {
         if (shown_) xcb_set_input_focus(connection_, XCB_INPUT_FOCUS_PARENT, number_, message.data.data32[1]);
     } else if (protocol == atoms.ping) {
-        // Also while the program is busy: it is not dead.
+        // Answered also while the program is busy, so that the window manager doesn't take it for dead.
         connection_.tell_manager(
             connection_.root(), atoms.wm_protocols,
             {atoms.ping, message.data.data32[1], number_, message.data.data32[3], message.data.data32[4]});
@@ -309,7 +308,8 @@ void toplevel::look_again(moment when) {
     });
 }
 
-// A window manager changes size and place one after the other, and then says that it has done so. Not all do.
+// Notes a move by the window manager. Most managers change size and place one after the other, and then send
+// an event that tells that both are done.
 void toplevel::note_move(bool done) {
     if (done || popup() || !display_.managed()) {
         place_moved_ = true;
@@ -321,7 +321,7 @@ void toplevel::note_move(bool done) {
     });
 }
 
-// The display tells places within the frame, so it is asked once for all changes at hand.
+// Asks the display for the place, which events tell within the frame. Called once for all events at hand.
 void toplevel::read_place() {
     move_begun_ = false;
     if (!mapped_ || popup()) return;
@@ -339,7 +339,7 @@ void toplevel::read_place() {
 void toplevel::compare_place() {
     if (!shown_ || state_ == gui::surface_state::iconic) return;
     if (actual_ == wanted_) {
-        place_patience_ = {};  // from now on, changes are those of others
+        place_patience_ = {};  // later changes are not the program's
         return;
     }
     const moment now = loop::clock::now();
@@ -351,7 +351,7 @@ void toplevel::compare_place() {
     report(gui::input_kind::placed);
 }
 
-// Tells the program where the window is wanted now.
+// Tells the program of the window's new place.
 void toplevel::report(gui::input_kind kind) {
     const moment now = loop::clock::now();
     if (now > std::exchange(last_move_, now) + short_patience) before_moves_ = told_;
@@ -365,7 +365,7 @@ void toplevel::report(gui::input_kind kind) {
     tell(std::move(moved));
 }
 
-// Where the inner area can stand so that all of its frame is on the monitor of its corner.
+// Returns the room for the inner area that leaves the whole frame on the monitor.
 draw::rectangle toplevel::room() const {
     const auto pixels = [this](const draw::rectangle& logical) {
         const auto of = [this](int place) { return static_cast<int>(std::lround(place * scale_)); };
@@ -383,7 +383,7 @@ draw::rectangle toplevel::room() const {
     return {room.left + width(0), room.top + width(2), room.right - width(1), room.bottom - width(3)};
 }
 
-// Moves and shrinks a place that has become larger, so that people still reach all of it.
+// Moves and shrinks a place that has become larger, so that the user can still reach all of it.
 draw::rectangle toplevel::within_reach(const draw::rectangle& place) const {
     const draw::rectangle most = room();
     draw::size area = place.area();
@@ -395,7 +395,7 @@ draw::rectangle toplevel::within_reach(const draw::rectangle& place) const {
                                area);
 }
 
-// People see as much in a window as before, and one that fills the monitor goes on doing so.
+// Resizes the window for a new scale, so that it shows as much as before. A maximised one stays maximised.
 void toplevel::rescale() {
     const double change = display_.scale() / scale_;
     if (change == 1) return;
@@ -439,8 +439,8 @@ void toplevel::compare_state() {
     const gui::surface_state now_is = managed_state();
     const moment now = loop::clock::now();
     if (now_is == state_) {
-        // The window manager has done it, but may still be moving the window. Only a maximised one gets a
-        // place that the program doesn't know; an icon may be shown on its way to the old one.
+        // The window manager has changed the state, but may still be moving the window. Only a maximised one
+        // gets a place that the program doesn't know; an icon may be shown on its way to the old one.
         if (std::exchange(state_patience_, {}) > now && state_ == gui::surface_state::maximised)
             look_again(place_patience_ = now + short_patience / 4);
         return;

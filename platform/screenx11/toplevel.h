@@ -1,11 +1,10 @@
-// One window of the display: what the program wants of it, and what the display and the window manager make
-// of that.
+// One window of the display: what the program wants, and what the display and the window manager make of it.
 //
 // The program decides: its place and state count from the moment it sets them. The window manager gets some
 // time to follow; what then still differs, and whatever it changes by itself, is reported. Places are those
 // of the inner area, whatever frame is drawn around it.
 //
-// All of it runs on the display's thread; other threads post it.
+// All of this runs on the display's thread; other threads post jobs to it.
 #pragma once
 
 #include "gui/screen.h"
@@ -22,7 +21,7 @@ class toplevel : public std::enable_shared_from_this<toplevel> {
   public:
     toplevel(display& owner, const gui::surface_request& request, std::shared_ptr<canvas> pixels);
 
-    // Asked by the program.
+    // Called for the program:
     void open();
     void close();
     void place(const draw::rectangle& logical, draw::size pixels, bool reported);
@@ -41,12 +40,12 @@ class toplevel : public std::enable_shared_from_this<toplevel> {
     void grab_pointer(bool grab);
     void present();
 
-    // Told by the display.
+    // Called for the display:
     void handle(const xcb_generic_event_t&);
-    void presented();  // it has taken what it was last given
-    void settle();     // after the events at hand: compares what is with what should be
+    void presented();  // the display has taken the pixels that it got last
+    void settle();     // after the events at hand: compares the actual state with the wanted one
     void rescale();
-    // An event says where the window's corner is. People press where they see the window.
+    // Called when an event tells where the window's corner is: users press where they see the window.
     void stands_at(draw::point corner, bool pressed);
 
     xcb_window_t number() const { return number_; }
@@ -54,8 +53,8 @@ class toplevel : public std::enable_shared_from_this<toplevel> {
     HWND owner() const { return request_.owner; }
     bool popup() const { return request_.kind == gui::surface_kind::popup; }
     bool shown() const { return shown_; }
-    // Logical places, as the program knows those of its window: of a point in the window as it stands, and as
-    // it shall stand.
+    // Turn a point into a logical place on the screen, as the program knows it: from inside the window, from
+    // the root while the window is where it is, and from the root as if it were where the program wants it.
     draw::point on_screen(draw::point inside) const;
     draw::point from_root(draw::point place) const { return on_screen(place - actual_.corner()); }
     draw::point from_wanted(draw::point place) const { return on_screen(place - wanted_.corner()); }
@@ -64,7 +63,7 @@ class toplevel : public std::enable_shared_from_this<toplevel> {
     bool is_modal_for_owner() const;
     using moment = loop::clock::time_point;
 
-    void describe();  // what never changes
+    void describe();  // writes the properties that never change
     void write_frame_hints();
     void write_size_hints();
     void write_manager_hints();
@@ -75,7 +74,7 @@ class toplevel : public std::enable_shared_from_this<toplevel> {
     void hide();
     void change_from(gui::surface_state before);
     void configure();
-    draw::rectangle room() const;  // in pixels, as the next
+    draw::rectangle room() const;  // in pixels, as `within_reach`
     draw::rectangle within_reach(const draw::rectangle& place) const;
     void note_move(bool done);
     void read_place();
@@ -85,7 +84,7 @@ class toplevel : public std::enable_shared_from_this<toplevel> {
     void look_again(moment when);
     gui::surface_state managed_state() const;
     void client_message(const xcb_client_message_event_t&);
-    void ground(std::uint32_t colour);  // where a window that grows is not painted yet
+    void ground(std::uint32_t colour);  // the colour of new areas until they are painted
     void show_part(const canvas::changes&);
     void send_part(const draw::rectangle& part);
     void tell(gui::input&&) const;
@@ -98,28 +97,28 @@ class toplevel : public std::enable_shared_from_this<toplevel> {
     xcb_window_t number_ = XCB_WINDOW_NONE;
     xcb_gcontext_t context_ = 0;
 
-    draw::rectangle told_;    // logical: what the program knows, once it has taken all reports
-    draw::rectangle wanted_;  // the same in pixels of the display
+    draw::rectangle told_;    // logical: the place that the program knows once it has taken all reports
+    draw::rectangle wanted_;  // the place that the program wants, in pixels of the display
     draw::rectangle actual_;
-    draw::rectangle before_;  // where it was when the program last asked
+    draw::rectangle before_;  // `actual_` when the program last asked for a place
     draw::rectangle last_report_;
-    draw::rectangle before_moves_;  // what the program knew before the latest reports, of which
-    moment last_move_{};            // the last one was told then
-    bool unsent_place_ = false;     // set while it was maximised
+    draw::rectangle before_moves_;  // `told_` before the latest reports, which belong together
+    moment last_move_{};            // when the latest of them was sent
+    bool unsent_place_ = false;     // `wanted_` was set while the window was maximised
     moment place_patience_{}, place_limit_{}, state_patience_{}, next_look_{};
 
-    gui::surface_state state_ = gui::surface_state::hidden;  // what the program knows
-    bool mapped_ = false;                                    // asked for
+    gui::surface_state state_ = gui::surface_state::hidden;  // as the program knows it
+    bool mapped_ = false;                                    // the program wants it shown
     bool shown_ = false;                                     // the display shows it
     bool place_moved_ = false, state_moved_ = false, move_begun_ = false;
     bool modal_ = false, topmost_ = false, activate_ = false;
-    unsigned wishes_ = 0;  // how it shall be shown
+    unsigned wishes_ = 0;  // counts calls of `show`, so that only the latest one is done
     draw::size least_;
     xcb_cursor_t own_pointer_ = XCB_CURSOR_NONE;
 
     std::uint32_t ground_ = 0;
     bool presenting_ = false;
-    std::shared_ptr<pixel_memory> in_use_;  // read by the display now
+    std::shared_ptr<pixel_memory> in_use_;  // the display is reading it
 };
 
 }  // namespace x11

@@ -12,7 +12,7 @@ struct named_key {
     std::uint16_t key;
 };
 
-// In the order of the symbols.
+// Sorted by symbol.
 constexpr named_key named_keys[] = {
     {XKB_KEY_space, VK_SPACE},
     {XKB_KEY_ISO_Left_Tab, VK_TAB},
@@ -97,9 +97,9 @@ std::uint16_t letter(xkb_keysym_t symbol) {
     return symbol >= 'A' && symbol <= 'Z' ? static_cast<std::uint16_t>(symbol) : 0;
 }
 
-// Greek and Hebrew have signs of ASCII on some letter keys, but no Latin letters in the middle row.
+// Looks at the middle row: Greek and Hebrew have ASCII signs on other letter keys, but no Latin ones there.
 bool has_latin_letters(xkb_keymap* map, xkb_layout_index_t layout) {
-    constexpr xkb_keycode_t first = 38, last = 41;  // A to F
+    constexpr xkb_keycode_t first = 38, last = 41;  // the keys A, S, D and F
     for (xkb_keycode_t code = first; code <= last; ++code)
         if (letter(symbol_at(map, code, layout, 0))) return true;
     return false;
@@ -110,7 +110,7 @@ bool digit(xkb_keysym_t symbol) { return symbol >= '0' && symbol <= '9'; }
 }  // namespace
 
 std::uint16_t virtual_key(xkb_keymap* map, xkb_state* state, xkb_keycode_t code) {
-    // The number pad depends on its lock key, so the symbol of the moment counts.
+    // The number pad depends on its lock key, so the present symbol counts.
     const xkb_keysym_t now = xkb_state_key_get_one_sym(state, code);
     if (const std::uint16_t key = named(now); key && now != XKB_KEY_space) return key;
 
@@ -118,10 +118,10 @@ std::uint16_t virtual_key(xkb_keymap* map, xkb_state* state, xkb_keycode_t code)
     if (layout == XKB_LAYOUT_INVALID) return 0;
     const xkb_keysym_t plain = symbol_at(map, code, layout, 0), shifted = symbol_at(map, code, layout, 1);
     if (const std::uint16_t key = named(plain)) return key;
-    // What changes the layout is no key for programs, wherever it is.
+    // Keys that change the layout don't exist for programs, wherever they are.
     if (plain >= XKB_KEY_ISO_Lock && plain <= XKB_KEY_ISO_Level5_Lock) return 0;
     if (const std::uint16_t key = letter(plain)) return key;
-    // Some layouts have the digits above others.
+    // Some layouts have the digits on the shifted level.
     if (digit(plain)) return static_cast<std::uint16_t>(plain);
     if (digit(shifted)) return static_cast<std::uint16_t>(shifted);
 

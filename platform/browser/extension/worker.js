@@ -1,4 +1,4 @@
-// What the engine's protocol can't do. Each function is called by the program that started the engine.
+// Functions that the engine's protocol lacks, for the program that started the engine.
 const zoom = async (windowId, factor) => {
     const [tab] = await chrome.tabs.query({windowId});
     await chrome.tabs.setZoomSettings(tab.id, {scope: 'per-tab'});
@@ -10,7 +10,8 @@ const zoomed = async windowId => {
     return chrome.tabs.getZoom(tab.id);
 };
 
-// The newest one with this address that nobody has asked for yet, and its file once that is known.
+// Returns number and file of the newest download from this address that was not returned before. Waits until
+// the file is known.
 const known = new Set();
 const find = async address => {
     for (let missed = 0; missed < 100;) {

@@ -1,4 +1,4 @@
-// What this program has put on the clipboard stays here, and is handed out when a program asks for it.
+// What this program has put on the clipboard stays here until another program asks for it.
 #include "gui/clipboard.h"
 
 #include "gui/clipboard/offeredkinds.h"
@@ -12,7 +12,7 @@ namespace {
 
 constexpr const char* text_kind = "text/plain;charset=utf-8";
 
-// The screen's thread may ask while the process ends.
+// Never destroyed: the screen's thread may ask while the process ends.
 offered_kinds& own_kinds() {
     static offered_kinds& only = *new offered_kinds;
     return only;
@@ -50,7 +50,7 @@ std::u16string text_in(const std::vector<std::byte>& bytes) {
     return with_own_line_ends({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
 }
 
-// Before any thread can ask.
+// Set before any thread can ask.
 const bool known = (clipboard_source = give) != nullptr;
 
 }  // namespace

@@ -1,4 +1,4 @@
-// What this program offers to others, each kind made when it is asked for.
+// The data that this program offers on the clipboard or drags. Each kind is made when a program asks for it.
 #pragma once
 
 #include <algorithm>
@@ -11,7 +11,7 @@ namespace gui {
 
 class offered_kinds {
   public:
-    // Answers their names.
+    // Returns the media types of the new offer.
     std::vector<std::string> replace(std::vector<clipboard_kind> offered) {
         auto replaced = std::make_shared<const std::vector<clipboard_kind>>(std::move(offered));
         {
@@ -27,7 +27,7 @@ class offered_kinds {
         return names;
     }
 
-    // What is being made stays when something else is offered meanwhile.
+    // An offer stays while its data is being made, also when another one replaces it meanwhile.
     std::optional<std::vector<std::byte>> fetch(std::string_view media_type) {
         const auto all = this->all();
         const auto found = std::ranges::find(*all, media_type, &clipboard_kind::media_type);

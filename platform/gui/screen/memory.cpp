@@ -26,7 +26,7 @@ std::uint8_t modifier_of_button(int button) {
     return button == 1 ? MK_LBUTTON : button == 2 ? MK_RBUTTON : MK_MBUTTON;
 }
 
-// What a key gives on an American keyboard; 0 when it gives nothing.
+// Returns what a key types on an American keyboard, or 0.
 char16_t character_of(std::uint16_t key, std::uint8_t modifiers) {
     const bool shift = modifiers & MK_SHIFT;
     if (modifiers & MK_CONTROL)
@@ -242,7 +242,7 @@ void memory_screen::give_focus(memory_surface* next, bool is_chosen) {
     if (window) send(input_kind::activated, window, what);
 }
 
-// As window managers do when the window with the focus goes.
+// Gives the focus to the next window, as window managers do when the window that had it goes.
 void memory_screen::focus_next() {
     focused_ = nullptr;
     const auto next = std::ranges::find_if(surfaces_, [](const memory_surface* each) {
@@ -485,7 +485,7 @@ draw::picture picture_of(const memory_surface& shown) {
     return copy;
 }
 
-// The frame that a window manager draws.
+// Draws the frame that a window manager would draw.
 void paint_frame(draw::painter& on, const memory_surface& shown, bool active) {
     if (shown.what.kind == surface_kind::popup || shown.what.kind == surface_kind::bare) return;
     const draw::rectangle inner = shown.what.place;

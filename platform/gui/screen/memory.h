@@ -1,5 +1,5 @@
-// A screen in memory, for tests and for servers. It plays the window manager, the pointer, the keyboard and
-// the clipboard of another program; what people do is called here. OV_SCREEN=memory asks for it.
+// A screen in memory, for tests and for servers, in use when OV_SCREEN=memory is set. It plays the window
+// manager, the pointer, the keyboard and another program's clipboard; tests call it to act as the user.
 //
 // Any thread may call it. Windows get what was done as from a display: later, as input.
 #pragma once
@@ -25,12 +25,12 @@ class memory_screen final : public screen {
     static memory_screen& make(input_sink& sink);
     static memory_screen* get();  // null when another screen is in use, or none yet
 
-    // The user's hands.
+    // Acts as the user's pointer and keyboard.
     void move(draw::point on_screen);
     void press(int button);  // 1 left, 2 right, 3 middle
     void release(int button);
     void turn_wheel(int amount, bool across = false);
-    // A pen, from now on. It draws between press(1) and release(1). Any `move` is the mouse again.
+    // Moves a pen, which draws between press(1) and release(1). The next `move` is one of the mouse again.
     void move_pen(const pen_point& to, pointing end = pointing::pen);
     void press_key(std::uint16_t key);
     void release_key(std::uint16_t key);
@@ -38,15 +38,15 @@ class memory_screen final : public screen {
     void type(std::u16string_view text);  // as an input method gives it
     void compose(std::u16string_view text);
 
-    // The window manager's.
+    // Acts as the window manager.
     void place(HWND window, draw::rectangle inner);
     void change_state(HWND window, surface_state state, draw::rectangle normal = {});
     void close(HWND window);
-    void focus(HWND window);  // null: another program has it
+    void focus(HWND window);  // null: another program has the focus
     HWND focused();
     void end_session();
 
-    // What can be seen. A window has its place without the frame that the screen draws around it.
+    // Returns what can be seen. A window's place excludes the frame that the screen draws around it.
     draw::picture picture();
     draw::picture picture(HWND window);
     struct shown_window {
@@ -62,22 +62,22 @@ class memory_screen final : public screen {
     void set_scale(double scale);         // of windows that are opened from now on
     void set_monitors(std::vector<monitor> monitors);
     void put_on_clipboard(std::string kind, std::vector<std::byte> data);  // by another program
-    // Another program drags this; `move` and `release` go on with it.
+    // Drags data from another program; `move` and `release` go on with it.
     void drag_in(std::string kind, std::vector<std::byte> data, drop_effect wanted);
-    // What windows have answered last, to this program's drag or another's.
+    // Returns what a window has answered last to data that is dragged over it, also from this program.
     drop_effect drag_answer();
 
-    std::atomic<std::uint32_t> pause{0};  // a test's user looks before typing, unless it says otherwise
+    std::atomic<std::uint32_t> pause{0};  // typing_pause(); 0: a test's user first looks at a new window
 
-    // Called when a thread has taken all messages and would wait for more: there a test's user goes on. True
-    // when it did something.
+    // Called when a thread has taken all messages and would wait for more: there the user of a test goes on.
+    // Returns true when it did something.
     std::atomic<bool (*)()> when_idle{nullptr};
     bool idle() {
         const auto call = when_idle.load();
         return call && call();
     }
 
-    // As for every screen.
+    // The functions of every screen.
     std::unique_ptr<surface> open(const surface_request& request) override;
     std::vector<monitor> monitors() override;
     double scale() const override;
@@ -85,7 +85,7 @@ class memory_screen final : public screen {
     std::uint8_t modifiers() override;
     void move_pointer(draw::point on_screen) override;
     void beep() override {}
-    // A test on a slow machine is a slow user.
+    // Long, since a test on a slow machine clicks slowly.
     std::uint32_t double_click_time() const override { return 60'000; }
     std::uint32_t typing_pause() const override { return pause; }
     std::uint32_t caret_blink_time() const override { return 0; }
@@ -106,7 +106,7 @@ class memory_screen final : public screen {
     friend class memory_surface;
     explicit memory_screen(input_sink& sink);
 
-    // With the lock held.
+    // Call these with the lock held.
     void move_to(draw::point on_screen);
     memory_surface* at(draw::point on_screen);
     memory_surface* find(HWND window);
@@ -125,7 +125,7 @@ class memory_screen final : public screen {
     std::vector<memory_surface*> surfaces_;  // highest first
     HWND focused_ = nullptr;
     HWND under_pointer_ = nullptr;
-    HWND pressed_in_ = nullptr;  // gets all of the pointer while a button is down
+    HWND pressed_in_ = nullptr;  // gets all input of the pointer while a button is down
     HWND grabbing_ = nullptr;
     draw::point pointer_{-1, -1};
     std::optional<pen_point> pen_;
@@ -145,7 +145,7 @@ class memory_screen final : public screen {
         HWND over = nullptr;
         drop_effect wanted = drop_effect::none, answer = drop_effect::none;
         std::vector<std::string> kinds;
-        std::vector<std::byte> data;  // of another program
+        std::vector<std::byte> data;  // when another program drags it
     } drag_;
 };
 

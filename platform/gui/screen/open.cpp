@@ -1,4 +1,4 @@
-// Opens the screen: that of the display, one in memory, or none.
+// Opens the display's screen, or one in memory, or none.
 #include <cstdlib>
 #include <mutex>
 
@@ -53,8 +53,8 @@ void open(opened_screen& result) {
         result.found = &memory_screen::make(result.sink);
         return;
     }
-    // Without a display the library could only say so, after loading a dozen others: a program without a user
-    // asks for a screen with its first message box.
+    // Without a display, loading the library and a dozen others would only end in this error. Programs
+    // without a user come here with their first message box.
     const char* const display = std::getenv("DISPLAY");
     if (!display || !*display) {
         result.why_not = u"There is no display: DISPLAY is not set.";

@@ -27,11 +27,11 @@ constexpr palette light{
 std::atomic<const palette*> of_program = &light;
 thread_local const palette* chosen = nullptr;
 
-// Pictures of our own are painted in these colours and kept.
+// Painted pictures are kept for each palette, since they use its colours.
 const void* colours_in_force() { return &colours(); }
 [[maybe_unused]] const bool pictures_know = (draw::tell_drawn_apart(colours_in_force), true);
 
-// By COLOR_ number. Programs may ask for all of them, also for those that have no name here.
+// The index is a COLOR_ number. Programs may ask for all of them, also for those without a name here.
 constexpr draw::colour palette::*system_colours[]{
     &palette::track,          // scroll bar
     &palette::workspace,      // desktop
@@ -58,10 +58,10 @@ constexpr draw::colour palette::*system_colours[]{
     &palette::light_line,     // light edge
     &palette::on_tip,         // text of tips
     &palette::tip,            // tips
-    &palette::face,           // without a use
+    &palette::face,           // unused number
     &palette::accent,         // links
     &palette::face,           // second colour of the active caption
-    &palette::face,           // and of the inactive one
+    &palette::face,           // second colour of inactive captions
     &palette::hot,            // menu item under the pointer
     &palette::face,           // menu bar
 };
@@ -109,7 +109,7 @@ draw::colour colour_of_program(std::uint32_t number) {
     for (const auto& each : flags)
         if (number & each.flag) return system_colour(each.system_colour);
     if (!(number & numbered_colour)) return draw::colour::of_number(number);
-    // Links that were visited or not, and what else has a colour by convention.
+    // Colours by convention, such as those of visited and other links.
     constexpr std::uint32_t first_other = 128, others[] = {0xFF0000, 0x0000FF, 0x800080, 0x800080};
     const std::uint32_t index = number & colour_below_flags;
     if (index < first_other) return system_colour(static_cast<int>(index));

@@ -26,7 +26,7 @@ namespace gui {
 namespace {
 
 constexpr int grid = 16;
-constexpr float fine = 100;  // a painter takes whole numbers
+constexpr float fine = 100;  // units of the painter for one of the grid, since it takes whole numbers
 
 struct row {
     std::string_view words, drawing;
@@ -52,7 +52,7 @@ draw::colour colour_of(char letter) {
     }
 }
 
-// Reads one part after the other and paints it.
+// Reads the parts of a drawing one after the other, and paints each.
 class drawing_painter {
   public:
     drawing_painter(draw::painter& on, std::string_view text) : on_(on), left_(text) {}

@@ -1,5 +1,5 @@
-// The parts of a scroll bar: where they stand, what lies under a point, and how they look. Scroll bars that
-// belong to a window and those that are controls share it.
+// The parts of a scroll bar: where they stand, what lies under a point, and how they look. For scroll bars
+// that belong to a window, and for those that are controls.
 #pragma once
 
 #include <cstdint>
@@ -27,7 +27,7 @@ struct scroll_layout {
 
     scroll_part at(draw::point) const;
     draw::rectangle area(scroll_part) const;
-    // The position that dragging the thumb's near edge to here gives.
+    // Returns the scroll position for a thumb whose upper or left edge is dragged to `edge`.
     int position_at(int edge, const scroll_range&) const;
 };
 scroll_layout lay_out_scroll_bar(const draw::rectangle& area, bool upright, const scroll_range&);

@@ -1,4 +1,4 @@
-// Marks and arrows made of thin lines, and boxes with round corners: what all parts are drawn from.
+// Marks and arrows made of thin lines, and boxes with round corners, from which all parts are drawn.
 #pragma once
 
 #include <initializer_list>
@@ -9,7 +9,7 @@ namespace gui::theme {
 
 inline constexpr draw::size round_corner{4, 4};
 
-// The area of this size in the middle of another.
+// Returns the area of this size in the middle of another.
 constexpr draw::rectangle middle_of(const draw::rectangle& area, draw::size inner) {
     const int left = area.left + (area.width() - inner.width) / 2,
               top = area.top + (area.height() - inner.height) / 2;
@@ -21,7 +21,7 @@ inline void box(draw::painter& on, const draw::rectangle& area, const draw::pen&
     on.shape(draw::shape_kind::rounded, area, line, ground, corner);
 }
 
-// A line through points that count tenths of a unit from the corner of `area`.
+// Draws a line through points that count tenths of a unit from the corner of `area`.
 void stroke(draw::painter& on, const draw::rectangle& area, std::initializer_list<draw::point> tenths,
             draw::colour ink, int width_in_tenths = 13);
 

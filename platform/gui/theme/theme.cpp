@@ -1,4 +1,4 @@
-// Draws the parts. Each family has a function; whatever differs only in colour or mark shares one.
+// Draws the parts. Each family has a function; parts that differ only in colour or mark share one.
 #include "gui/theme/theme.h"
 
 #include <algorithm>
@@ -23,7 +23,7 @@ struct job {
     bool upright() const { return area.height() > area.width(); }
 };
 
-// Where something can be pressed: the ground that tells it.
+// Returns the background of a part that can be pressed.
 draw::colour pressable(const job& j) {
     if (j.is(state::disabled)) return j.c.button_disabled;
     if (j.is(state::pressed)) return j.c.button_pressed;
@@ -39,7 +39,7 @@ void button(const job& j) {
     box(j.on, j.area, pen(line, enabled && j.is(state::focused) ? 2 : 1), pressable(j));
 }
 
-// What has a ground only when the pointer is over it, or while it is on.
+// Draws a background only under the pointer, or while the part is on.
 void flat(const job& j, const rectangle& area) {
     if (j.is(state::disabled)) return;
     if (j.is(state::checked | state::chosen))
@@ -103,7 +103,7 @@ void scroll_arrow(const job& j, towards where) {
     arrow(j.on, j.area, where, j.is(state::disabled) ? j.c.thumb : j.c.quiet_text);
 }
 
-// Darker than other things that are dragged: its track has no line around it.
+// Darker than other parts that are dragged, since the track has no line around it.
 void scroll_thumb(const job& j) {
     const int more = j.is(state::disabled) ? 0 : j.is(state::hot | state::pressed) ? 60 : 40;
     const rectangle pill = j.upright() ? j.area.shrunk(4, 1) : j.area.shrunk(1, 4);
@@ -117,7 +117,7 @@ void row(const job& j) {
         j.on.fill(j.area, j.c.hot);
 }
 
-// One pixel thick at any scale, at the upper or left edge of a unit.
+// Draws a line one pixel thick at any scale, at the upper or left edge of a unit.
 void thin_line(const job& j, const rectangle& a, draw::colour ink) {
     const auto inside = j.on.clip(a);
     const bool upright = a.height() > a.width();
@@ -162,7 +162,7 @@ void tab(const job& j) {
         flat(j, across ? a.shrunk(2, 3) : a.shrunk(3, 2));
         return;
     }
-    // Its ground reaches over the line of the page; the round corners there are cut off.
+    // The tab's background covers the line of the page, and its round corners there are cut off.
     constexpr int hidden = 6, bar = 2;
     rectangle whole = a, mark = a;
     switch (j.what) {
@@ -209,7 +209,7 @@ void slider_thumb(const job& j) {
                {}, enabled ? j.c.accent : j.c.thumb);
 }
 
-// One that can't be chosen has only the frame.
+// A disabled item under the pointer has only a frame.
 void menu_item(const job& j) {
     if (!j.is(state::hot | state::chosen | state::pressed)) return;
     const bool is_lit = has_accent(j.what, j.how);
@@ -220,7 +220,7 @@ void menu_item(const job& j) {
                                 : j.c.hot);
 }
 
-// A line in the middle, across or down.
+// Draws a line in the middle, across or down.
 void separator(const job& j, bool across, int margin) {
     const rectangle& a = j.area;
     const int x = a.left + a.width() / 2, y = a.top + a.height() / 2;

@@ -1,6 +1,6 @@
-// How everything looks: the one place that knows colours, corners, lines and marks. Whatever draws a control,
-// a menu or a frame names its parts and their states, and writes the texts itself in the colour that
-// `text_colour` answers.
+// How everything looks: the one place that knows colours, corners, lines and marks. Code that draws a
+// control, a menu or a frame names its parts and their states, and writes the texts itself in the colour from
+// `text_colour`.
 //
 //     theme::paint(painter, theme::part::header, theme::state::hot, cell);
 //     painter.write(cell.shrunk(6, 0), title, font, theme::text_colour(theme::part::header));
@@ -35,7 +35,7 @@ enum class state : std::uint16_t {
     standard = 128,
     inactive = 256,
     read_only = 512,
-    mirrored = 1024,  // in a window that counts from the right
+    mirrored = 1024,  // in a window that is laid out from the right
 };
 constexpr state operator|(state a, state b) {
     return static_cast<state>(static_cast<unsigned>(a) | static_cast<unsigned>(b));
@@ -47,21 +47,20 @@ constexpr bool operator&(state a, state b) {
 constexpr state when(bool holds, state then) { return holds ? then : state::normal; }
 
 void paint(draw::painter& on, part what, state how, const draw::rectangle& area);
-// A field whose ground has a colour of its own, and the frame alone of one that draws its ground itself.
+// Draws a field with a background colour of its own, or only the frame of a field that draws its background.
 void paint_field(draw::painter& on, state how, const draw::rectangle& area, draw::colour ground);
 void paint_field_frame(draw::painter& on, state how, const draw::rectangle& area, draw::colour ground);
-// White means that something can be filled in, so a disabled field has another ground; colours of its own
-// stay.
+// Returns the background of a field that is disabled: white would mean that something can be filled in. A
+// colour of the field's own stays.
 draw::colour ground_of_disabled_field(draw::colour usual);
 draw::colour text_colour(part what, state how = state::normal);
-// Whether a part of a menu stands on the accent colour, as the marked item does.
+// Whether a part of a menu is drawn on the accent colour, as the marked item is.
 bool has_accent(part what, state how);
 
-// The room that a mark, an arrow or a button of fixed size wants; for a bar its thickness. {} when the part
-// takes what it gets.
+// The size that a mark, an arrow or a button of fixed size needs; for a bar its thickness. {}: any size.
 draw::size size_of(part what);
 
-// The colours behind it all. A theme of a program has others; themefile.h reads it.
+// The colours from which all parts are drawn. A program's theme has its own; themefile.h reads it.
 struct palette {
 #define OV_COLOUR(name, rgb) draw::colour name;
 #include "gui/theme/colours.def"
@@ -69,15 +68,15 @@ struct palette {
 
     friend bool operator==(const palette&, const palette&) = default;
 };
-// The colours in force: those of the window that is being painted (look::colours), else the program's.
+// Returns the colours for painting: look::colours of the window that is being painted, else the program's.
 const palette& colours();
 const palette& built_in_colours();
 const palette& program_colours();
 void set_program_colours(const palette& kept);
-// Palettes never change, and stay until the process ends. Equal ones are the same.
+// Returns a copy that never changes and stays until the process ends. Equal palettes share one.
 const palette& keep(const palette& given);
 
-// Until its end these colours are in force on the thread. Null changes nothing.
+// Sets the colours for painting on this thread, for as long as the object lives. Null changes nothing.
 class with_colours {
   public:
     explicit with_colours(const palette* chosen);
@@ -89,10 +88,10 @@ class with_colours {
 };
 
 draw::colour system_colour(int number);  // a COLOR_ number; black for an unknown one
-// As programs give them: 0x00BBGGRR, or a name of programcolours.h.
+// Takes a colour as programs give it: 0x00BBGGRR, or a name of programcolours.h.
 draw::colour colour_of_program(std::uint32_t number);
 
-// The font of whatever names none of its own.
+// The font of controls and texts that name none of their own.
 const std::shared_ptr<const draw::font>& usual_font();
 const std::shared_ptr<const draw::font>& caption_font();
 

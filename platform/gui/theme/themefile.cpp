@@ -31,7 +31,7 @@ class reader {
 
     bool is_whole() const { return is_whole_; }
 
-    // Names that there is no colour of may be those of a later version.
+    // Unknown names of colours are ignored, since they may come from a later version.
     palette colours(shr::json::item of, palette usual) {
         const shr::json::item given = member(of, u"colours", shr::json::kind::object);
         for (std::int32_t each = 0; each < from_.count(given); ++each) {
@@ -63,7 +63,7 @@ class reader {
     }
 
   private:
-    // "#RRGGBB"
+    // Reads a colour such as "#26272B".
     std::optional<draw::colour> colour(shr::json::item of) {
         const std::string text = win::to_utf8(from_.string(of).value_or(u""));
         std::uint32_t number = 0;

@@ -1,8 +1,8 @@
 // Which window is active, has the focus, the pointer's input, and which ones are disabled. Each thread has
 // its own.
 //
-// What is asked for holds at once; the messages about it follow, and any of them may ask for something else,
-// which then holds. So after each message the rest is told only when it is still true.
+// A change holds at once; the messages about it follow, and any of them may make another change, which then
+// holds. So after each message the next is sent only when it is still true.
 #include <algorithm>
 #include <atomic>
 #include <utility>
@@ -18,18 +18,18 @@ namespace gui {
 
 namespace {
 
-// Only WS_VISIBLE of these: a window that can be active.
+// A window can be active when only WS_VISIBLE of these is set.
 constexpr std::uint32_t shown_states = WS_VISIBLE | WS_DISABLED | WS_MINIMIZE;
 
 std::atomic<HWND> foreground{nullptr};
-std::atomic<HWND> left{nullptr};  // by the user, for another program
+std::atomic<HWND> left{nullptr};  // the window that the user has left for another program
 
 WPARAM as_first(HWND window) { return reinterpret_cast<WPARAM>(window); }
 LPARAM as_second(HWND window) { return reinterpret_cast<LPARAM>(window); }
 
 bool is_enabled(HWND window) { return window && !facts_of(window).has(WS_DISABLED); }
 
-// Tells only the window that loses the focus.
+// Moves the focus, and tells only the window that loses it.
 void pass_focus(HWND window) {
     thread_state& state = mine();
     const HWND old = std::exchange(state.focus, window);
@@ -49,7 +49,7 @@ void set_focus(HWND window) {
     if (window && state.focus == window) SendMessageW(window, WM_SETFOCUS, as_first(old), 0);
 }
 
-// The sheet that has the focus is the active one. One that is still being made is shown as such later.
+// Activates the sheet around the focus. A sheet that is still being made is activated later.
 void activate_sheet_around(HWND focus) {
     for (HWND each = focus; each; each = GetAncestor(each, GA_PARENT))
         if (sheet_holder* const area = holder_of(each); area && std::ranges::count(area->sheets(), each))
@@ -63,8 +63,8 @@ void tell_inactive(HWND old, HWND next) {
     SendMessageW(old, WM_ACTIVATE, 0, as_second(next));
 }
 
-// The next window that may be active when this one goes: its owner, else the highest one of the thread. One
-// that is disabled comes last, and gets the keys when it can be used again.
+// Returns the window that becomes active when this one goes: its owner, else the topmost one of the thread.
+// Callers try disabled windows last, which get the keys when they can be used again.
 HWND next_active(HWND window, std::uint32_t states = shown_states) {
     const HWND owner = GetWindow(window, GW_OWNER);
     if (owner && is_mine(owner) && (facts_of(owner).style & states) == WS_VISIBLE) return owner;
@@ -77,7 +77,7 @@ HWND next_active(HWND window, std::uint32_t states = shown_states) {
     return nullptr;
 }
 
-// An open list or menu must also know of a press beside this program's windows, to close.
+// An open list or menu must also know of a press outside of this program's windows, to close.
 void grab_for_popup(HWND window, bool grab) {
     const HWND top = window ? top_of(window) : nullptr;
     if (!grab && mine().taker && mine().taker->holds_pointer(top)) return;
@@ -188,7 +188,7 @@ void raise_modal_over(HWND disabled) {
     }
     if (!best) return;
     const top_part* const top = top_part_of(best);
-    if (mine().active == best && top && top->shown) top->shown->activate();  // the display has left it
+    if (mine().active == best && top && top->shown) top->shown->activate();  // inactive on the display
     activate(best, reason::click);
     BringWindowToTop(best);
 }

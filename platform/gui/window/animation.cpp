@@ -33,7 +33,7 @@ way way_of(animation steps) {
     }
 }
 
-// One that rolls shows more and more in its place; one that slides comes with the edge that grows.
+// A window that rolls shows more and more in its place; one that slides comes with the edge that grows.
 unveiled part_seen(draw::size size, animation steps, double seen) {
     const auto of = [seen](int length) { return static_cast<int>(length * seen); };
     const draw::rectangle whole{0, 0, size.width, size.height};
@@ -51,15 +51,15 @@ unveiled part_seen(draw::size size, animation steps, double seen) {
 }
 
 constexpr char16_t property[] = u"gui.unveiled";
-std::atomic<ATOM> property_number{0};  // from the first such window on
+std::atomic<ATOM> property_number{0};  // 0 until the first animation
 
-// Scripts may change the rest of its look meanwhile.
+// Changes nothing else, since scripts may change the rest of the look meanwhile.
 void set_transparency(HWND window, int transparency) {
     look its = look_of(window);
     if (std::exchange(its.transparency, transparency) != transparency) set_look(window, its);
 }
 
-// False when the window has gone.
+// Shows the window as far as `seen`, from 0 to 1. False when it has been destroyed.
 bool show_step(HWND window, animation steps, double seen, int usual, unveiled& now) {
     if (!part_of(window)) return false;
     if (steps == animation::fade || top_part_of(window)) {

@@ -7,7 +7,7 @@
 
 namespace gui {
 
-// The object lives as long as its window, and until the outermost call of it has returned.
+// Keeps a control's object as long as its window, and until the outermost call of it has returned.
 struct control_life {
     explicit control_life(control& object) : object(object) { ++object.calls_; }
     ~control_life() {
@@ -118,7 +118,7 @@ std::intptr_t control::handle(std::uint32_t number, std::uintptr_t first, std::i
             if (!gone_) invalidate_outer(window_);
             return 0;
         case WM_SETFOCUS:
-        case WM_KILLFOCUS: invalidate_outer(window_); return 0;  // frames tell it, too
+        case WM_KILLFOCUS: invalidate_outer(window_); return 0;  // the frame shows the focus, too
         default: return DefWindowProcW(window_, number, first, second);
     }
 }

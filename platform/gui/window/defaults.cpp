@@ -34,7 +34,7 @@ std::optional<draw::colour> ground_of(HWND window) {
         number = reinterpret_cast<std::uintptr_t>(record->its_class->info.hbrBackground);
     }
     if (number && number < 0x100) return theme::system_colour(static_cast<int>(number) - 1);
-    // Something must stand on a surface.
+    // A top-level window always has a background, since nothing lies below it.
     return facts_of(window).parent ? std::nullopt : std::optional(theme::colours().face);
 }
 
@@ -46,9 +46,9 @@ std::intptr_t erase(HWND window) {
     return 1;
 }
 
-constexpr std::intptr_t no_such_letter = 1;  // what SC_KEYMENU answers then
+constexpr std::intptr_t no_such_letter = 1;  // the answer to SC_KEYMENU when nothing has the letter
 
-// The menu key, or a letter pressed with Alt.
+// Takes the menu key, then `letter` is 0, or a letter pressed with Alt.
 std::intptr_t open_menu(HWND window, char16_t letter) {
     if (const auto bar = frame_bar_of(window)) return bar->press_key(letter) ? 0 : no_such_letter;
     if (!facts_of(window).parent) return give_key_to_ribbon(window, VK_MENU, letter) ? 0 : no_such_letter;
@@ -86,13 +86,13 @@ void press_key(HWND window, std::uintptr_t key) {
     thread_state& state = mine();
     const bool shift = GetKeyState(VK_SHIFT) < 0, control = GetKeyState(VK_CONTROL) < 0,
                alt = GetKeyState(VK_MENU) < 0;
-    const bool is_alone = !shift && !control;  // else it may change the layout
+    const bool is_alone = !shift && !control;  // with Shift or Ctrl, Alt may change the keyboard's layout
     state.menu_key = is_alone && (key == VK_MENU || key == VK_F10) ? static_cast<std::uint16_t>(key) : 0;
     const bool is_for_ribbon = (key == VK_F1 && control) || key == VK_F1 + 5;
     if (is_for_ribbon && give_key_to_ribbon(window, key)) return;
     if (key == VK_F1) ask_for_help(window);
     if (key == VK_F10 && shift) {
-        // Controls may have handed the key to their window.
+        // The focus may be in a control that has passed the key on to this window.
         const HWND asked = IsChild(window, GetFocus()) ? GetFocus() : window;
         SendMessageW(asked, WM_CONTEXTMENU, reinterpret_cast<WPARAM>(asked), -1);
     }
@@ -117,7 +117,7 @@ void move_over_frame(HWND window, int hit, draw::point on_screen) {
     if (before != hit ? shows_it(before) || shows_it(hit) : scrolls) invalidate_frame(window);
 }
 
-// A window that scrolls does so by the wheel, the others leave it to what is around them.
+// Scrolls the window. One that can't scroll passes the message to its parent.
 std::intptr_t turn_wheel(HWND window, std::uint32_t message, std::uintptr_t first, std::intptr_t second) {
     constexpr int lines = 3, one_step = 120;
     const bool across = message == WM_MOUSEHWHEEL;

@@ -1,5 +1,5 @@
-// What the display tells beside keys and pointer: the user or the window manager has activated, moved, closed
-// a window, or the session ends. It is handled when its turn comes, as input is.
+// Events of the display beside keys and pointer: the user or the window manager has activated, moved or
+// closed a window, or the session ends. They are handled when their turn comes, as input is.
 #include <algorithm>
 
 #include "gui/keys.h"
@@ -13,7 +13,7 @@ session_poll::~session_poll() { the_screen()->answer_session_end(agreed); }
 
 namespace {
 
-// The window is told when the user lets go of its frame. The display doesn't say so.
+// Sends WM_EXITSIZEMOVE when the user lets go of the frame. The display doesn't tell that, so a timer looks.
 void end_sizing(HWND, std::uint32_t, std::uintptr_t, std::uint32_t) {
     constexpr std::uint32_t next_look = 100;
     thread_state& state = mine();
@@ -25,7 +25,7 @@ void end_sizing(HWND, std::uint32_t, std::uintptr_t, std::uint32_t) {
     if (const HWND window = std::exchange(state.sized, nullptr)) SendMessageW(window, WM_EXITSIZEMOVE, 0, 0);
 }
 
-// The outer area around the inner one, as the display counts it.
+// Returns the outer area around the inner one that the display tells.
 draw::rectangle with_frame(const draw::rectangle& inner, const facts& window) {
     const edges frame = display_frame_of(window);
     return {inner.left - frame.left, inner.top - frame.top, inner.right + frame.right,
@@ -45,7 +45,7 @@ draw::rectangle agreed_place(const facts& window, const draw::rectangle& wished)
     return as_rectangle(area);
 }
 
-// Where a maximised window is to stand when it is restored: the screen has fewer logical pixels now.
+// Moves the place where a maximised window will be restored: the screen may have fewer logical pixels now.
 void keep_normal_place_on_screen(const facts& window) {
     part* const its_part = part_of(window.window);
     if (!its_part || !window.has(WS_MAXIMIZE)) return;
@@ -59,7 +59,7 @@ void keep_normal_place_on_screen(const facts& window) {
                             area);
 }
 
-// Windows that the user or the window manager has moved.
+// Takes the place to which the user or the window manager has moved a window.
 void take_place(const input& what) {
     const facts found = facts_of(what.window);
     const draw::rectangle wished = with_frame(what.place, found);
@@ -94,14 +94,14 @@ void take_state(const input& what) {
         its_part->normal = with_frame(what.place, before);
 }
 
-// The program may have gone to another one since the display told that.
+// Activates the window that the display has activated, unless the program has chosen another one since.
 void go_to_window(const waiting_input& event) {
     const input& what = event.what;
     forget_keys();
     if (!what.is_chosen && event.number <= mine().asked_for_active) return;
     const std::uint32_t act = what.is_chosen ? win::count_act() : 0;
     const bool is_barred_now = facts_of(what.window).has(WS_DISABLED);
-    const win::brought_about scope(is_barred_now ? 0 : act);  // the user has not chosen what bars it
+    const win::brought_about scope(is_barred_now ? 0 : act);  // the user has not chosen the modal window
     if (is_barred_now)
         raise_modal_over(what.window);
     else if (top_part_of(what.window))

@@ -1,5 +1,4 @@
-// What is dragged over windows goes to the innermost one that takes drops. What this program drags itself
-// comes back in the same way.
+// Data that is dragged over windows, also from this program, goes to the innermost one that takes drops.
 #include "gui/dragging.h"
 
 #include "gui/clipboard/offeredkinds.h"
@@ -12,7 +11,7 @@ namespace gui {
 
 namespace {
 
-// The screen's thread may ask while the process ends.
+// Never destroyed: the screen's thread may ask while the process ends.
 offered_kinds& dragged_from_here() {
     static offered_kinds& only = *new offered_kinds;
     return only;
@@ -42,7 +41,7 @@ drop_effect ask_target(const input& what) {
     return before == next ? target->within(what.effect) : target->enter(what.effect);
 }
 
-// A window that was busy may have been asked after the user let go.
+// Drops only what the target has agreed to take. A busy window may have been asked after the user let go.
 drop_effect drop_on_target(const input& what) {
     const HWND window = std::exchange(mine().dragged_over, nullptr);
     const bool is_wanted = std::exchange(mine().drop_answer, drop_effect::none) != drop_effect::none;

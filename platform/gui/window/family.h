@@ -9,9 +9,8 @@
 
 namespace gui {
 
-// All of a window's family, one after another as they are raised. `window` and those that it belongs to rise
-// last among their siblings. `owner_of` is asked once for each of `lowest_first`, and for the window's
-// owners.
+// Returns the family of `window` in the order in which it is raised. `window` and its owners rise last among
+// their siblings. `owner_of` is asked once for each of `lowest_first`, and for the window's owners.
 std::vector<HWND> family_of(HWND window, std::span<const HWND> lowest_first,
                             const std::function<HWND(HWND)>& owner_of);
 

@@ -82,7 +82,7 @@ void paint_caption(draw::painter& on, const facts& window) {
              theme::text_colour(theme::part::caption, state), options);
 }
 
-// Which border, as WM_SIZING tells it: 1 left, 2 right, 3 above, 6 below, and their sums.
+// The border's number for WM_SIZING: 1 left, 2 right, 3 above, 6 below, and their sums; 0: no border.
 int sizing_edge(int hit) { return hit >= HTLEFT && hit <= HTBOTTOMRIGHT ? hit - HTLEFT + 1 : 0; }
 
 void drag_border(const held_frame& held, draw::point way) {
@@ -162,7 +162,7 @@ void paint_frame(HWND window) {
     const draw::rectangle whole{0, 0, found.outer.width(), found.outer.height()};
     const edges frame = frame_of(found.style, found.extended_style), outside = display_frame_of(found);
     if (!outside.top && frame.left) {
-        // Where a unit is more than a pixel the frame is wider than its line.
+        // On a scaled display the frame is wider than its line.
         if (const auto ground = ground_of(window)) painter->fill(whole, *ground);
         const theme::state state = theme::when(!part_of(window)->active_caption, theme::state::inactive);
         theme::paint(*painter, frame.left > 1 ? theme::part::window_frame : theme::part::thin_frame, state,
@@ -173,7 +173,7 @@ void paint_frame(HWND window) {
         draw::rectangle field = frame.inside(whole);
         field.top += part_of(window)->bar_height;
         const draw::colour ground = ground_of(window).value_or(draw::transparent);
-        if (!found.parent) painter->fill(field, ground);  // nothing else lies below its corners
+        if (!found.parent) painter->fill(field, ground);  // nothing else lies below the field's corners
         theme::paint_field_frame(
             *painter,
             theme::when(found.has(WS_DISABLED), theme::state::disabled) |

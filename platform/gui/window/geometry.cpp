@@ -13,7 +13,7 @@ bool at_left(const facts& window) {
     return !(window.extended_style & WS_EX_LEFTSCROLLBAR) != !(window.extended_style & WS_EX_LAYOUTRTL);
 }
 
-// The corner from which the children of a window count.
+// Returns the corner on the screen from which the children of a window count.
 draw::point inner_corner(const win::window& record) {
     const win::desk& desk = win::the_desk();
     draw::point corner;
@@ -33,7 +33,7 @@ auto with_record(HWND window, Call call) -> decltype(call(std::declval<const win
 }
 
 bool move_points(HWND window, POINT* points, std::uint32_t count, int direction) {
-    if (!window) return true;  // the screen itself
+    if (!window) return true;  // null is the screen itself
     if (!IsWindow(window)) return false;
     const draw::point corner = inner_on_screen(window).corner();
     for (std::uint32_t each = 0; each < count; ++each) {

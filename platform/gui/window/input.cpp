@@ -1,9 +1,9 @@
 // Input on its way from the screen to messages.
 //
-// The screen's thread puts it into the queue of the thread that owns the surface. There it gets its window
-// when it is taken: by capture, by what is enabled, by what lies under the pointer or has the focus at that
-// moment. Taking it also does what comes with it: another window becomes active, the pointer gets its shape,
-// the window that the pointer has left is told.
+// The screen's thread puts input into the queue of the thread that owns the surface. Input gets its window
+// when it is taken from there: by capture, by what is enabled, by what lies under the pointer or has the
+// focus at that moment. Taking it also does what comes with it: another window becomes active, the pointer
+// gets its shape, the window that the pointer has left is told.
 #include <algorithm>
 #include <array>
 
@@ -115,7 +115,7 @@ void tell_parents(const MSG& press, const draw::point& on_screen) {
     }
 }
 
-// A press makes its window active, unless that window thinks otherwise. False when no window gets the press.
+// Activates the pressed window, unless its answer forbids that. False when no window gets the press.
 bool activate_by_press(const MSG& press, const target& to) {
     const HWND top = top_of(to.window);
     if (top == mine().active) return true;
@@ -133,7 +133,7 @@ std::vector<pen_point> way_of(input&& what) {
     return {{what.on_screen.x + 0.5, what.on_screen.y + 0.5}};
 }
 
-// What comes with a message of the pointer. False when it is none any more.
+// Does what comes with a message of the pointer, such as activating a window. False: no window gets it.
 bool take_pointer(const input& what, target& to, MSG& message) {
     thread_state& state = mine();
     std::uint8_t held = what.modifiers;
@@ -171,7 +171,7 @@ bool take_pointer(const input& what, target& to, MSG& message) {
     return true;
 }
 
-// What a field has dropped down closes at a press elsewhere, which then goes where it would have gone.
+// Closes the open list of a field at a press elsewhere, which then goes where it would have gone.
 bool leave_by_press(const input& what) {
     const HWND open = mine().capture;
     auto* const dropped = what.kind == input_kind::button_down ? control_of<dropped_window>(open) : nullptr;
@@ -202,12 +202,12 @@ void give_to(input_taker& taker, const waiting_input& waiting) {
         state.looks_again = false;
     } else {
         take_key(what);
-        state.key_text.clear();  // it gives no characters
+        state.key_text.clear();  // the key types nothing
     }
     taker.take(what);
 }
 
-// What is for no window, or only asked where the pointer is and tells nothing new.
+// Whether input is done with: it is for no window, or looked what is under the pointer and found no change.
 bool is_for_no_window(const input& what, const target& to, const MSG& message) {
     if (!message.hwnd) {
         is_pointer(what.kind) ? follow_pointer({}) : take_key(what);
@@ -248,7 +248,7 @@ bool waiting_input::join(const raw_input& next) {
                            later.kind == input_kind::dragged_over));
     const bool is_over = about_activity(later) && about_activity(what) && !what.is_chosen;
     if (!replaces && !is_over) return false;
-    // What is being drawn needs all of its points. The way grows in place: a busy thread may miss many moves.
+    // Drawing with a pen needs all points. The path grows in place: a busy thread may miss many moves.
     std::vector<pen_point> way;
     if (moves && later.modifiers & MK_LBUTTON) {
         way = way_of(std::move(what));
@@ -264,8 +264,8 @@ bool is_pressed() {
                                [](int button) { return GetKeyState(button) < 0; });
 }
 
-// What holds the pointer from now on would wait for a button that was let go meanwhile, such as while a
-// script has asked something.
+// A script that runs at the press may take long, and the user may release the button meanwhile. A window that
+// has captured the pointer would wait for that release, so it is told here.
 LRESULT give_press(const MSG& press) {
     const bool was_pressed = is_pressed();
     const HWND before = mine().capture;
@@ -312,8 +312,8 @@ HWND window_at(draw::point on_screen, HWND window, int& hit) {
     return hit == HTTRANSPARENT ? nullptr : window;
 }
 
-// While a script that the user has begun calls `Yield`, later keys wait for where it leads: for two seconds
-// at most, and until the user clicks or presses Escape meanwhile.
+// Whether keys wait while a script that the user has begun calls `Yield`, since it may open another window
+// for them: for two seconds at most, and until the user clicks or presses Escape meanwhile.
 static bool keys_wait(const win::message_filter& filter) {
     constexpr std::uint32_t patience = 2000;
     if (filter.until == win::never || !win::is_by_hand() || !can_have_focus(mine().focus) ||
@@ -331,21 +331,21 @@ static bool keys_wait(const win::message_filter& filter) {
     return true;
 }
 
-// The next key ends what was sought by letters.
+// Takes a key, which may end a search by letters in a list.
 static void begin_act(const input& what) {
     take_key(what);
     if (what.kind != input_kind::key_down) return;
     win::count_act();
     const bool alt = what.modifiers & modifier_alt, control = what.modifiers & MK_CONTROL;
     const bool leads_on = what.key == VK_TAB || (what.key >= VK_PRIOR && what.key <= VK_DOWN && !alt) ||
-                          (what.key == 'A' && control);  // which marks what was typed
+                          (what.key == 'A' && control);  // Ctrl+A marks what was typed
     if (leads_on) rest_search();
 }
 
 win::window_layer::input_result next_input(const win::message_filter& filter, bool remove, MSG& message) {
     using result = win::window_layer::input_result;
     if (!may_be_input(filter)) return result::none;
-    // All that the last input has brought about is done.
+    // All that the last input has brought about is done, so the screen reader can look.
     if (!std::exchange(mine().told_reader, true)) tell_reader();
     if (!mine().after_press.empty() && !is_pressed()) {
         for (auto& [window, call] : std::exchange(mine().after_press, {})) post_call(window, std::move(call));
@@ -359,12 +359,12 @@ win::window_layer::input_result next_input(const win::message_filter& filter, bo
         if (waiting->what.kind == looks_again) look_where_it_is(waiting->what);
         const input& what = waiting->what;
         const bool pointer = is_pointer(what.kind);
-        // A click that was made before the script began comes after the keys before it.
+        // A click from before the script must not overtake the keys that were pressed before it.
         if (waits && (is_key(what.kind) || what.kind == input_kind::text || (place && is_click(what.kind))))
             continue;
         if (leave_by_press(what)) return result::handled;
         if (!pointer && !is_key(what.kind)) {
-            if (place) return result::none;  // what follows must not overtake it
+            if (place) return result::none;  // other input must not overtake the keys that wait
             queue.drop_input(*waiting);
             take_event(*waiting);
             return result::handled;

@@ -13,7 +13,7 @@ namespace gui {
 
 namespace {
 
-// Keys that also stand in the number block.
+// Whether messages mark the key as extended, mostly because the number block has the same one.
 bool is_extended(std::uint16_t key) {
     return (key >= VK_PRIOR && key <= VK_DOWN) || key == VK_INSERT || key == VK_DELETE || key == VK_DIVIDE ||
            key == VK_NUMLOCK || key == VK_LWIN || key == VK_RWIN || key == VK_APPS;
@@ -104,8 +104,8 @@ bool is_written(const MSG& pressed) {
 
 std::uint32_t time_of_letter() { return win::cause() ? mine().key_time : GetTickCount(); }
 
-// A letter is as old as its key. If it were newer, a loop that takes only earlier messages would take the
-// next key first.
+// Posts a letter with the age of its key: a loop that takes only earlier messages must not take the next key
+// first.
 void post_letter(const MSG& letter) { win::this_thread().queue.post(letter, nullptr, 0); }
 
 bool translate(const MSG& message) {
@@ -124,7 +124,7 @@ void lead_letter(HWND from, HWND to) {
     win::this_thread().queue.redirect(to ? is_letter : is_given, from, to);
 }
 
-// What a program may act on, and no field does.
+// Whether a key may be a command for the program, since no text field uses it.
 static bool is_command(const MSG& key) {
     constexpr std::u16string_view for_texts = u"ACVXYZ";
     if (key.message != WM_KEYDOWN) return false;

@@ -1,4 +1,4 @@
-// What bare windows ask of this layer, and the loop of a modal window.
+// Implements what `win/` asks of this layer, and the loop of a modal window.
 #include "win/layer.h"
 #include "gui/loops.h"
 #include "gui/screen/memory.h"
@@ -33,7 +33,7 @@ class shown_windows final : public win::window_layer {
 
     void measure(HWND window) override {
         const facts found = facts_of(window);
-        // A visible window is shown only when it has been made.
+        // A window that is created as visible is shown only when it is complete.
         if (!found.parent && found.has(WS_VISIBLE)) {
             change_style(window, 0, WS_VISIBLE);
             part_of(window)->shows_when_made = true;
@@ -92,7 +92,7 @@ class shown_windows final : public win::window_layer {
         look_under_pointer_again();
     }
 
-    // A window that becomes a child has no surface any more, one that is no child needs one.
+    // A window that becomes a child loses its surface; one that stops being a child needs one.
     void left(HWND window) override {
         if (is_mine(window)) invalidate_outer(window);
     }
@@ -140,14 +140,14 @@ class shown_windows final : public win::window_layer {
         return shown_on != nullptr;
     }
     bool idle() override {
-        const win::brought_about by_itself(0);  // a test's next step comes of no earlier one
+        const win::brought_about by_itself(0);  // a test's next step is not caused by an earlier one
         memory_screen* const shown_on = memory_screen::get();
         return shown_on && shown_on->idle();
     }
 
     static constexpr std::uint32_t no_parent_notify = 0x0004;  // extended style
 
-    // Windows without a place of their own stand one below the other.
+    // Puts windows without a place of their own one below the other.
     static void choose_place(CREATESTRUCTW& request) {
         if (request.x == CW_USEDEFAULT) {
             constexpr int step = 26, steps = 10;
@@ -175,7 +175,7 @@ void run_loop(waiting_loop& loop) {
         MSG message;
         if (!PeekMessageW(&message, nullptr, 0, 0, PM_REMOVE)) {
             if (loop.done(loop.argument)) break;
-            // Also ends for a message that another thread sends.
+            // This also returns for a message that another thread sends.
             MsgWaitForMultipleObjectsEx(0, nullptr, INFINITE, QS_ALLINPUT, MWMO_INPUTAVAILABLE);
             continue;
         }

@@ -43,7 +43,7 @@ void set_style(HWND window, const styles& its_styles) {
             std::scoped_lock guard(win::the_desk().lock);
             win::window* record = win::the_desk().find(window);
             if (!record || !record->part) return false;
-            // Others change whether it is seen, enabled, and where it belongs.
+            // Other functions change these bits.
             constexpr std::uint32_t kept = WS_VISIBLE | WS_DISABLED | WS_CHILD | WS_MINIMIZE | WS_MAXIMIZE;
             record->style = (its_styles.style & ~kept) | (record->style & kept);
             record->extended_style = its_styles.extended_style;

@@ -8,7 +8,7 @@ namespace gui {
 
 namespace {
 
-// The last of those that stay above all others.
+// Returns the lowest window with WS_EX_TOPMOST.
 win::window* last_topmost(const win::desk& desk) {
     win::window* last = nullptr;
     for (win::window* each = desk.desktop.first_child; each; each = each->next)
@@ -16,7 +16,7 @@ win::window* last_topmost(const win::desk& desk) {
     return last;
 }
 
-// False when it stands there already.
+// Returns false when the window stands there already.
 bool reorder(HWND window, HWND behind) {
     win::desk& desk = win::the_desk();
     std::scoped_lock guard(desk.lock);
@@ -38,7 +38,7 @@ bool reorder(HWND window, HWND behind) {
     return true;
 }
 
-// Moves the windows that stay above all others first, so that the rest finds its place below them.
+// Moves topmost windows first, so that the rest finds its place below them.
 void move_to_front(win::desk& desk, std::span<const HWND> family) {
     for (const bool topmost : {true, false}) {
         win::window* const behind = topmost ? nullptr : last_topmost(desk);

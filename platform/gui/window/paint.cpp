@@ -1,9 +1,8 @@
 // Painting, from back to front.
 //
-// What must be painted is one area for each window that is no child. A pass sends WM_NCPAINT, WM_ERASEBKGND
-// and WM_PAINT to every window that touches it, each before its children, lower siblings before higher ones,
-// all onto the same pixels. What is see-through therefore shows what lies below it, and no other window needs
-// to know of it.
+// Each top-level window has one area that must be painted. A pass sends WM_NCPAINT, WM_ERASEBKGND and
+// WM_PAINT to every window that touches it, each before its children, lower siblings before higher ones, all
+// onto the same pixels. So see-through parts show what lies below, and no other window needs to know of them.
 #include "draw/painter.h"
 #include "gui/window/parts.h"
 #include "gui/window/unveiled.h"
@@ -19,12 +18,12 @@ struct paint_pass {
 
 namespace {
 
-// One window of a pass. Places are in the terms of the painter.
+// One window of a pass. Places are in the painter's coordinates.
 struct painted {
     HWND window;
     draw::rectangle outer, inner;
     int transparency;
-    draw::rectangle seen = {};  // all of it when this is empty
+    draw::rectangle seen = {};  // the part that shows; empty: all of it
     const theme::palette* colours = nullptr;
 };
 
@@ -60,7 +59,7 @@ class pass_walk {
 
     draw::painter& painter() { return pass_.painter; }
 
-    // Sends one of the messages with the painter as the window may use it.
+    // Sends one of the painting messages, with the painter limited to the area and its origin moved there.
     void ask(HWND window, std::uint32_t message, const draw::rectangle& area) {
         const auto inside = pass_.painter.clip(area);
         const draw::rectangle seen = pass_.painter.clipped();
@@ -126,7 +125,7 @@ int scaled(int place, double scale, bool up) {
     return static_cast<int>(up ? std::ceil(place * scale - 0.01) : std::floor(place * scale + 0.01));
 }
 
-// Paints an area of a window that is no child onto its surface, and shows it.
+// Paints an area of a top-level window onto its surface, and shows it.
 template <class Paint>
 void paint_on_surface(HWND window, const draw::region& area, Paint paint) {
     top_part* const top = top_part_of(window);
@@ -154,7 +153,7 @@ void paint_on_surface(HWND window, const draw::region& area, Paint paint) {
         if (!still->invalid.empty()) win::set_update_pending(window, true);
         if (still->shown != shown) return;
         const facts now = facts_of(window);
-        // A new size that came meanwhile; all of it is invalid.
+        // The window got a new size meanwhile, so all of it is painted again.
         if (display_frame_of(now).inside(now.outer).area() !=
             display_frame_of(found).inside(found.outer).area())
             return tell_surface_place(window);
@@ -171,7 +170,7 @@ void paint_on_surface(HWND window, const draw::region& area, Paint paint) {
     shown->present(changed);
 }
 
-// Adds an area, given from the outer corner, as far as it can be seen.
+// Marks an area as invalid as far as it can be seen. It counts from the outer or the inner corner.
 void invalidate(HWND window, draw::rectangle area, bool inner) {
     HWND top = nullptr;
     {
@@ -233,7 +232,7 @@ void paint_pass_for(HWND window) {
         return;
     }
     if (its_top->painting) {
-        win::set_update_pending(top, false);  // until it is done
+        win::set_update_pending(top, false);  // until the present pass is done
         return;
     }
     const draw::region area = std::exchange(its_top->invalid, {});
@@ -296,7 +295,7 @@ bool InvalidateRect(HWND window, const RECT* area, bool) {
         gui::invalidate(window, wanted, true);
         return true;
     }
-    // Other threads don't wait for it.
+    // Other threads post the area, and don't wait.
     const auto join = [](int low, int high) {
         return static_cast<std::uint64_t>(static_cast<std::uint32_t>(high)) << 32 |
                static_cast<std::uint32_t>(low);

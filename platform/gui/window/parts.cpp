@@ -36,7 +36,7 @@ call_table& waiting_calls() {
 void run_on_thread_of(HWND window, const std::function<void()>& call) {
     const std::uintptr_t number = waiting_calls().add([&call] { call(); });
     SendMessageW(window, own_call, number, 0);
-    waiting_calls().take(number);  // it is still there when the other thread has ended
+    waiting_calls().take(number);  // the call is still there when the other thread has ended
 }
 
 bool post_call(HWND window, std::function<void()> call) {

@@ -6,8 +6,8 @@
 // after it: the procedure may have destroyed any window. So functions here take and keep numbers of windows,
 // and look again.
 //
-// Places: "outer" is the whole window, "inner" what is left for its content and children, both in the terms
-// of whatever the comment says. A child's outer area counts from its parent's inner corner.
+// Places: "outer" is the whole window, "inner" what is left for its content and children; comments tell from
+// which corner they count. A child's outer area counts from its parent's inner corner.
 #pragma once
 
 #include <array>
@@ -40,16 +40,16 @@ struct scroll_bar {
     bool enabled = true;
 };
 
-// Something drawn above all windows of a surface, on the screen.
+// Something drawn above all windows of a surface. Its place is on the screen.
 struct floating {
     draw::rectangle area;
     std::shared_ptr<const draw::picture> picture;  // null: an outline
-    std::function<void(draw::painter&)> draws;     // in place of both; the origin is the screen's
+    std::function<void(draw::painter&)> draws;     // draws it instead; the origin is the screen's
 };
 
-// Painted in the next pass alone.
+// A picture that only the next pass paints.
 struct painted_once {
-    draw::rectangle area;  // from the inner corner
+    draw::rectangle area;  // counted from the inner corner
     std::shared_ptr<const draw::picture> picture;
 };
 
@@ -61,14 +61,14 @@ struct pointer_shape {
     bool given() const { return stock || picture; }
 };
 
-// What only a window has that is no child.
+// What only top-level windows have.
 struct top_part {
-    std::shared_ptr<surface> shown;  // from the first time that it is shown
-    surface_request request;         // as it was opened
-    draw::region invalid;            // from the outer corner
-    HWND last_focus = nullptr;       // when it was last active
+    std::shared_ptr<surface> shown;  // null until the window is shown for the first time
+    surface_request request;         // with which `shown` was opened
+    draw::region invalid;            // counted from the outer corner
+    HWND last_focus = nullptr;       // had the focus when this window was last active
     std::shared_ptr<const draw::picture> icon;
-    std::vector<HWND> disabled;  // by this one, while it is modal
+    std::vector<HWND> disabled;  // the windows that this one has disabled, while it is modal
     std::vector<const floating*> above;
     pointer_shape pointer;    // as the surface shows it
     draw::rectangle refused;  // the outer area that the display wanted last and did not get
@@ -80,16 +80,16 @@ struct part final : win::window_part {
     ~part() override;
 
     // Guarded by the lock of the table of windows.
-    draw::rectangle inner;  // from the outer corner
+    draw::rectangle inner;  // counted from the outer corner
 
     // For the window's thread alone.
     draw::rectangle normal;  // outer area before it became an icon or maximised
     look its_look;
     bool has_look = false;
     bool was_maximised = false;      // before it became an icon
-    bool hidden_with_owner = false;  // which has become an icon
-    bool active_caption = false;     // WM_NCACTIVATE
-    bool redraws = true;             // WM_SETREDRAW
+    bool hidden_with_owner = false;  // its owner has become an icon
+    bool active_caption = false;     // as told by WM_NCACTIVATE
+    bool redraws = true;             // as told by WM_SETREDRAW
     std::uint32_t wanted_bars = 0;   // WS_HSCROLL, WS_VSCROLL; the style has those that show
     bool shows_when_made = false;
     bool placed = false;  // it has been told its first size and place
@@ -105,13 +105,13 @@ struct part final : win::window_part {
 };
 
 inline part* part_of(HWND window) { return static_cast<part*>(win::part_of(window)); }
-// Null for children, too.
+// Returns null for children, too.
 inline top_part* top_part_of(HWND window) {
     part* const found = part_of(window);
     return found ? found->top.get() : nullptr;
 }
 
-// The message in hand, as far as others ask for it.
+// The latest press of a button of the pointer.
 struct click {
     HWND window = nullptr;
     std::uint8_t button = 0;
@@ -119,12 +119,12 @@ struct click {
     draw::point place;
 };
 
-// What the pointer holds of a frame or a scroll bar until the button is released.
+// The part of a frame or a scroll bar that the pointer holds until the button is released.
 struct held_frame {
     HWND window = nullptr;
     int hit = 0;
-    draw::point from;       // on the screen
-    draw::rectangle outer;  // as it was
+    draw::point from;       // place of the press, on the screen
+    draw::rectangle outer;  // the window, or the scroll bar's thumb, at the press
     int bar = 0;
     theme::scroll_part part = theme::scroll_part::none;
     bool inside = true;  // the pointer is still over what was pressed
@@ -133,62 +133,62 @@ struct held_frame {
 
 struct paint_pass;
 
-// Takes keys and pointer before any window gets them: open menus.
+// Takes keys and the pointer's input before any window gets them, such as an open menu.
 class input_taker {
   public:
     virtual ~input_taker() = default;
     virtual HWND owner() const = 0;
     virtual HWND window() const = 0;  // where the user works
-    // True for what goes on to the windows as if there were no taker.
+    // Whether the windows get this input as if there were no taker.
     virtual bool lets_pass(const input&) { return false; }
-    // True when it goes on after menus that are opened meanwhile.
+    // Whether the taker stays when menus open above it, and goes on after them.
     virtual bool stays_below_menus() const { return false; }
-    virtual std::shared_ptr<input_taker> below() const { return nullptr; }  // that goes on then
-    // True for a window that must know of all presses as long as it is open.
+    virtual std::shared_ptr<input_taker> below() const { return nullptr; }  // goes on after this one
+    // Whether this window must know of all presses as long as it is open.
     virtual bool holds_pointer(HWND) const { return false; }
-    // Input that the taker does not want closes it, and then goes where it would have gone without the taker.
+    // Whether the taker wants this input. Other input closes it, and then goes where it would have gone.
     virtual bool wants(const input& what) const = 0;
     virtual void take(const input& what) = 0;
     virtual void close() = 0;
-    // Another window becomes active, or its own one can't be used. The user may come back to a text there.
+    // Called when another window becomes active, or the taker's own can't be used; the user may come back.
     virtual void leave() { close(); }
 };
 
 struct thread_state final : win::thread_part {
     HWND active = nullptr, focus = nullptr, capture = nullptr;
-    std::uint64_t asked_for_active = 0;  // the number of the latest input then
+    std::uint64_t asked_for_active = 0;  // number of the latest input when the program activated a window
 
     HWND under_pointer = nullptr;  // was told last that the pointer is over it
-    bool inside = true;            // over its inner area
-    HWND pointer_top = nullptr;    // to whose surface the pointer's input came last
-    bool looks_again = false;      // input waits that looks what is under the pointer now
+    bool inside = true;            // the pointer is over its inner area
+    HWND pointer_top = nullptr;    // the window whose surface got the pointer's input last
+    bool looks_again = false;      // an input of the kind `looks_again` is waiting
     draw::point pointer;
-    std::uint8_t modifiers = 0;            // as input has them
+    std::uint8_t modifiers = 0;            // as in `input`
     std::array<std::uint8_t, 256> keys{};  // 0x80: down, 1: a lock key that is on
     pen_moves moves;
     click last_click;
-    // What the key message taken last gives as text.
+    // The latest key message that was taken, and the text that the key types.
     std::uint32_t key_time = 0;
     std::uintptr_t key = 0;
     std::u16string key_text;
     std::uint16_t menu_key = 0;  // Alt or F10 was pressed alone, and is not yet released
-    HWND opened = nullptr;       // by a timer, and gets the focus when the user pauses
+    HWND opened = nullptr;  // a window that a timer has opened, and that gets the focus when the user pauses
     letter_search search;
     paint_pass* pass = nullptr;
     std::shared_ptr<input_taker> taker;
-    std::vector<std::pair<HWND, std::function<void()>>> after_press;  // pointers.h
-    std::vector<std::pair<HWND, std::function<void()>>> when_left;    // typing.h
+    std::vector<std::pair<HWND, std::function<void()>>> after_press;  // see pointers.h
+    std::vector<std::pair<HWND, std::function<void()>>> when_left;    // see typing.h
     held_frame held;
     int hot_frame = 0;  // the part of the frame under the pointer
     bool told_reader = true;
 
-    HWND dragged_over = nullptr;  // takes drops
+    HWND dragged_over = nullptr;  // the window that takes drops under the pointer
     drop_effect drop_answer = drop_effect::none;
     bool drags = false;
     std::optional<drop_effect> drag_result;
-    std::function<void()> show_taken_drag;  // in place of the arrow
+    std::function<void()> show_taken_drag;  // sets the pointer in place of the arrow
 
-    HWND sized = nullptr;  // by its frame, which the user still holds
+    HWND sized = nullptr;  // the window whose frame the user drags
     std::uintptr_t sizing_timer = 0;
 
     HWND caret_window = nullptr;
@@ -198,7 +198,7 @@ struct thread_state final : win::thread_part {
 };
 thread_state& mine();
 
-// Tells the takers to leave, from the innermost on, as long as `is_meant` answers true. One may stay.
+// Tells the takers to leave, from the innermost on, while `is_meant` returns true. Ends at one that stays.
 template <class Meant>
 void leave_takers(Meant is_meant) {
     for (auto taker = mine().taker; taker && is_meant(*taker);) {
@@ -207,19 +207,19 @@ void leave_takers(Meant is_meant) {
     }
 }
 
-// Borders under the pointer; the others are public.
+// Codes of WM_NCHITTEST for borders; those for programs are in `numbers.def`.
 enum : int { HTLEFT = 10, HTBOTTOMRIGHT = 17, HTBORDER = 18 };
 inline constexpr int WMSZ_BOTTOMRIGHT = 8;
 
 // What is known of one window, read under one lock.
 struct facts {
     HWND window = nullptr;  // null: no such window, or one for messages only
-    HWND parent = nullptr;  // of a child
+    HWND parent = nullptr;  // null when the window is no child
     HWND owner = nullptr;
     std::uint32_t style = 0, extended_style = 0, class_style = 0;
     std::uint32_t thread = 0;
     draw::rectangle outer;  // in its parent, or on the screen
-    draw::rectangle inner;  // from the outer corner
+    draw::rectangle inner;  // counted from the outer corner
 
     explicit operator bool() const { return window != nullptr; }
     bool has(std::uint32_t bits) const { return (style & bits) == bits; }
@@ -241,10 +241,10 @@ constexpr draw::point unpack(LPARAM both) {
     return {static_cast<std::int16_t>(both), static_cast<std::int16_t>(both >> 16)};
 }
 
-// Styles, under the lock.
+// Adds and removes bits of the style, under the lock.
 void change_style(HWND window, std::uint32_t add, std::uint32_t remove);
 
-// The window that is no child around this one, or itself.
+// Returns the top-level window around this one, or itself.
 HWND top_of(HWND window);
 
 // geometry.cpp
@@ -258,69 +258,69 @@ struct edges {
 edges frame_of(std::uint32_t style, std::uint32_t extended_style);  // borders and caption
 // What the display draws around a window. Children and bare windows have none.
 edges display_frame_of(const facts&);
-draw::rectangle bar_area(const facts&, int bar);          // of a scroll bar, from the outer corner
-draw::rectangle default_inner(const facts&, draw::size);  // from the outer corner
+draw::rectangle bar_area(const facts&, int bar);          // of a scroll bar, counted from the outer corner
+draw::rectangle default_inner(const facts&, draw::size);  // counted from the outer corner
 
 // framebar.cpp
-int measure_frame_bar(const facts&, int outer_width);  // its height
-draw::rectangle frame_bar_place(const facts&);         // from the outer corner
+int measure_frame_bar(const facts&, int outer_width);  // returns its height
+draw::rectangle frame_bar_place(const facts&);         // counted from the outer corner
 std::shared_ptr<frame_bar> frame_bar_of(HWND window);
 
 // geometry.cpp
-// These are called with the lock held. Places on the screen.
+// Areas on the screen. A `win::window` may only be passed with the lock held.
 draw::rectangle outer_on_screen(const win::window&);
 draw::rectangle inner_on_screen(const win::window&);
 draw::rectangle outer_on_screen(HWND);
 draw::rectangle inner_on_screen(HWND);
-// In its parent as it is seen: a mirrored parent counts from the right.
+// The outer area in the parent, counted from the left, also where a mirrored parent counts from the right.
 draw::rectangle seen_outer(const win::window&);
 
 // place.cpp
 bool place_window(WINDOWPOS& wish);                 // as SetWindowPos, on the window's thread
-inline constexpr std::uint32_t new_state = 0x8000;  // it becomes an icon, large, or as it was
-void measure(HWND window);                          // WM_NCCALCSIZE
+inline constexpr std::uint32_t new_state = 0x8000;  // SWP_ flag: becomes an icon, maximised or normal
+void measure(HWND window);                          // by WM_NCCALCSIZE
 void tell_size_and_place(HWND window);
-void answer_changed_place(HWND window, const WINDOWPOS& done);  // by default, with WM_MOVE and WM_SIZE
+void answer_changed_place(HWND window, const WINDOWPOS& done);  // the default answer: WM_MOVE and WM_SIZE
 
 // order.cpp
 std::vector<HWND> owned_by(HWND owner);  // lowest first
-// False when it stands there already.
+// Returns false when the window stands there already.
 bool change_order(const facts& window, HWND behind, std::uint32_t how);
 
 // states.cpp
-void restore_as(HWND window, std::uint32_t state);  // 0, WS_MINIMIZE, WS_MAXIMIZE
+void restore_as(HWND window, std::uint32_t state);  // 0, WS_MINIMIZE or WS_MAXIMIZE
 MINMAXINFO limits_of(HWND window);
-draw::rectangle icon_place(HWND parent, int number);  // of the icons inside of a window, from 0 on
+draw::rectangle icon_place(HWND parent, int number);  // for icons inside of a window, numbered from 0
 
 // surfaces.cpp
 bool is_popup(const facts& window);  // an open list, a menu, a tip: never active
 void show_surface(HWND window, bool show, bool activates);
-void tell_surface_place(HWND window);  // and its frame
+void tell_surface_place(HWND window);  // and its new frame, if it has changed
 
 // active.cpp
 enum class reason { call, click, display, closing };
 bool activate(HWND window, reason why);
 void take_default_focus(HWND window);  // as WM_ACTIVATE does by default
-bool forget_foreground(HWND window);   // false when it was another one
-bool is_in_other_program();            // the user
+bool forget_foreground(HWND window);   // false when another window is in front
+bool is_in_other_program();            // whether the user has left for another program
 // Takes the focus from the window that has it, so that none has it until `window` gets it. False when a
-// script has led it elsewhere meanwhile.
+// script has set it elsewhere meanwhile.
 bool leave_focus_for(HWND window);
-// The window is hidden or destroyed, so another one becomes active.
+// Activates another window when this one is hidden or destroyed.
 void leave_active(HWND window);
-// The window is disabled or hidden. It keeps the focus, and gets nothing until it can be used again.
+// Ends what a disabled or hidden window holds, such as the pointer. It keeps the focus, but gets no keys.
 void let_go(HWND window);
-bool is_barred(HWND top);  // disabled, or behind a question, though its program may have enabled it since
-bool lies_in(HWND outer, HWND window);  // or is it
-HWND window_around(HWND control);       // which may be a sheet
+bool is_barred(HWND top);  // disabled, or behind a modal window, though the program may have enabled it since
+bool lies_in(HWND outer, HWND window);  // whether `window` is `outer` or inside of it
+HWND window_around(HWND control);       // the sheet or top-level window around it
 void raise_modal_over(HWND disabled);
 
 // paint.cpp
 void paint_pass_for(HWND top);
 void invalidate_on_screen(HWND top, const draw::rectangle& area);
-void paint_ground(HWND top);  // frame and ground at once, when it is first shown
+void paint_ground(HWND top);  // frame and background at once, when the window is first shown
 void invalidate_outer(HWND window);
-void invalidate_part(HWND window, const draw::rectangle& area);  // from the outer corner
+void invalidate_part(HWND window, const draw::rectangle& area);  // counted from the outer corner
 
 // input.cpp
 HWND window_at(draw::point on_screen, HWND top, int& hit);
@@ -335,20 +335,20 @@ void press_frame(HWND window, int hit, draw::point on_screen);
 void invalidate_frame(HWND window);
 void release_held();
 
-// scrollbars.cpp. A scroll bar of its own is its window's bar SB_CTL.
-theme::scroll_layout bar_layout(HWND window, int bar);  // from the outer corner
+// scrollbars.cpp. For a scroll bar that is a control, `bar` is SB_CTL.
+theme::scroll_layout bar_layout(HWND window, int bar);  // counted from the outer corner
 void paint_bar(draw::painter& on, HWND window, int bar);
 void press_bar(HWND window, int bar, draw::point on_screen);
 void drag_bar(draw::point on_screen, bool released);
 
 // defaults.cpp
 std::intptr_t answer(HWND window, std::uint32_t message, std::uintptr_t first, std::intptr_t second);
-// What a window is filled with: that of its look, else that of its class, which names a COLOR_ number and 1.
+// Returns the background colour of a window's look, else that of its class, a COLOR_ number plus 1.
 std::optional<draw::colour> ground_of(HWND window);
 
 // reader.cpp: what screen readers are told
 void describe(HWND window, accessible& what, std::intptr_t part);
-void tell_reader();  // that something may have changed where the user works
+void tell_reader();  // something may have changed where the user works
 
 // pointer.cpp
 void show_pointer(HWND window, int hit);
@@ -357,11 +357,11 @@ void paint_floating(draw::painter& on, HWND top);
 // caret.cpp
 void paint_caret(draw::painter& on, HWND window);
 
-// ribbon/keys.cpp: keys that no window has taken, which may lead to a ribbon bar. The menu key comes with the
-// letter that was pressed with it, or 0. True when there is such a bar.
+// ribbon/keys.cpp: takes keys that no window has taken, which may lead to a ribbon bar. The menu key comes
+// with the letter that was pressed with it, or 0. False when there is no bar for the key.
 bool give_key_to_ribbon(HWND window, std::uintptr_t key, char16_t letter = 0);
 
-// frames/sheetarea.cpp: a child ends, which may be a sheet
+// frames/sheetarea.cpp: called when a child is destroyed, which may be a sheet
 void forget_sheet(HWND parent, HWND child);
 
 // control.cpp
@@ -369,7 +369,7 @@ std::span<const WNDCLASSEXW> control_classes();
 void tell_control_changed(HWND window);
 void tell_control_composing(HWND window, std::u16string_view text);
 
-// The layer's own messages. Anybody may send them, so they carry nothing that could do harm.
+// The layer's own messages. Any program may send them, so they carry nothing that could do harm.
 enum : std::uint32_t {
     own_call = win::first_layer_message,  // runs the waiting call of this number
     own_invalidate,                       // left and top, right and bottom of an inner area, 32 bits each
@@ -377,10 +377,10 @@ enum : std::uint32_t {
 
 // Runs a call on the thread of a window, and waits for it.
 void run_on_thread_of(HWND window, const std::function<void()>& call);
-// The same without waiting; it is dropped with the window.
+// Runs a call later on the thread of a window, without waiting. It is dropped with the window.
 bool post_call(HWND window, std::function<void()> call);
 void run_waiting_call(std::uintptr_t number);
-// The same with a result, which is 0 when there is no such window.
+// Runs a call on the thread of a window and returns its result, or 0 when there is no such window.
 template <class Call>
 auto on_thread_of(HWND window, Call call) -> decltype(call()) {
     if (is_mine(window)) return call();

@@ -10,7 +10,7 @@ namespace gui {
 
 namespace {
 
-// Beside the public ones: the inner area keeps its size, its place.
+// Flags like SWP_: the inner area keeps its size, or its place.
 constexpr std::uint32_t same_inner_size = 0x0800, same_inner_place = 0x1000;
 
 void write_place(HWND window, const draw::rectangle& outer) {

@@ -63,7 +63,7 @@ opened_pointer::opened_pointer() {
     place_ = {now.x, now.y};
 }
 
-// A hand that rests on it may tremble.
+// Small moves don't count at first, since a resting hand may tremble.
 bool opened_pointer::moves_to(draw::point on_screen) {
     constexpr int least_way = 3;
     const draw::point way = on_screen - place_;
@@ -109,7 +109,7 @@ void set_icon(HWND window, std::shared_ptr<const draw::picture> picture) {
     if (top->shown) top->shown->icon(top->icon);
 }
 
-// One thing drawn above all windows of a surface. Its area is kept on the screen.
+// One thing drawn above all windows of a surface, in screen coordinates.
 struct overlay::state {
     HWND top;
     floating what;

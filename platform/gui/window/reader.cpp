@@ -1,4 +1,4 @@
-// What windows tell screen readers by themselves, and the way between a reader's thread and theirs.
+// The default answers of windows to screen readers, and the calls from a reader's thread to those of windows.
 #include <algorithm>
 #include <atomic>
 #include <future>
@@ -38,7 +38,7 @@ std::u16string text_of(HWND window) {
     return text;
 }
 
-// Takes the mark before the letter of the shortcut away, and tells the letter.
+// Removes the ampersand before the shortcut's letter, and sets `shortcut`.
 std::u16string without_mark(const std::u16string& text, std::u16string& shortcut) {
     std::u16string result;
     for (std::size_t i = 0; i < text.size(); ++i) {
@@ -59,13 +59,13 @@ bool is_label(HWND window) {
            ask_window(window).role == accessible_role::label;
 }
 
-// What has no name of its own has that of the label before it.
+// Names a control that has no name of its own after the label before it.
 void name_by_label(HWND window, accessible& what) {
     const HWND before = GetWindow(window, GW_HWNDPREV);
     if (is_label(before)) what.name = without_mark(text_of(before), what.shortcut);
 }
 
-// The text of the smallest group box around a window.
+// Returns the text of the smallest group box around a window.
 std::u16string name_of_group(const facts& window) {
     facts group;
     for (HWND each = GetWindow(window.window, GW_HWNDFIRST); each; each = GetWindow(each, GW_HWNDNEXT)) {
@@ -121,7 +121,8 @@ void describe_scroll_bar(const facts& window, accessible& what) {
         what.value = accessible::range{double(info.nMin), double(info.nMax), double(info.nPos)};
 }
 
-// Posted, so that the reader need not wait long for a busy thread; an answer that comes too late is dropped.
+// Posts a call to a window's thread and waits for its answer, but not long, since that thread may be busy. An
+// answer that comes too late is dropped.
 template <class Call>
 auto asked(HWND window, Call call) -> decltype(call()) {
     const auto answer = std::make_shared<std::promise<decltype(call())>>();
@@ -149,7 +150,7 @@ void look_soon(HWND window) {
     post_call(window, [] { mine().told_reader = false; });
 }
 
-// What a window of this thread is being asked to write down.
+// The record that a window of this thread is being asked to fill in.
 thread_local accessible* described = nullptr;
 
 class all_windows final : public accessible_windows {
@@ -169,7 +170,7 @@ class all_windows final : public accessible_windows {
         });
     }
     bool act(HWND window, int part) override {
-        // It may open a window and wait for its end, so the reader doesn't wait for it.
+        // The action may open a window and wait for its end, so the reader doesn't wait for it.
         const bool posted =
             post_call(window, as_act([=] { SendMessageW(window, BM_CLICK, static_cast<WPARAM>(part), 0); }));
         look_soon(window);
@@ -242,7 +243,7 @@ void describe(HWND window, accessible& what, std::intptr_t part) {
     if (const top_part* const top = top_part_of(window)) what.modal = top->modal;
 }
 
-// A list that is open below a field holds the pointer. Keys that go to the field choose its rows.
+// Returns the open list below a field. It holds the pointer, and keys that the field gets choose its rows.
 static HWND open_list() {
     const HWND holds = mine().capture;
     const facts found = facts_of(holds);

@@ -1,4 +1,4 @@
-// Scroll bars of windows, and what those that are controls share with them.
+// Scroll bars that belong to windows, and scroll bars that are controls.
 //
 // Pressing an arrow or the track tells WM_HSCROLL or WM_VSCROLL at once and then again and again; dragging
 // the thumb tells each new position. The window decides where the thumb ends up.
@@ -8,7 +8,7 @@ namespace gui {
 
 namespace {
 
-constexpr std::uint32_t upright_style = 0x0001;  // of a control
+constexpr std::uint32_t upright_style = 0x0001;  // the style bit of a scroll bar control
 constexpr std::uint32_t first_repeat = 300, next_repeat = 50;
 
 scroll_bar* bar_of(HWND window, int bar) {
@@ -27,7 +27,7 @@ bool is_from_right(HWND window, int bar) {
 
 int turned(const theme::scroll_range& range, int position) { return range.least + range.last() - position; }
 
-// All 32 bits of the position stand above the code.
+// Sends WM_HSCROLL or WM_VSCROLL. All 32 bits of the position stand above the code.
 void tell(HWND window, int bar, int code, int position) {
     const std::uint32_t message = is_upright(window, bar) ? WM_VSCROLL : WM_HSCROLL;
     const auto first =

@@ -1,4 +1,4 @@
-// Showing and hiding; icons, and windows that take all the room there is.
+// Showing and hiding windows, minimising and maximising them.
 #include <algorithm>
 
 #include "gui/window/parts.h"
@@ -39,7 +39,7 @@ MINMAXINFO limits_of(const facts& window) {
     return limits;
 }
 
-// The first place that no other icon has.
+// Returns the first place that no other icon has.
 draw::rectangle free_icon_place(const facts& window) {
     std::vector<draw::point> taken;
     {
@@ -83,8 +83,8 @@ bool show_here(HWND window, int how) {
     return was;
 }
 
-// The windows that belong to one that becomes an icon vanish with it. A window manager may have made icons of
-// them, too: they come back as windows, or the owner would be an icon again.
+// Hides the windows that belong to one that becomes an icon, and shows them again with it. A window manager
+// may have made icons of them, too: they come back as windows, or the owner would be an icon again.
 void show_owned(HWND owner, bool show) {
     enum : LPARAM { owner_closes = 1, owner_opens = 3 };
     for (HWND owned : owned_by(owner)) {

@@ -1,4 +1,4 @@
-// What the display knows of the windows that are no children.
+// What the display is told of top-level windows.
 #include "gui/window/parts.h"
 
 namespace gui {
@@ -88,7 +88,7 @@ void tell_surface_place(HWND window) {
     if (!top || !top->shown || top->painting) return;
     const facts found = facts_of(window);
     if (same_frame(top->request, request_for(found))) return top->shown->place(place_of(found));
-    // Another frame needs another surface.
+    // A surface can't change its frame, so the window gets a new one.
     top->shown.reset();
     if (found.has(WS_VISIBLE)) show_surface(window, true, mine().active == window);
 }

@@ -1,4 +1,4 @@
-// What the user types, when that is done, and what opens meanwhile.
+// What the user types, when the typing is done, and which windows wait for that.
 #include "gui/typing.h"
 
 #include <algorithm>
@@ -33,7 +33,7 @@ void tell_left_texts(Wanted is_wanted) {
     for (const auto& [text, then] : wanted) then();
 }
 
-// Controls with editors take over what was typed into them.
+// Takes what was typed in a control. The outermost control around it takes over the text of its editor.
 void take_typed_from(HWND focus) {
     take_label(focus);
     take_marked(focus);
@@ -48,7 +48,7 @@ void give_keys(HWND, std::uint32_t, std::uintptr_t timer, std::uint32_t) {
     KillTimer(nullptr, timer);
     const HWND opened = std::exchange(mine().opened, nullptr);
     if (!is_mine(opened) || !IsWindowVisible(opened) || !IsWindowEnabled(opened)) return;
-    if (const HWND area = facts_of(opened).parent)  // of a sheet
+    if (const HWND area = facts_of(opened).parent)  // `opened` is a sheet
         SendMessageW(area, WM_MDIACTIVATE, reinterpret_cast<WPARAM>(opened), 0);
     else
         SetActiveWindow(opened);
@@ -73,7 +73,7 @@ void take_typed_in(HWND closing) {
 
 bool has_gone_on(HWND from) {
     const HWND now = GetFocus(), around = window_around(from);
-    // A window that gets the focus itself gives it back, and so does a Gridlet.
+    // The window itself gives the focus back to the text, and so does a Gridlet around its editor.
     const bool is_there = lies_in(from, now) || (lies_in(now, from) && control_of<typed_field>(now));
     return now && now != around && !is_there && window_around(now) == around;
 }

@@ -1,4 +1,4 @@
-// What shows of a child that comes or goes in steps. It hangs on the window for that time alone.
+// What shows of a child while an animation shows or hides it. A property of the window points to this.
 #pragma once
 
 #include "draw/geometry.h"
@@ -7,11 +7,11 @@
 namespace gui {
 
 struct unveiled {
-    draw::rectangle area;  // from the outer corner
-    draw::point by;        // how far all of it is moved
+    draw::rectangle area;  // counted from the outer corner
+    draw::point by;        // how far the window's content is moved
 };
 
-// Null for all others. With the lock held.
+// Returns null when no animation runs for the window. Call it with the lock held.
 const unveiled* unveiled_part(const win::window& record);
 
 }  // namespace gui
