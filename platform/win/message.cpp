@@ -157,8 +157,7 @@ bool TranslateMessage(const MSG* message) {
 namespace {
 
 // Drops a timer's tick while the script of an earlier one still works and takes messages: otherwise the
-// script would start again inside itself, without end. Ticks go on while the script waits for the user, such
-// as with a question.
+// script would start inside itself, without end. Ticks go on while it waits for the user, as with a question.
 class tick {
   public:
     explicit tick(const MSG& message) : depth_(all().size()) {
