@@ -137,7 +137,7 @@ void font_answers::write() const {
     for (const std::string& path : paths_) text += path + '\n';
     text += '\n';
     for (const auto& [question, answer] : answers_) text += question + '\n' + answer + '\n';
-    // or fontconfig is asked again
+    // When this fails, fontconfig is asked again next time.
     (void)(made && made.contents().write(text) && made.put(true));
 }
 

@@ -98,8 +98,7 @@ void give_file(cairo_surface_t* surface, const picture::file& photograph) {
         free(held);
 }
 
-// Turns a photograph back to its stored pixels, as the PDF needs them beside the file; turn() turns them
-// there.
+// Turns a photograph back to its stored pixels, which the PDF needs beside the file; turn() is for the page.
 pixel_block stored_in_file(const pixel_block& upright, const turning& how) {
     const turning back = how.back();
     std::vector<std::uint32_t> turned(upright.pixels.size());

@@ -10,8 +10,7 @@ class picture;
 // `format` is "jpeg", "bmp" or "tiff". Returns an empty text when pictures can't be written.
 std::string encode_picture(const picture&, const char* format);
 
-// For documents, whose readers ignore that a photograph must be turned: returns one with turned pixels. Other
-// files are returned unchanged.
+// For documents, whose readers don't turn photographs: returns one with turned pixels, other files unchanged.
 std::string upright_photograph(std::string file);
 
 }  // namespace draw

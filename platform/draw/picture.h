@@ -65,7 +65,7 @@ class picture {
     };
 
     const picture& drawn(size) const;
-    // gets pixels that may be changed
+    // Returns this with pixels that may be changed: copies of a picture with a function share their pixels.
     picture& own();
 
     size area_;

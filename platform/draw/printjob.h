@@ -69,8 +69,8 @@ class print_job {
     rectangle printable() const;  // without the margins
     int page_number() const;      // from 1 on
 
-    // Returns the painter of the present page; next_page() ends it. Pictures are drawn with 96 pixels to an
-    // inch unless a size is given.
+    // Returns the painter of the page, until next_page(). A picture has 96 pixels to an inch unless a size is
+    // given.
     painter& page();
     void next_page();
     // Adds bytes in the printer's own language, or a PDF, after the pages. False when they can't be stored.

@@ -186,7 +186,7 @@ bool write(GdkPixbufLoader* loader, bytes part) {
 // names that begin with a capital, except for transparent colours. The pixels are given to the decoder only
 // after it has accepted the size, since it unpacks all that it gets.
 bool write_without_texts(GdkPixbufLoader* loader, bytes png) {
-    // of the file's signature; of a part before its data, and in all
+    // Lengths of the signature, of a part before its data, and of all in a part but its data.
     constexpr std::size_t mark = 8, head = 8, around = 12;
     std::size_t written = 0;
     for (std::size_t at = mark; at + around <= png.size();) {
@@ -394,7 +394,7 @@ size measure_picture(bytes file) {
 }
 
 static std::shared_ptr<picture> read(bytes file, size wanted, bool has_all) {
-    // other threads may read at the end
+    // Never destroyed: other threads may read while the process ends.
     static failed_files& failed = *new failed_files;
     if (failed.has(file)) return nullptr;
     const win::opened_allowance opened(file.size());

@@ -135,8 +135,7 @@ class shaper {
         for (int first = 0, next; first < glyphs.num_glyphs; first = next) {
             for (next = first + 1; next < glyphs.num_glyphs; ++next)
                 if (glyphs.log_clusters[next] != glyphs.log_clusters[first]) break;
-            // A group ends where the next one of the text begins; from right to left that is the group
-            // before.
+            // A group ends where the next one of the text begins, which from right to left is the one before.
             const int other = backwards ? first - 1 : next;
             const int end =
                 other >= 0 && other < glyphs.num_glyphs ? glyphs.log_clusters[other] : item.length;

@@ -1,7 +1,6 @@
 // Shapes texts whose letters change with their neighbours, go from right to left, or are missing in the font.
 // Pango finds the fonts, the glyphs and their order. Plain letters get the widths of the font's own table, so
-// that shaped and plain texts agree. The latest shaped texts are cached, since each is measured and painted
-// again and again.
+// that shaped and plain texts agree. The latest texts are cached, since each is measured and painted often.
 #pragma once
 
 #include <cstddef>

@@ -39,8 +39,7 @@ bool answer(int to, std::span<const std::byte> bytes) {
 
 constexpr std::uint32_t thousand = 1000;
 
-// Limits this process's time on the processor; the system ends it then. Returns what was left of the last
-// limit.
+// Limits the process's time on the processor, after which the system ends it. Returns what was left before.
 std::uint32_t allow(std::uint32_t milliseconds) {
     const itimerval time{{0, 0}, {milliseconds / thousand, milliseconds % thousand * thousand}};
     itimerval left{};
