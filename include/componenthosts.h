@@ -37,7 +37,8 @@ OV_EXPORT std::uint32_t OVOLE_InitContextInfo(COB_THIS* session, std::uint32_t u
 OV_EXPORT std::int32_t OVOLE_InitContextKeyword();
 OV_EXPORT std::int32_t OVOLE_InitContextInet();
 
-// `hook` is called for errors that no script has handled. Returns the present hook unless `sets` is given.
+// `hook` is called for errors that no script has handled. `sets` sets it; otherwise the present one is
+// returned.
 using ole_error_hook = void (*)(const rt_error_record* error, std::uint32_t* answer, std::uint32_t* action);
 OV_EXPORT ole_error_hook OVOLE_AccessErrCallBack(COB_THIS* session, ole_error_hook hook, std::uint32_t sets);
 // Restricts a session: scripts get a runtime error for what is then forbidden. Returns the session's flags.

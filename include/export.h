@@ -2,7 +2,7 @@
 #pragma once
 
 #define OV_EXPORT extern "C" __attribute__((visibility("default")))
-// Exports such a function whose result tells of failures: callers must not ignore it.
+// Exports a function whose result tells of failures, so that callers must not ignore it.
 #define OV_EXPORT_RESULT extern "C" [[nodiscard]] __attribute__((visibility("default")))
 // Exports a class whose virtual functions other libraries call by their position.
 #define OV_INTERFACE __attribute__((visibility("default")))

@@ -61,7 +61,7 @@ struct function {  // the host derives its own type from it
 // A document from the database that the user sees in a program of the desktop.
 struct shown_document {
     virtual ~shown_document() = default;
-    // Runs a verb of the document, such as 0 to open it. Returns false when that is not possible here.
+    // Runs a verb by its OLE number, 0 for the usual one. Returns false when that is not possible here.
     [[nodiscard]] virtual bool run(std::int32_t verb) = 0;
     // Shows a message over this window that says why `run` has failed.
     virtual void tell_why(HWND) {}
@@ -76,8 +76,8 @@ struct host {
     virtual bool hears(number gridlet, event happened) const = 0;
     // Whether a script has left an error or must stop. `notify` then returns 1, which ends most actions.
     virtual bool has_failed() const = 0;
-    // Returns the function that takes these arguments, or null; `only_computing` leaves out all that can do
-    // more.
+    // Returns the function for these arguments, or null. `only_computing` excludes functions with side
+    // effects.
     virtual const function* find_function(std::u16string_view name, std::span<const type> arguments,
                                           bool only_computing) = 0;
     virtual bool call(const function& called, std::span<const value> arguments, value& result) = 0;
@@ -167,7 +167,7 @@ struct semantic_functions {
                                      bool formatted, std::u16string& text) = 0;
     virtual std::int32_t set_item(std::int32_t row, column_place column, const value& item) = 0;
 
-    // The Gridlet uses a connection of the caller, who tells by connection_ends() that it ends, or a login.
+    // Sets where rows come from: a connection, whose end the caller tells by connection_ends(), or a login.
     virtual void use_connection(current_connection given) = 0;
     virtual void use_login(const shr::db::settings& given) = 0;
     virtual const shr::db::settings* login() const = 0;  // null without one
@@ -189,7 +189,8 @@ struct semantic_functions {
     // For rows on their way to another program: `whole` means all rows and the definition, else changes only.
     virtual std::vector<std::byte> get_state(bool whole) = 0;
     virtual std::int32_t set_state(bool whole, std::span<const std::byte> state) = 0;
-    // `type` is one of the script enumeration `savetype`, or 0 to go by the file's name; so is `encoding`.
+    // `type` is a value of the script enumeration `savetype`, or 0 to go by the file's name; `encoding` is
+    // one of the enumeration `encoding`.
     virtual std::int32_t save_as(std::u16string_view file, std::int32_t type, bool has_headings,
                                  std::int32_t encoding) = 0;
     // These return the number of imported rows.
@@ -277,7 +278,7 @@ struct external_functions {
     ~external_functions() = default;
 };
 
-// The type of gridlet_engine() in the engine's library, which returns null when that can't be loaded.
+// The type of gridlet_engine(), which the engine's library exports.
 using engine_function = external_functions*();
 
 }  // namespace gridlet

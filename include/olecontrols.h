@@ -1,10 +1,10 @@
 // The object in an `olecontrol` or `olecustomcontrol`, for native libraries. They find its `ole::control` in
-// the private field `site` of the script object. Hosts with windows of their own make one with
+// the private field `site` of the script object. Hosts make one for a window of their own with
 // OVROI_ControlCreate.
 //
 // Functions return 0 on success. Otherwise the lower 16 bits are the code that scripts get, -9 for a general
 // failure, and the upper 16 bits a status with the exact reason; both are signed. The status is -4008 when
-// the control is null. Some functions return only the status, or 0 and 1: the headings below say so.
+// the control is null. Some functions return only the status, or 0 and 1: the comments above them say so.
 #pragma once
 
 #include <cstdint>
@@ -202,7 +202,7 @@ OV_EXPORT std::uint32_t OVROI_ControlCanPasteLink(ole::control* control, std::ui
 OV_EXPORT std::uint32_t OVROI_ControlCanPasteSpecial(ole::control* control, std::uint32_t* can);
 OV_EXPORT std::uint32_t OVROI_ControlGetInvisibleAtRuntime(ole::control* control, std::uint32_t* is);
 OV_EXPORT std::uint32_t OVROI_ControlGetIsButton(ole::control* control, std::uint32_t* is);
-// It is a control, not a document.
+// Whether the object is a control and not a document.
 OV_EXPORT std::uint32_t OVROI_ControlGetIsOCX(ole::control* control, std::uint32_t* is);
 OV_EXPORT std::uint32_t OVROI_ControlGetIsExclusive(ole::control* control, std::uint32_t* is);
 OV_EXPORT std::uint32_t OVROI_ControlGetIsTriState(ole::control* control, std::uint32_t* is);

@@ -55,7 +55,7 @@ OV_EXPORT std::uint32_t OVROI_DispatcherCreateObInst(automation::dispatcher* sou
                                                      OB_OBJECT** object);
 OV_EXPORT std::uint32_t OVROI_DispatcherDisconnect(automation::dispatcher* dispatcher,
                                                    std::uint32_t not_of_control);
-OV_EXPORT std::uint32_t OVROI_DispatcherClear(automation::dispatcher* dispatcher);  // refused for a control's
+OV_EXPORT std::uint32_t OVROI_DispatcherClear(automation::dispatcher* dispatcher);  // refused for controls
 OV_EXPORT std::uint32_t OVROI_DispatcherGetInterface(automation::dispatcher* dispatcher, IDispatch** lent);
 
 // Connects to an object that the caller has.

@@ -37,8 +37,8 @@ struct ole_ink_property {
 };
 static_assert(sizeof(ole_ink_property) == 12);
 
-// The user's drawing for IROIControlSite::TakeInk, which OVROI_ControlSaveData_InkPic calls, too. Lent for
-// the call.
+// What IROIControlSite::TakeInk gets, after the user has drawn or for OVROI_ControlSaveData_InkPic. It is
+// valid during the call.
 struct ole_drawn_ink {
     ole_ink_place place;
     const ob_blob* ink;
@@ -55,7 +55,7 @@ OV_EXPORT std::uint32_t OVROI_ControlInsert_InkPic(ole::control* control);
 // Shows, hides or moves the picture in which the user draws, and gives it the ink of that place. With `kind`
 // 98 it only says which place the last two functions save. It does nothing while the user draws.
 OV_EXPORT std::uint32_t OVROI_ControlActivate_InkPic(ole::control* control, const ole_ink_activation* how);
-// Draws any other place.
+// Draws a place where the user is not drawing.
 OV_EXPORT std::uint32_t OVROI_ControlShow_InkPic(ole::control* control, const ole_ink_drawing* what);
 OV_EXPORT std::uint32_t OVROI_ControlUpdate_InkPic(ole::control* control, const ole_ink_property* what);
 OV_EXPORT std::uint32_t OVROI_ControlSaveData_InkPic(ole::control* control);

@@ -37,7 +37,7 @@ enum : std::uint32_t {
 // The first of 25 events, ovm_uonexternal01, that GetEventID may return for a message of ovx_tell.
 inline constexpr std::int32_t ov_event_external01 = 582;
 
-// `owner` is the pointer that the window was made with. Pass other messages on to ovx_default_answer.
+// `owner` is the argument of ovx_create_window. Return ovx_default_answer for messages you don't handle.
 using OVWindowProcedure = std::intptr_t (*)(void* owner, OVWindow window, std::uint32_t message,
                                             std::uintptr_t wparam, std::intptr_t lparam);
 

@@ -33,7 +33,7 @@ struct window {
     window_class* its_class = nullptr;
     HINSTANCE instance = nullptr;
     std::uint32_t style = 0, extended_style = 0;
-    std::intptr_t id = 0;  // of a child window; otherwise its menu
+    std::intptr_t id = 0;  // of a child window; for other windows the menu
     std::intptr_t user_data = 0;
     RECT rect{};
     std::u16string text;

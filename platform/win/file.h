@@ -2,11 +2,10 @@
 //
 // CreateFileW is told what the caller does with the file and what others may do meanwhile. It fails with
 // ERROR_SHARING_VIOLATION when that conflicts with another opening that still lasts, in this process or
-// another. Only files opened by CreateFileW are checked; other programs don't notice these rules. A file that
-// another program has locked whole with fcntl, as office programs do while they show it, can be read, but not
-// opened for writing. Devices and pipes can be opened, and are always shared. Paths such as /dev/stdout mean
-// the process's own descriptor, which is shared as well, whatever it leads to. A call that fails leaves its
-// reason for GetLastError.
+// another. Programs that don't use CreateFileW are not bound by this. A file that such a program has locked
+// whole with fcntl, as office programs do while they show it, can be read, but not opened for writing.
+// Devices and pipes can be opened, and are always shared. Paths such as /dev/stdout mean the process's own
+// descriptor, which is shared as well. A call that fails leaves its reason for GetLastError.
 #pragma once
 
 #include <cstdint>
@@ -49,7 +48,7 @@ class file {
 
     // Reads the bytes that are available at once. Returns their number, 0 at the end, -1 on failure.
     [[nodiscard]] std::int64_t read(std::span<char> room);
-    // Reads without moving the position, if the permissions allow also from a plain file opened for writing.
+    // Reads without moving the position, even from a plain file opened for writing if its permissions allow.
     [[nodiscard]] std::int64_t read_at(std::int64_t position, std::span<char> room) const;
     // Reads from the position to the end.
     [[nodiscard]] std::optional<std::string> read_rest();
@@ -65,8 +64,8 @@ class file {
     [[nodiscard]] bool resize(std::int64_t size);
     // Reserves disk space for these bytes without changing the size; false on a full disk. resize() frees it.
     [[nodiscard]] bool reserve(std::int64_t position, std::int64_t count);
-    // Waits until the disk has taken all that was written. Only here may folders of the network, and those
-    // with quotas, report that they are full.
+    // Waits until the disk has taken all that was written. Network folders, and those with quotas, may report
+    // only here that they are full.
     [[nodiscard]] bool settle();
 
     // Whether a program that doesn't use CreateFileW has locked the whole file.

@@ -43,7 +43,7 @@ class window_layer {
     virtual void ending(HWND window) = 0;   // before WM_DESTROY
     virtual void ended(HWND window) = 0;    // after WM_NCDESTROY
     virtual void left(HWND window) = 0;     // before the window gets another parent
-    virtual void adopted(HWND window) = 0;  // after it has got one
+    virtual void adopted(HWND window) = 0;  // after the window has got another parent
 
     virtual LRESULT answer(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam) = 0;
     virtual LRESULT own_message(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam) = 0;

@@ -42,7 +42,7 @@ inline constexpr std::uint32_t QS_ALLINPUT = 0x04FF;
 inline constexpr std::uint32_t MWMO_WAITALL = 1;
 inline constexpr std::uint32_t MWMO_INPUTAVAILABLE = 4;
 
-// Takes the next message that fits, if there is one. `window` stands for itself and the windows inside it,
+// Gets the next message that fits, if there is one. `window` stands for itself and the windows inside it,
 // (HWND)-1 for messages to the thread, null for all. `first` and `last` limit the number; both 0 mean every
 // number. Quit always fits.
 bool PeekMessageW(MSG* message, HWND window, std::uint32_t first, std::uint32_t last, std::uint32_t remove);

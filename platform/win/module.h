@@ -34,7 +34,7 @@ std::u16string runtime_folder();
 // Makes LoadLibraryW load this image of a shared object, which is built into the program, for a name such as
 // "x.dll". The bytes must stay for the life of the process.
 void register_module(const char* name, std::span<const std::byte> image);
-// Returns the path of one of our programs: part of this one, or a file beside the runtime. No ending.
+// Returns the path of a program of ours, named without ending: it is built in, or lies beside the runtime.
 std::string program_file(const std::string& name);
 // Returns the bytes that were registered under this name; empty when there are none.
 std::span<const std::byte> registered_module(std::string name);

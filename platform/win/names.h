@@ -6,7 +6,7 @@
 
 namespace win {
 
-// Returns the same letter for a letter and its other cases.
+// Returns the letter that stands for all cases of this one, such as `a` for `A`.
 char16_t fold_case(char16_t unit);
 
 // Returns the name with all letters folded, to compare or to use as a key.

@@ -36,7 +36,7 @@ class stream {
     void wait_for_bytes();
     // Returns true when all the room has been filled.
     [[nodiscard]] bool read_all(std::span<char> room);
-    // Writes both texts, one after the other. True when the system has taken all, read or not.
+    // Writes both texts in turn. True when the system has taken all; the other program may never read it.
     [[nodiscard]] bool write(std::string_view bytes, std::string_view more = {});
     // Writes what the system takes at once and returns its size: 0 when the buffer is full, -1 on failure.
     [[nodiscard]] std::int64_t write_some(std::string_view bytes, std::string_view more = {});
@@ -79,7 +79,7 @@ class stream_listener {
 
 [[nodiscard]] std::unique_ptr<stream> connect_pipe(std::u16string_view name);
 [[nodiscard]] std::unique_ptr<stream_listener> listen_pipe(std::u16string_view name);
-// Returns the pipes whose names begin so, the oldest first. Killed programs may have left some of them.
+// Returns the pipes whose names have this beginning, the oldest first, maybe with some of killed programs.
 std::vector<std::u16string> pipes_named(std::u16string_view beginning);
 
 }  // namespace win

@@ -43,7 +43,7 @@ void LeaveCriticalSection(CRITICAL_SECTION* section);
 HANDLE CreateEventW(bool manual_reset, bool signalled);
 bool SetEvent(HANDLE event);
 bool ResetEvent(HANDLE event);
-// Waits on the object that have begun go on.
+// Waits on the object that have already begun go on.
 bool CloseHandle(HANDLE handle);
 
 std::uint32_t WaitForSingleObject(HANDLE handle, std::uint32_t milliseconds);

@@ -9,7 +9,7 @@ using LPARAM = std::intptr_t;
 using LRESULT = std::intptr_t;
 using ATOM = std::uint16_t;
 
-// An event or thread, which can be waited for. The code that has made it closes it.
+// An event or thread, which can be waited for. Close it with CloseHandle.
 using HANDLE = void*;
 // A window. The value fits into 31 bits, and is given to another window only after its slot in the table of
 // windows has been used 32,767 times.

@@ -1,4 +1,4 @@
-// Delays waking another thread: while this one holds a lock that it needs, it would only sleep again.
+// Delays waking another thread, which would only sleep again while this one holds a lock that it needs.
 #pragma once
 
 #include <atomic>

@@ -59,7 +59,7 @@ struct CREATESTRUCTW {
     std::uint32_t dwExStyle;
 };
 
-// A class is found by its name, without regard to case, or by the number from registering it as a pointer.
+// A class is found by its name, without regard to case, or by its number from RegisterClassW as a pointer.
 ATOM RegisterClassW(const WNDCLASSW* window_class);
 ATOM RegisterClassExW(const WNDCLASSEXW* window_class);
 bool UnregisterClassW(const char16_t* class_name, HINSTANCE instance);
