@@ -76,16 +76,14 @@ struct host {
     virtual bool hears(number gridlet, event happened) const = 0;
     // Whether a script has left an error or must stop. `notify` then returns 1, which ends most actions.
     virtual bool has_failed() const = 0;
-    // Returns the function for these arguments, or null. `only_computing` excludes functions with side
-    // effects.
+    // Returns the function for these arguments, or null. `only_computing` excludes those with side effects.
     virtual const function* find_function(std::u16string_view name, std::span<const type> arguments,
                                           bool only_computing) = 0;
     virtual bool call(const function& called, std::span<const value> arguments, value& result) = 0;
     virtual bool read_entry(std::u16string_view name, std::u16string& definition) = 0;
     // Returns the picture from a file, or one that is built in under this name; null when there is none.
     virtual std::shared_ptr<const draw::picture> find_picture(std::u16string_view name) = 0;
-    // Gives the printer that the user has chosen, or now chooses if `asks`, and a title for the job. False:
-    // none.
+    // Gives the printer that the user has chosen, or now chooses if `asks`, and the job's title. False: none.
     virtual bool choose_printer(number gridlet, bool asks, gui::printer_choice& choice,
                                 std::u16string& title) = 0;
     // Returns the engine for formatted texts; null when its library can't be loaded.
@@ -213,8 +211,7 @@ struct semantic_functions {
     virtual HWND letter() const = 0;
     // Returns the row and the element under the pointer.
     virtual pointed_place under_pointer() = 0;
-    // Makes the row under the pointer the current one, without the event of a press. False when it is
-    // refused.
+    // Makes the row under the pointer the current one, without the event of a press. False when refused.
     virtual bool choose_under_pointer() = 0;
     virtual void mark_current_row(const row_mark& mark) = 0;
 

@@ -71,7 +71,7 @@ struct ole_insertion {
     HWND owner;  // of the dialog
     std::uint32_t is_link;
     char16_t file[257];  // empty: the user chooses in a dialog
-    char16_t item[129];  // the part of the file to link to
+    char16_t item[129];  // must be empty: only whole files can be linked
     ole::storage* within;
     char16_t member[129];
     std::uint32_t option, as_icon, other_option, unused;  // not used
@@ -187,8 +187,7 @@ OV_EXPORT std::uint32_t OVROI_ControlClipboardPaste(ole::control* control);
 OV_EXPORT std::uint32_t OVROI_ControlClipboardPasteLink(ole::control* control);
 // Returns 1 when the user has cancelled the dialog.
 OV_EXPORT std::uint32_t OVROI_ControlClipboardPasteSpecial(ole::control* control, const void* unused);
-// Waits until the user drops the object. Returns 1 when that was cancelled, 2 when another control has it
-// now.
+// Waits until the user drops the object. Returns 1 when that was cancelled, 2 when another control has it.
 OV_EXPORT std::uint32_t OVROI_ControlDoDragDrop(ole::control* control);
 
 // These tell which members the object's class has for scripts.

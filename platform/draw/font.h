@@ -37,7 +37,7 @@ class font {
     int widest() const { return widest_; }  // width of the widest usual letter
     // Returns the width of one line; control characters have none.
     int width(std::u16string_view) const;
-    // Returns the same, or below 0 when the shape of a letter depends on its neighbours.
+    // Returns the width of a text of plain letters, or below 0 when one of them needs shaping.
     int plain_width(std::u16string_view) const;
 
   protected:

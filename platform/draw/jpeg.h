@@ -27,7 +27,8 @@ void turn_pixels(std::span<const std::uint32_t> from, size area, const turning&,
 // Returns the file without its request to be turned, for programs that ignore such requests.
 std::string unturned_photograph(std::string file);
 
-// Whether it has one or three colours. Four are for printing houses, and programs read them differently.
+// Whether the file has one or three colours. Four are for printing houses, and programs read them
+// differently.
 bool has_usual_colours(std::span<const std::byte> jpeg);
 
 }  // namespace draw

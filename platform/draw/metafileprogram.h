@@ -44,7 +44,7 @@ struct xps_page {
 // Pages count from 1; a larger number gives the last one. The path must begin with `/`.
 xps_page ask_for_xps_page(const std::string& path, std::int32_t page, size pixels = {});
 
-// Called in that program.
+// Draws a metafile. Only the separate program calls this.
 std::shared_ptr<picture> draw_metafile(std::span<const std::byte> file);
 
 }  // namespace draw

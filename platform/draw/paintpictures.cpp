@@ -98,7 +98,7 @@ void give_file(cairo_surface_t* surface, const picture::file& photograph) {
         free(held);
 }
 
-// Turns a photograph back to its stored pixels, which the PDF needs beside the file; turn() is for the page.
+// Turns pixels back as their JPEG file has them, since a PDF gets both; turn() turns the axes instead.
 pixel_block stored_in_file(const pixel_block& upright, const turning& how) {
     const turning back = how.back();
     std::vector<std::uint32_t> turned(upright.pixels.size());

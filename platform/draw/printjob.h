@@ -69,8 +69,7 @@ class print_job {
     rectangle printable() const;  // without the margins
     int page_number() const;      // from 1 on
 
-    // Returns the painter of the page, until next_page(). A picture has 96 pixels to an inch unless a size is
-    // given.
+    // Returns the painter of the page, until next_page(). Pictures have 96 pixels to an inch unless scaled.
     painter& page();
     void next_page();
     // Adds bytes in the printer's own language, or a PDF, after the pages. False when they can't be stored.

@@ -166,7 +166,7 @@ std::int64_t count_scans(bytes jpeg) {
 void choose_size(GdkPixbufLoader* loader, int width, int height, void* its) {
     const wish& wanted = *static_cast<const wish*>(its);
     const std::int64_t pixels = std::int64_t{width} * height;
-    constexpr std::int64_t scans_at_once = 8;  // take as long as reading the pixels
+    constexpr std::int64_t scans_at_once = 8;  // so many take as long as reading the pixels
     if (pixels > wanted.most || !win::allow_work(pixels + pixels * wanted.scans / scans_at_once))
         return pixbuf().loader_set_size(loader, 0, 0);
     constexpr int smallest = 8;  // the decoder can shrink each side to an eighth

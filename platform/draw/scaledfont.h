@@ -33,7 +33,7 @@ class scaled_font final : public font {
     const typeface& face() const { return face_; }
     double em() const { return em_; }
     double stretch() const { return stretch_; }       // factor for the widths of the letters
-    std::uint64_t serial() const { return serial_; }  // names this font; never used again
+    std::uint64_t serial() const { return serial_; }  // identifies this font; never used for another
 
     const page& letters(char16_t unit) const {
         const page* const found = pages_[unit >> 8].load(std::memory_order_acquire);

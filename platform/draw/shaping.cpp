@@ -194,7 +194,7 @@ struct shaped_texts {
     static constexpr std::size_t most = 500, longest = 500;
     std::mutex lock;
     std::optional<shaper> pango;
-    // When `lines` is full it becomes `older`, and the former `older` is dropped: a cache without times.
+    // When `lines` is full it becomes `older`, and the former `older` is dropped.
     std::unordered_map<std::u16string, std::shared_ptr<const shaped_line>> lines, older;
 };
 

@@ -49,7 +49,7 @@ std::vector<text_line> break_lines(const font&, std::u16string_view, const text_
 // Returns the x position of the caret in one line, which begins at x = 0. For plain letters it is the width
 // of the text before it; in texts from right to left it decreases.
 int caret_at(const font&, std::u16string_view line, std::size_t position, const text_options& = {});
-// The nearest caret position, or the letter that covers x.
+// What position_at finds: the nearest caret position, or the letter that covers x.
 enum class nearest : unsigned char { caret, letter };
 std::size_t position_at(const font&, std::u16string_view line, int x, const text_options& = {},
                         nearest = nearest::caret);

@@ -17,7 +17,7 @@ using namespace std::string_view_literals;
 
 // A PNG has a signature, then chunks of length, type, data and checksum. Ink is a text chunk.
 constexpr std::string_view png_mark = "\x89PNG\r\n\x1a\n"sv;
-// the chunk's keyword: plain text
+// The start of that chunk: its keyword, no compression and no language.
 constexpr std::string_view ink_mark = "InkML\0\0\0\0\0"sv;
 constexpr std::size_t around_content = 12, first_piece = 13 + around_content;
 

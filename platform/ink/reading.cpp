@@ -43,7 +43,7 @@ TessBaseAPI* open_reader() {
         drop(reader);
         return nullptr;
     }
-    set(reader, "debug_file", "/dev/null");  // it reports small problems on the terminal
+    set(reader, "debug_file", "/dev/null");  // Tesseract reports small problems there
     return reader;
 }
 

@@ -50,8 +50,7 @@ class stroke {
     // The area that the stroke paints.
     const draw::rectangle& bounds() const { return bounds_; }
 
-    // Adds a point while the user draws, `duration` milliseconds after the first. Returns the area that
-    // changes.
+    // Adds a point while the user draws, `duration` milliseconds after the first. Returns the changed area.
     draw::rectangle add(point, int duration);
     void move(int dx, int dy);
 

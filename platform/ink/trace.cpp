@@ -58,7 +58,7 @@ class trace_text {
     bool read_number(course& of) {
         if (at_end()) return false;
         const std::size_t sign = rest_.front() == '-';
-        // "inf" is no number here
+        // Refuses names such as "inf", which from_chars would take.
         if (base == 10 && (rest_.size() == sign ||
                            !(std::isdigit(static_cast<unsigned char>(rest_[sign])) || rest_[sign] == '.')))
             return false;
