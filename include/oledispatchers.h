@@ -23,7 +23,7 @@ class dispatcher;
 struct ole_connect_request {
     const char16_t *class_name, *file, *server;
 };
-// The result becomes that of the running system function.
+// A call of a method. Its result becomes that of the system function that is running.
 struct ole_call_request {
     COB_THIS* session;
     const char16_t* name;

@@ -104,7 +104,7 @@ HMODULE hold_module(HMODULE module) {
 }
 
 std::u16string load_failure(const char16_t* name) {
-    // Only the reason at the first place is useful.
+    // Only the first place where LoadLibraryW looks gives a useful reason.
     void* module = dlopen(candidates(to_utf8(name)).front().c_str(), RTLD_NOW | RTLD_LOCAL);
     const char* reason = module ? nullptr : dlerror();
     if (module) dlclose(module);

@@ -71,8 +71,8 @@ class stream_listener {
     std::atomic<bool> stopped_{false};
 };
 
-// Without a host both mean this machine, and other machines can't connect. To listen for those, give the
-// address of this machine in their network, or 0.0.0.0 for all networks.
+// Without a host, a port is on this machine, and other machines can't connect to it. To listen for those,
+// give the address of this machine in their network, or 0.0.0.0 for all networks.
 [[nodiscard]] std::unique_ptr<stream> connect_port(std::u16string_view host, std::u16string_view port);
 [[nodiscard]] std::unique_ptr<stream_listener> listen_port(std::u16string_view host,
                                                            std::u16string_view port);
