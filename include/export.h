@@ -1,8 +1,8 @@
-// Marks what other libraries and the system classes call by name.
+// Exports a function that other libraries and the system classes call by name.
 #pragma once
 
 #define OV_EXPORT extern "C" __attribute__((visibility("default")))
-// For those whose answer tells of a failure, so that nobody drops it unseen.
+// Exports a function whose result tells of failures, so that callers must not ignore it.
 #define OV_EXPORT_RESULT extern "C" [[nodiscard]] __attribute__((visibility("default")))
-// For classes whose virtual operations other libraries call by position.
+// Exports a class whose virtual functions other libraries call by their position.
 #define OV_INTERFACE __attribute__((visibility("default")))

@@ -1,5 +1,5 @@
-// A graph, as whoever wants one describes it: the runtime by the fields of a control, the engine by the rows
-// of a band. The engine paints it.
+// The description of a graph, which the Gridlet engine paints. The runtime makes one from the fields of a
+// control, the engine from the rows of a Gridlet.
 #pragma once
 
 #include <cstdint>
@@ -16,7 +16,7 @@ struct country;
 
 namespace gridlet {
 
-enum class graph_kind : std::uint8_t {  // as scripts count them
+enum class graph_kind : std::uint8_t {  // in the order of the script enumeration
     none,
     columns,
     columns_stacked,
@@ -40,19 +40,19 @@ enum class legend_place : std::uint8_t { none, left, right, above, below };
 
 struct graph {
     struct look {
-        std::shared_ptr<const draw::font> font;  // null: as `text`
+        std::shared_ptr<const draw::font> font;  // null: that of `text`
         draw::colour ink = draw::black;
     };
     struct axis {
-        std::u16string title, format;           // a mask for its labels
-        double lowest = 0, highest = 0;         // the graph chooses, unless the second is higher
-        double interval = 0;                    // between labels; 0: the graph chooses
-        const shr::country* country = nullptr;  // whose signs the labels have; null: the user's
+        std::u16string title, format;    // the format is a mask for the labels
+        double lowest = 0, highest = 0;  // the ends of the axis; chosen by the graph unless highest > lowest
+        double interval = 0;             // between labels; 0: the graph chooses
+        const shr::country* country = nullptr;  // for decimal and date signs in labels; null: the user's
         look title_look = {}, labels = {};
     };
     struct series {
         std::u16string name;
-        std::vector<double> amounts;  // one for each category; NaN for none
+        std::vector<double> amounts;  // one for each category; NaN when it has none
     };
 
     graph_kind kind = graph_kind::columns;
@@ -62,7 +62,7 @@ struct graph {
 
     axis category_axis, amount_axis;
     std::vector<std::u16string> categories;
-    std::vector<double> places;  // a scatter's, when categories are numbers; NaN for none
+    std::vector<double> places;  // for a scatter graph with numbers as categories; NaN for none
     std::vector<series> all;
 
     legend_place legend = legend_place::below;

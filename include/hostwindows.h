@@ -1,4 +1,4 @@
-// Windows, places and notices for hosts. Who has the headers of the window layer gets them from there.
+// Types of windows and notices for hosts, from the headers of the window layer where these exist.
 #pragma once
 
 #if __has_include("gui/window.h")
@@ -17,7 +17,7 @@ struct RECT {
     std::int32_t left, top, right, bottom;
 };
 
-// What WM_NOTIFY leads to begins with this.
+// The record that lParam of WM_NOTIFY leads to begins with this.
 struct NMHDR {
     HWND hwndFrom;
     std::uintptr_t idFrom;

@@ -1,5 +1,5 @@
-// What every interop interface shares: result codes, ids and the root interface. Operations are called by
-// position, so interfaces are abstract classes without a virtual destructor, and their order never changes.
+// The basis of all interop interfaces: result codes, ids and the root interface. Functions are called by
+// position, so interfaces are abstract classes without virtual destructor, and their order never changes.
 #pragma once
 
 #include <cstdint>
@@ -36,16 +36,16 @@ class OVIString;
 // follows the "}" are ignored; a field ends at its first character that is no digit.
 OV_EXPORT_RESULT OVRESULT OVUtil_StringForOVIID(const OVIID* id, OVIString** text);
 OV_EXPORT_RESULT OVRESULT OVUtil_StringForOVCLSID(const OVCLSID* id, OVIString** text);
-// The id is written only on success.
+// `id` is written only on success.
 OV_EXPORT_RESULT OVRESULT OVUtil_OVIIDForString(OVIString* text, OVIID* id);
 OV_EXPORT_RESULT OVRESULT OVUtil_OVCLSIDForString(OVIString* text, OVCLSID* id);
 OV_EXPORT std::uint32_t OVUtil_IsEqualOVIID(const OVIID* a, const OVIID* b);
 OV_EXPORT std::uint32_t OVUtil_IsEqualOVCLSID(const OVCLSID* a, const OVCLSID* b);
 OV_EXPORT_RESULT OVRESULT OVUtil_CopyOVIID(OVIID* target, const OVIID* source);
 OV_EXPORT_RESULT OVRESULT OVUtil_CopyOVCLSID(OVCLSID* target, const OVCLSID* source);
-// All zero on failure.
+// Makes a random id; all zero on failure.
 [[nodiscard]] OVRESULT OVUtil_NewOVIID(OVIID* id);
 OV_EXPORT_RESULT OVRESULT OVUtil_DescriptionFor(OVRESULT result, OVIString** text);
-// Moves every entry of a library list, whose entries are separated by ";", into the folder.
+// Puts the folder before every file name in a list of libraries, which are separated by ";".
 OV_EXPORT_RESULT OVRESULT OVUtil_ReplaceLibraryPathsIn(OVIString* libraries, OVIString* folder,
                                                        OVIString** result);

@@ -1,5 +1,5 @@
-// Dates and times that cross the interop interface. Each object has a value of its own, or none (a null
-// object). Years, months, days and the like are numbers of the calendar: 2026, 12 for December, 31.
+// Dates and times that cross the interop interface. Each object has a value of its own, or is null. Years,
+// months, days and so on are numbers as in the calendar: 2026, 12 for December, 31.
 //
 // As a blob, a value has 12 bytes: microseconds in 32 bits, the year in 16, then month, day, hour, minute,
 // second and a spare byte.
@@ -22,7 +22,7 @@ class OV_INTERFACE OVIDate : public OVIUnknown {
     virtual OVRESULT RelativeDate(std::int32_t days, OVIDate** date) = 0;
     virtual OVRESULT Clone(OVIDate** copy) = 0;
     virtual OVRESULT IsNull(std::uint32_t* null) = 0;
-    // This less the other, in the first of year, month and day that differs.
+    // Subtracts the other date's year, month or day, whichever differs first.
     virtual OVRESULT Compare(OVIDate* other, std::int32_t* difference) = 0;
 
   protected:
@@ -48,7 +48,7 @@ class OV_INTERFACE OVIDateToString : public OVIUnknown {
     ~OVIDateToString() = default;
 };
 
-// The runtime's own record, whose years count from 1900 and months from 0.
+// Gives the runtime's own record, whose years count from 1900 and months from 0.
 class OV_INTERFACE OVIDateRuntime : public OVIUnknown {
   public:
     virtual OVRESULT GetCell(shr_datetime** cell) = 0;
@@ -63,11 +63,11 @@ class OV_INTERFACE OVITime : public OVIUnknown {
     virtual OVRESULT GetMinute(std::uint32_t* minute) = 0;
     virtual OVRESULT GetSecond(std::uint32_t* second) = 0;
     virtual OVRESULT SecondsAfter(OVITime* other, std::int32_t* seconds) = 0;
-    // Stops at 00:00:00 and 23:59:59.
+    // Adds the seconds; the result stops at 00:00:00 or 23:59:59.
     virtual OVRESULT RelativeTime(std::int32_t seconds, OVITime** time) = 0;
     virtual OVRESULT Clone(OVITime** copy) = 0;
     virtual OVRESULT IsNull(std::uint32_t* null) = 0;
-    // This less the other, in the first of hour, minute, second and microsecond that differs.
+    // Subtracts the other time's hour, minute, second or microsecond, whichever differs first.
     virtual OVRESULT Compare(OVITime* other, std::int32_t* difference) = 0;
     virtual OVRESULT ToBlob(OVIBlob** blob) = 0;
     virtual OVRESULT FromBlob(OVIBlob* blob) = 0;
@@ -92,7 +92,7 @@ class OV_INTERFACE OVIDateTime : public OVIUnknown {
     virtual OVRESULT GetTime(OVITime** time) = 0;
     virtual OVRESULT Clone(OVIDateTime** copy) = 0;
     virtual OVRESULT IsNull(std::uint32_t* null) = 0;
-    // As the dates compare, then as the times do.
+    // Compares the dates, and the times when these are the same.
     virtual OVRESULT Compare(OVIDateTime* other, std::int32_t* difference) = 0;
 
   protected:
@@ -110,7 +110,7 @@ class OV_INTERFACE OVIDateTimeToBlob : public OVIUnknown {
 
 class OV_INTERFACE OVIDateTimeToString : public OVIUnknown {
   public:
-    // As in 2026/4/8 13:5:9; "(Null)" without a value.
+    // Writes it like 2026/4/8 13:5:9; "(Null)" for a null object.
     virtual OVRESULT ToString(OVIString** text) = 0;
     virtual OVRESULT FromString(OVIString* text) = 0;  // always fails
 
@@ -126,14 +126,14 @@ class OV_INTERFACE OVIDateTimeRuntime : public OVIUnknown {
     ~OVIDateTimeRuntime() = default;
 };
 
-// Whether such a date or time exists is asked when it becomes a value.
+// Such a date or time need not exist: that is checked when the object becomes a value.
 OV_EXPORT_RESULT OVRESULT CreateOVIDate(std::int16_t year, std::uint32_t month, std::uint32_t day,
                                         OVIDate** date);
 OV_EXPORT_RESULT OVRESULT CreateOVITime(std::uint8_t hour, std::uint8_t minute, std::uint8_t second,
                                         OVITime** time);
-// A null date leaves out the date, a null time is 00:00:00.
+// With a null date the result has none; a null time means 00:00:00.
 OV_EXPORT_RESULT OVRESULT CreateOVIDateTime(OVIDate* date, OVITime* time, OVIDateTime** datetime);
-// By the local clock. Both hold date and time.
+// By the local clock. Both objects hold the date and the time.
 OV_EXPORT_RESULT OVRESULT CreateOVIDateToday(OVIDate** date);
 OV_EXPORT_RESULT OVRESULT CreateOVITimeNow(OVITime** time);
 // These copy the record; null makes a null object.

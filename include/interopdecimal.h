@@ -1,5 +1,5 @@
-// Decimals that cross the interop interface: a value of their own, or none. As a blob they have the 16 bytes
-// of the runtime's record.
+// Decimals that cross the interop interface. Each object has a value of its own, or is null. As a blob, a
+// decimal has the 16 bytes of the runtime's record.
 #pragma once
 
 #include "interop.h"
@@ -46,7 +46,7 @@ class OV_INTERFACE OVIDecimalRuntime : public OVIUnknown {
     ~OVIDecimalRuntime() = default;
 };
 
-// A null decimal.
+// Makes a null decimal.
 OV_EXPORT_RESULT OVRESULT CreateOVIDecimal(OVIDecimal** decimal);
 // Copies the record; null makes a null decimal.
 OV_EXPORT_RESULT OVRESULT CreateOVIDecimalRuntime(const shr_dec* cell, OVIDecimalRuntime** decimal);

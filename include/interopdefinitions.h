@@ -1,11 +1,12 @@
-// What a program or a library has, as definitions: classes, their variables and scripts, types, enumerations.
+// Definitions of what a program or library contains: classes, their variables and scripts, types,
+// enumerations.
 //
-// QueryInterface of a definition differs from that of all other interop objects: it answers 1 when it gives
-// an interface, takes no reference for it, and answers 0 when there is none. Definitions and texts that the
-// other operations give have one reference for the caller.
+// QueryInterface of a definition differs from that of all other interop objects: it returns 1 when it gives
+// an interface, for which it counts no reference, and 0 when there is none. Definitions and texts from the
+// other functions have one reference, which the caller releases.
 //
-// Positions count from 0, but dimensions and the items of an enumeration from 1. What does not apply to a
-// definition fails with a status of its own, which is negative as all failures are.
+// Positions count from 0, but dimensions and the items of an enumeration from 1. A function that does not
+// apply to a definition fails with a status of its own; all failures are negative.
 #pragma once
 
 #include "interoplist.h"
@@ -19,7 +20,7 @@ class OV_INTERFACE OVITypeDef : public OVIUnknown {
   public:
     virtual OVRESULT GetName(OVIString** name) = 0;
     virtual OVRESULT GetLibraryName(OVIString** library) = 0;
-    // The type itself, or the system class that a class descends from.
+    // Gives the name of the type itself or, for a class, of its system class.
     virtual OVRESULT GetDataTypeOf(OVIString** name) = 0;
     virtual OVRESULT GetCategory(std::uint32_t* category) = 0;
     virtual OVRESULT GetIsVariableLength(std::uint32_t* answer) = 0;
@@ -74,7 +75,7 @@ class OV_INTERFACE OVIVariableCardinalityDef : public OVIUnknown {
     virtual OVRESULT GetCardinality(std::uint32_t* cardinality) = 0;
     virtual OVRESULT GetLowerBound(std::int32_t dimension, std::int32_t* bound) = 0;
     virtual OVRESULT GetUpperBound(std::int32_t dimension, std::int32_t* bound) = 0;
-    // The number of dimensions that have bounds; 1 for an unbounded array, -1 for a scalar.
+    // Gives the number of dimensions with bounds; 1 for an unbounded array, -1 for a scalar.
     virtual OVRESULT UpperBound(std::int32_t* count) = 0;
 
   protected:
@@ -103,8 +104,8 @@ class OV_INTERFACE OVIVariableDef : public OVIUnknown {
     virtual OVRESULT GetCardinality(OVIVariableCardinalityDef** cardinality) = 0;
     virtual OVRESULT GetInitialValue(OVIValue** value) = 0;
     virtual OVRESULT GetOverridesAncestorValue(std::uint32_t* answer) = 0;
-    virtual OVRESULT GetReadAccess(std::uint32_t* access) = 0;   // answers 1, not 0
-    virtual OVRESULT GetWriteAccess(std::uint32_t* access) = 0;  // answers 1, not 0
+    virtual OVRESULT GetReadAccess(std::uint32_t* access) = 0;   // returns 1 on success
+    virtual OVRESULT GetWriteAccess(std::uint32_t* access) = 0;  // returns 1 on success
     virtual OVRESULT GetIsConstant(std::uint32_t* answer) = 0;
     virtual OVRESULT GetArgumentKind(std::uint32_t* kind) = 0;
     virtual OVRESULT GetKind(std::uint32_t* kind) = 0;
@@ -146,7 +147,7 @@ class OV_INTERFACE OVIScriptDef : public OVIUnknown {
     virtual OVRESULT LocsUpperBound(std::int32_t* count) = 0;
     virtual OVRESULT GetLocalVariable(std::int32_t index, OVIVariableDef** variable) = 0;
     virtual OVRESULT GetLocalVariableList(OVIVariableDefList** variables) = 0;
-    virtual OVRESULT GetAccess(std::uint32_t* access) = 0;  // answers 1, not 0
+    virtual OVRESULT GetAccess(std::uint32_t* access) = 0;  // returns 1 on success
     virtual OVRESULT GetPropertyName(std::uint32_t index, OVIString** name) = 0;
     virtual OVRESULT GetPropertyValue(std::uint32_t index, OVIString** value) = 0;
     virtual OVRESULT FindProperty(std::uint32_t* index, OVIString* name, OVIString** value) = 0;

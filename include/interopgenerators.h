@@ -1,4 +1,4 @@
-// The registry of component generators: libraries that make components of classes of the language.
+// The registry of component generators: libraries that make components from classes of the language.
 #pragma once
 
 #include "interop.h"
@@ -8,7 +8,7 @@ class OVIString;
 inline constexpr OVIID OVIID_OVIGeneratorDef{
     0x8B1E5C34, 0x2F0D, 0x4C7A, {0xA3, 0x5B, 0x71, 0xD2, 0x0E, 0x96, 0x4F, 0xC8}};
 
-// What a generator tells of itself. Generators answer for it by OVIID_OVIGeneratorDef.
+// What a generator tells about itself. QueryInterface of a generator gives it for OVIID_OVIGeneratorDef.
 class OV_INTERFACE OVIGeneratorDef : public OVIUnknown {
   public:
     virtual OVRESULT GetObjectType(std::uint32_t* object_type) = 0;
@@ -18,8 +18,7 @@ class OV_INTERFACE OVIGeneratorDef : public OVIUnknown {
     ~OVIGeneratorDef() = default;
 };
 
-// A generator library exports CreateOVIGeneratorFactory(OVIGeneratorFactory**), which gives this with a
-// count.
+// A generator library exports CreateOVIGeneratorFactory(OVIGeneratorFactory**). The caller releases it.
 class OV_INTERFACE OVIGeneratorFactory : public OVIUnknown {
   public:
     virtual OVRESULT CreateGenerator(const OVCLSID& id, OVIUnknown** generator) = 0;
@@ -38,7 +37,7 @@ class OV_INTERFACE OVIGeneratorDefIterator : public OVIUnknown {
     ~OVIGeneratorDefIterator() = default;
 };
 
-// Generators are known by a class id, and each serves one type of object.
+// Each generator has a class id, and serves one type of object.
 class OV_INTERFACE OVIGeneratorRegistry : public OVIUnknown {
   public:
     virtual OVRESULT RegisterGenerator(const OVCLSID& id, std::uint32_t object_type, OVIString* library) = 0;

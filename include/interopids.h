@@ -1,4 +1,4 @@
-// The ids of all interop interfaces. Native components compare against them: they never change.
+// The ids of all interop interfaces. They never change, since native components compare with them.
 #pragma once
 
 #include "interop.h"
@@ -61,7 +61,7 @@ inline constexpr OVIID OVIID_OVIDateRuntime{
     0x4A66B263, 0xAB84, 0x44CC, {0xB7, 0x68, 0xF2, 0x21, 0xA9, 0x1B, 0x4E, 0x9D}};
 inline constexpr OVIID OVIID_OVITime{
     0x535F2002, 0xB9F7, 0x489E, {0x86, 0x89, 0xC8, 0x46, 0xB6, 0xB8, 0x1E, 0xC6}};
-// A time's own interface answers to these two.
+// QueryInterface of a time gives OVITime itself for these two.
 inline constexpr OVIID OVIID_OVITimeToBlob{
     0x01E89A18, 0x96A0, 0x4F3A, {0xB8, 0x2C, 0x23, 0x0F, 0xC6, 0x70, 0xDC, 0xF3}};
 inline constexpr OVIID OVIID_OVITimeToString{

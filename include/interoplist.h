@@ -1,5 +1,5 @@
-// Lists of interop objects with a cursor. A list holds one reference to each of its items; an item that it
-// hands out has one more, for the caller. Steps past either end fail and give null, and the cursor then
+// Lists of interop objects with a cursor. A list holds one reference to each of its items; the caller gets a
+// further one with each item and releases it. Steps past either end fail and give null; the cursor then
 // stands at no item until GetFirst or GetLast.
 #pragma once
 
@@ -8,9 +8,9 @@
 template <typename Item>
 class OV_INTERFACE OVIListOf : public OVIUnknown {
   public:
-    // At the end. The same item may stand in a list several times.
+    // Adds the item at the end. The same one may be in a list several times.
     virtual OVRESULT Add(Item* item) = 0;
-    // The first such item.
+    // Removes the first entry of this item.
     virtual OVRESULT Remove(Item* item) = 0;
     virtual OVRESULT GetCount(std::uint32_t* count) = 0;
     virtual OVRESULT GetFirst(Item** item) = 0;
@@ -34,7 +34,7 @@ using OVIVariableDefList = OVIListOf<OVIVariableDef>;
 using OVIScriptDefList = OVIListOf<OVIScriptDef>;
 using OVIArrayBoundsList = OVIListOf<OVIArrayBounds>;
 
-// Each makes an empty list.
+// These make an empty list.
 OV_EXPORT_RESULT OVRESULT CreateOVIStringList(OVIStringList** list);
 OV_EXPORT_RESULT OVRESULT CreateOVIClassDefList(OVIClassDefList** list);
 OV_EXPORT_RESULT OVRESULT CreateOVIVariableDefList(OVIVariableDefList** list);

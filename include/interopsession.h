@@ -1,5 +1,5 @@
-// Programs of the language run by native code: a session has a runtime over a list of libraries, which starts
-// when it is first needed, and makes instances of their classes.
+// Lets native code run programs of the language. A session has a runtime for a list of libraries, which
+// starts when it is first needed, and makes instances of their classes.
 #pragma once
 
 #include "interop.h"
@@ -22,7 +22,7 @@ class OV_INTERFACE OVISession : public OVIUnknown {
     virtual OVRESULT FindTypeDefinition(OVIString* name, OVITypeDef** definition) = 0;
     virtual OVRESULT FindScriptDefinition(OVIString* name, OVIScriptDef** definition) = 0;
     virtual OVRESULT GetContext(OVIContext** context) = 0;
-    // As it was given, its entries separated by ";".
+    // Gives the list as CreateOVISession got it, separated by ";".
     virtual OVRESULT GetLibraryList(OVIString** libraries) = 0;
     virtual OVRESULT GetRuntimeContext(COB_THIS** runtime) = 0;
 
@@ -30,7 +30,7 @@ class OV_INTERFACE OVISession : public OVIUnknown {
     ~OVISession() = default;
 };
 
-// Flags 0 to 6, each of which forbids the scripts of a running session something.
+// Has flags from 0 to 6, each of which forbids something to the scripts of a running session.
 class OV_INTERFACE OVISessionSecurity : public OVIUnknown {
   public:
     virtual OVRESULT GetSecurityFlag(std::uint32_t flag, std::uint32_t* value) = 0;
@@ -45,7 +45,7 @@ class OV_INTERFACE OVISessionRuntime : public OVIUnknown {
     virtual OVRESULT WrapInstance(OB_OBJECT* object, OVIInstance** instance) = 0;
     virtual OVRESULT GetRuntimeContext(COB_THIS** runtime) = 0;
     virtual OVRESULT StartRuntime() = 0;
-    // Does nothing to a runtime that the session did not start.
+    // Does nothing to a runtime that the session has not started.
     virtual OVRESULT StopRuntime() = 0;
 
   protected:
@@ -71,7 +71,7 @@ class OV_INTERFACE OVIContextRuntime : public OVIUnknown {
 
 class OV_INTERFACE OVIException : public OVIUnknown {
   public:
-    // Releases the text that the argument names, so let it name one or be null.
+    // Releases the text that `*message` points to before it is replaced, so set that to null first.
     virtual OVRESULT GetMessage(OVIString** message) = 0;
     virtual OVRESULT SetMessage(OVIString* message) = 0;
     virtual OVRESULT Clone(OVIException** copy) = 0;
@@ -80,15 +80,15 @@ class OV_INTERFACE OVIException : public OVIUnknown {
     ~OVIException() = default;
 };
 
-// An object of the language. Its members are known by name, or by the ids that GetIDsOfNames gives.
+// An object of the language. Its members are found by name, or by the ids from GetIDsOfNames.
 class OV_INTERFACE OVIInstance : public OVIUnknown {
   public:
     virtual OVRESULT GetProperty(OVIString* name, OVIValue** value) = 0;
     virtual OVRESULT SetProperty(OVIString* name, OVIValue* value) = 0;
-    // Invoke stands between these two.
+    // Call it before Invoke, and LeaveCallLevel after it.
     virtual OVRESULT EnterCallLevel() = 0;
-    // The result may be null. What the function throws comes as the exception, and the position of an
-    // argument that does not fit in the last place.
+    // `result` may be null. `exception` gets what the function throws, `failing_argument` the position of an
+    // argument that does not fit.
     virtual OVRESULT Invoke(OVIString* name, OVIArgument** arguments, std::uint32_t count, OVIValue** result,
                             OVIException** exception, std::uint32_t* failing_argument) = 0;
     virtual OVRESULT LeaveCallLevel() = 0;
@@ -97,7 +97,7 @@ class OV_INTERFACE OVIInstance : public OVIUnknown {
     virtual OVRESULT InvokeByID(std::uint32_t id, OVIArgument** arguments, std::uint32_t count,
                                 OVIValue** result, OVIException** exception,
                                 std::uint32_t* failing_argument) = 0;
-    // Only the first name is looked up; the others get 3, 4, 5 and so on.
+    // Looks up only the first name; the others get the ids 3, 4, 5 and so on.
     virtual OVRESULT GetIDsOfNames(OVIString** names, std::int32_t count, std::uint32_t* ids) = 0;
     virtual OVRESULT GetSession(OVISession** session) = 0;
     virtual OVRESULT GetReserved(std::uint32_t* value) = 0;  // always 0
@@ -117,34 +117,34 @@ class OV_INTERFACE OVIInstanceRuntime : public OVIUnknown {
     ~OVIInstanceRuntime() = default;
 };
 
-// A session over libraries, whose names are separated by ";". Its runtime starts when it is first needed,
-// with the application of that name, or that of programs which have none. It has machine code to run unless
-// the third argument is set. The context is asked for services before the session's own; null for none.
+// Makes a session for libraries, whose names are separated by ";". Its runtime starts when it is first
+// needed, with the application object of that name, or a standard one for null. Unless `interprets` is set,
+// it runs machine code. Services come from `context`, which may be null, before the session's own.
 OV_EXPORT_RESULT OVRESULT CreateOVISession(OVIString* application, OVIString* libraries,
                                            std::uint32_t interprets, OVIContext* context,
                                            OVISession** session);
 OV_EXPORT_RESULT OVRESULT CreateOVISessionEx(OVIString* application, OVIString* libraries,
                                              std::uint32_t interprets, OVIContext* context,
                                              OVISession** session);
-// Over a runtime that is there, which it does not end.
+// Makes a session for an existing runtime, which it does not end.
 OV_EXPORT_RESULT OVRESULT CreateOVISessionRuntime(COB_THIS* runtime, OVISessionRuntime** session);
-// Null is a context without services.
+// A null pointer makes a context without services.
 OV_EXPORT_RESULT OVRESULT CreateOVIContextRuntime(OB_ICONTEXT* services, OVIContextRuntime** context);
 
 OV_EXPORT_RESULT OVRESULT CreateOVIInstanceByName(OVIString* class_name, OVISession* session,
                                                   OVIInstance** instance);
-// An instance of an object that is there. One that comes with its variable, as a structure, is copied.
+// Makes an instance for an existing object. Structures, which are part of a variable, are copied.
 OV_EXPORT_RESULT OVRESULT CreateOVIInstanceByID(OB_OBJECT* object, OVISession* session,
                                                 OVIInstance** instance);
 OV_EXPORT_RESULT OVRESULT CreateOVIInstanceRuntime(OB_OBJECT* object, OVISession* session,
                                                    OVIInstanceRuntime** instance);
-// The error that ended the last failed call, reading or writing of an instance on this thread, and who tells
-// of it. It can be asked for once.
+// Gives the error that ended the last failed call, or access to a property, of an instance on this thread,
+// and its source. Each error is given once.
 OV_EXPORT_RESULT OVRESULT OVUtil_GetErrorInfo(OVIString** description, OVIString** source);
-// Without a message it has an empty one.
+// A null message is an empty one.
 OV_EXPORT_RESULT OVRESULT CreateOVIException(OVIString* message, OVIException** exception);
 
-// Definitions by name, without a session of the caller's own.
+// These give a definition by its name, without a session.
 OV_EXPORT_RESULT OVRESULT CreateOVIClassDef(OVIString* name, OVIString* libraries, OVIClassDef** definition);
 OV_EXPORT_RESULT OVRESULT CreateOVITypeDef(OVIString* name, OVIString* libraries, OVITypeDef** definition);
 OV_EXPORT_RESULT OVRESULT CreateOVIScriptDef(OVIString* name, OVIString* libraries,

@@ -1,5 +1,5 @@
-// Values, arguments and arrays of the language that cross the interop interface. They belong to a session,
-// and each is a copy of its own, but an object is the object itself.
+// Values, arguments and arrays of the language that cross the interop interface. They belong to a session.
+// Each is a copy, except that a value with an object refers to that object itself.
 #pragma once
 
 #include "interoplist.h"
@@ -23,8 +23,8 @@ enum ov_value_type : std::uint32_t {
     OV_BYTE = 4,
     OV_INT = 5,
     OV_UINT = 6,
-    OV_INT16 = 7,   // makes an int, and is never given
-    OV_UINT16 = 8,  // makes a uint, and is never given
+    OV_INT16 = 7,   // can be set as an int; GetType never gives it
+    OV_UINT16 = 8,  // can be set as a uint; GetType never gives it
     OV_LONG = 9,
     OV_ULONG = 10,
     OV_LONGLONG = 11,
@@ -44,7 +44,7 @@ enum ov_value_type : std::uint32_t {
 class OV_INTERFACE OVIValue : public OVIUnknown {
   public:
     virtual OVRESULT IsNull(std::uint32_t* null) = 0;
-    // Either way the value is lost; one that is no longer null is the zero or the empty text of its type.
+    // Drops the value. With false, it becomes the zero or empty text of its type.
     virtual OVRESULT SetNull(bool null) = 0;
     virtual OVRESULT GetType(std::uint32_t* type) = 0;
 
@@ -77,10 +77,10 @@ class OV_INTERFACE OVIValue : public OVIUnknown {
     virtual OVRESULT SetUint16(std::uint16_t value) = 0;
     virtual OVRESULT SetLong(std::int32_t value) = 0;
     virtual OVRESULT SetUlong(std::uint32_t value) = 0;
-    virtual OVRESULT SetLongLong(std::int64_t value) = 0;  // answers 1, not 0
+    virtual OVRESULT SetLongLong(std::int64_t value) = 0;  // returns 1 on success
     virtual OVRESULT SetDecimal(OVIDecimal* value) = 0;
     virtual OVRESULT SetReal(float value) = 0;
-    virtual OVRESULT SetDouble(double value) = 0;  // answers 1, not 0
+    virtual OVRESULT SetDouble(double value) = 0;  // returns 1 on success
     virtual OVRESULT SetBoolean(std::int32_t value) = 0;
     virtual OVRESULT SetDate(OVIDate* value) = 0;
     virtual OVRESULT SetTime(OVITime* value) = 0;
@@ -90,7 +90,7 @@ class OV_INTERFACE OVIValue : public OVIUnknown {
     virtual OVRESULT SetObject(OVIInstance* value) = 0;
     virtual OVRESULT SetArray(OVIArray* value) = 0;
 
-    // A copy of the other value, read as this value's type.
+    // Copies the other value, converted to this value's type.
     virtual OVRESULT SetValue(OVIValue* other) = 0;
     virtual OVRESULT GetSession(OVISession** session) = 0;
     virtual OVRESULT Clone(OVIValue** copy) = 0;
@@ -101,7 +101,7 @@ class OV_INTERFACE OVIValue : public OVIUnknown {
 
 class OV_INTERFACE OVIValueRuntime : public OVIUnknown {
   public:
-    virtual OVRESULT GetValueRecord(value_record** record) = 0;  // the object's own
+    virtual OVRESULT GetValueRecord(value_record** record) = 0;  // the object's own record
 
   protected:
     ~OVIValueRuntime() = default;
@@ -110,11 +110,11 @@ class OV_INTERFACE OVIValueRuntime : public OVIUnknown {
 // Codes of OVIArgument::GetMode.
 enum ov_argument_mode : std::uint32_t { OV_BY_REFERENCE = 0, OV_BY_VALUE = 1, OV_READ_ONLY = 2 };
 
-// By value an argument has a copy of the value that it was made of, else that value itself.
+// An argument by value has a copy of the value that it was made from, any other has that value itself.
 class OV_INTERFACE OVIArgument : public OVIUnknown {
   public:
     virtual OVRESULT GetValue(OVIValue** value) = 0;
-    virtual OVRESULT SetValue(OVIValue* value) = 0;  // fails for a read-only one
+    virtual OVRESULT SetValue(OVIValue* value) = 0;  // fails when the argument is read-only
     virtual OVRESULT GetMode(std::uint32_t* mode) = 0;
     virtual OVRESULT GetSession(OVISession** session) = 0;
     virtual OVRESULT Clone(OVIArgument** copy) = 0;
@@ -123,13 +123,13 @@ class OV_INTERFACE OVIArgument : public OVIUnknown {
     ~OVIArgument() = default;
 };
 
-// An item is named by one position for each dimension, within its bounds.
+// `positions` has one number for each dimension, within its bounds.
 class OV_INTERFACE OVIArray : public OVIUnknown {
   public:
     virtual OVRESULT GetItem(const std::int32_t* positions, std::uint32_t count, OVIValue** item) = 0;
     virtual OVRESULT SetItem(const std::int32_t* positions, std::uint32_t count, OVIValue* item) = 0;
     virtual OVRESULT GetNumDimensions(std::uint32_t* count) = 0;
-    virtual OVRESULT GetBoundsList(OVIArrayBoundsList** bounds) = 0;  // the array's own
+    virtual OVRESULT GetBoundsList(OVIArrayBoundsList** bounds) = 0;  // the array's own list
     virtual OVRESULT GetSession(OVISession** session) = 0;
     virtual OVRESULT Clone(OVIArray** copy) = 0;
     virtual OVRESULT IsNull(std::uint32_t* null) = 0;
@@ -141,21 +141,21 @@ class OV_INTERFACE OVIArray : public OVIUnknown {
 
 class OV_INTERFACE OVIArrayRuntime : public OVIUnknown {
   public:
-    virtual OVRESULT GetValueRecord(value_record** record) = 0;  // the object's own
+    virtual OVRESULT GetValueRecord(value_record** record) = 0;  // the object's own record
 
   protected:
     ~OVIArrayRuntime() = default;
 };
 
-// A value of one of the types above; null, but a boolean is false.
+// Makes a null value of an ov_value_type; a boolean is false instead.
 OV_EXPORT_RESULT OVRESULT CreateOVIValue(std::uint32_t type, OVISession* session, OVIValue** value);
-// A copy of what the record holds, or refers to.
+// Copies the value in the record, or the value that it refers to.
 OV_EXPORT_RESULT OVRESULT CreateOVIValueRuntime(const value_record* record, OVISession* session,
                                                 OVIValueRuntime** value);
 OV_EXPORT_RESULT OVRESULT CreateOVIArgument(OVIValue* value, std::uint32_t mode, OVIArgument** argument);
 
-// Arrays with so many items as the bounds say, of a simple type or of a class. One without bounds grows when
-// the runtime writes to it.
+// Make arrays of a simple type or of a class, with as many items as the bounds say. An array without bounds
+// grows when the runtime writes to it.
 OV_EXPORT_RESULT OVRESULT CreateOVIArray(OVIArrayBoundsList* bounds, std::uint32_t type, OVISession* session,
                                          OVIArray** array);
 OV_EXPORT_RESULT OVRESULT CreateOVIUnboundedArray(OVIArrayBoundsList* bounds, std::uint32_t type,

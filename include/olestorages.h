@@ -1,8 +1,8 @@
-// Compound files for native libraries: what the script classes olestorage and olestream are made of.
+// Compound files for native libraries: what the script classes `olestorage` and `olestream` are made of.
 //
-// A storage is a file or a folder within another storage, and lasts as long as anything in it does. Functions
-// answer 0 when they are done. Otherwise the lower half is the code that scripts get, from -1 to -9, and the
-// upper half the status that tells more; both are signed. Choices of 77 count as 0.
+// A storage is a file, or a folder within another storage, and lasts as long as anything in it. Functions
+// return 0 on success. Otherwise the lower 16 bits are the code that scripts get, from -1 to -9, and the
+// upper 16 bits a status with the exact reason; both are signed. 77 for access, sharing or origin means 0.
 #pragma once
 
 #include <cstdint>
@@ -18,17 +18,17 @@ class stream;
 
 struct ole_storage_request {
     char16_t name[257];
-    std::uint32_t kind;                     // 0: by name, 2: a new one that ends with the storage
-    std::uint32_t access;                   // 0: both, 1: read, 2: write
-    std::uint32_t sharing;                  // others may: 0 nothing, 1 all, 2 write, 3 read
-    ole::storage* within;                   // null for a file
-    std::uint32_t creates;                  // in place of a file that is there
-    std::uint32_t is_transacted, converts;  // changes always wait until they are saved
+    std::uint32_t kind;                     // 0: open by name, 2: a temporary storage
+    std::uint32_t access;                   // 0: read and write, 1: read, 2: write
+    std::uint32_t sharing;                  // what others may do: 0 nothing, 1 all, 2 write, 3 read
+    ole::storage* within;                   // null: `name` is a file
+    std::uint32_t creates;                  // replaces a file that exists
+    std::uint32_t is_transacted, converts;  // not used: changes always wait for saving
 };
 static_assert(sizeof(ole_storage_request) == 546);
 
 struct ole_save_request {
-    ole::storage* within;  // null for a file
+    ole::storage* within;  // null: `name` is a file
     char16_t name[257];
 };
 static_assert(sizeof(ole_save_request) == 522);
@@ -36,14 +36,14 @@ static_assert(sizeof(ole_save_request) == 522);
 struct ole_list_request {
     struct win_window_handle* box;
     std::uint32_t is_drop_down;
-    std::uint32_t kind;  // 1: storages, 2: all, any other: streams
+    std::uint32_t kind;  // 1: storages, 2: storages and streams, any other: streams
 };
 
 struct ole_stream_request {
     ole::storage* storage;
     char16_t name[257];
-    std::uint32_t access, sharing;  // as above; nobody else has the stream meanwhile
-    std::uint32_t creates;          // refused when it is there
+    std::uint32_t access, sharing;  // access as above; a stream is never shared
+    std::uint32_t creates;          // fails when the stream exists
 };
 static_assert(sizeof(ole_stream_request) == 534);
 
@@ -56,15 +56,15 @@ static_assert(sizeof(ole_transfer) == 16);
 
 struct ole_position {
     std::int32_t distance;
-    std::uint32_t origin;  // 0: the start, 1: the current place, 2: the end
+    std::uint32_t origin;  // 0: the start, 1: the current position, 2: the end
 };
 
 #pragma pack(pop)
 
 OV_EXPORT std::uint32_t OVROI_StorageCreate(ole::storage** created);
-// Also the number of those who still need it, in the upper half.
+// When something still needs the storage, the upper 16 bits of the result are the number of references.
 OV_EXPORT std::uint32_t OVROI_StorageDestroy(ole::storage* storage);
-OV_EXPORT std::uint32_t OVROI_StorageClear(ole::storage* storage);  // closes it without saving
+OV_EXPORT std::uint32_t OVROI_StorageClear(ole::storage* storage);  // closes without saving
 OV_EXPORT std::uint32_t OVROI_StorageOpen(ole::storage* storage, const ole_storage_request* request);
 OV_EXPORT std::uint32_t OVROI_StorageSave(ole::storage* storage);
 OV_EXPORT std::uint32_t OVROI_StorageSaveAs(ole::storage* storage, const ole_save_request* request);

@@ -1,6 +1,6 @@
-// The use that a thread makes of OLE, for native libraries.
+// How a thread begins and ends its use of OLE, for native libraries.
 //
-// A status is 0, or has a code in its upper half: a negative one with -99 below it for a failure.
+// A status is 0, or has a code in its upper 16 bits; after a failure that is negative, with -99 below it.
 #pragma once
 
 #include <cstdint>
@@ -8,14 +8,14 @@
 #include "export.h"
 #include "hostwindows.h"
 
-// Begins the use on the calling thread, or counts one more user. Each needs its OVROI_Term.
+// Begins the use on the calling thread, or counts one more user. Call OVROI_Term for each call.
 OV_EXPORT_RESULT std::uint32_t OVROI_Init();
-// The code is the number of users that are left, with 99 below it.
+// Ends one use. The upper 16 bits of the result are the number of users that are left, the lower ones 99.
 OV_EXPORT std::uint32_t OVROI_Term();
-// Objects of other components that the thread holds, and storages.
+// Returns how many storages and objects of other components the thread holds.
 OV_EXPORT std::uint32_t OVROI_GetActiveObjectCount();
 
-// Shows the text of a status over the window, unless nobody is there to read it. 1 for a failure.
+// Shows the text of a status over the window, unless a server runs without a user. Returns 1 for a failure.
 OV_EXPORT std::uint32_t OVROI_ErrorMessage(HWND owner, std::uint32_t status);
-// Whether a server has loaded the runtime, where nobody could answer a dialog.
+// Whether a server has loaded the runtime, so that no user could answer a dialog.
 OV_EXPORT std::uint32_t OVROI_IsNonInteractiveHost();

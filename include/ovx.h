@@ -1,20 +1,20 @@
 // Native extensions: libraries in C or C++ whose classes scripts use like their own.
 //
-// The runtime loads the library of a class at its first use and calls these functions of it, by their plain
+// The runtime loads the library of a class at its first use, and finds these functions in it by their plain
 // names (their types are below):
 //
-//     OVX_GetVersion              above 0xFFFF: all texts are UTF-16 and sessions are IOV_Session
+//     OVX_GetVersion              returns above 0xFFFF: all texts are UTF-16 and sessions are IOV_Session
 //                                 otherwise, or without it: 8-bit texts of the user's code page, IOV_SessionA
-//     OVX_GetDescription          the classes and global functions, as text; asked when they are imported
-//     OVX_CreateNonVisualObject   makes what stands behind an object of a script
+//     OVX_GetDescription          returns the classes and global functions as text, for an import
+//     OVX_CreateNonVisualObject   makes the native object for a new object of a script
 //     OVX_CreateVisualObject      the same for descendants of userobject, which show a window
-//     OVX_InvokeGlobalFunction    a function without an object
-//     OVX_DrawVisualObject        draws one without its window, as when a form is designed or printed
-//     OVX_Notify                  tells that a session begins or ends to use the library
+//     OVX_InvokeGlobalFunction    runs a function that belongs to no object
+//     OVX_DrawVisualObject        draws an object without its window, as when a form is designed or printed
+//     OVX_Notify                  is called when a session begins or ends to use the library
 //
-// All of them run on the thread of the session. What is passed stays the runtime's, and lives until the call
-// returns. What a session makes belongs to the innermost frame: it goes when that is popped, at the latest
-// when the call returns. AddGlobalRef and AcquireValue keep more.
+// All of them run on the thread of the session. Arguments belong to the runtime, and are valid until the call
+// returns. What a session makes belongs to the innermost frame: it is released when that frame is popped, at
+// the latest when the call returns. AddGlobalRef and AcquireValue keep things for longer.
 //
 // Every interface is a table of functions that are called by position, so their order never changes.
 #pragma once
@@ -36,12 +36,12 @@ using OVObject = OB_OBJECT*;
 using OVClass = OB_RUNTIME_CLASS*;
 using OVGroup = ob_group*;  // an entry of a library: an application, a window, a user object, ...
 using OVArray = ob_array*;
-using OVString = value_record*;  // GetString gives the text
-using OVBlob = value_record*;    // GetBlob gives the bytes
+using OVString = value_record*;  // IOV_Session::GetString gives the text
+using OVBlob = value_record*;    // IOV_Session::GetBlob gives the bytes
 using OVDecimal = shr_dec*;
-using OVDateTime = shr_datetime*;  // also a date or a time alone
+using OVDateTime = shr_datetime*;  // may be only a date or only a time
 using OVBool = std::uint16_t;
-// Number of a method, a field or a variable, for the class or group in which it was found.
+// The number of a method, field or variable. It is valid for the class or group in which it was found.
 using OVId = std::uint16_t;
 inline constexpr OVId ov_no_id = 0xFFFF;
 
@@ -78,7 +78,7 @@ enum : OVStatus {
     ov_ambiguous = -8,
     ov_failed = -9,
     ov_wrong_type = -10,
-    ov_no_memory = -11,  // for a further argument, or there is no call
+    ov_no_memory = -11,  // also: an argument was added without a call
     ov_no_session = -12,
     ov_no_application = -14,
     ov_no_method = -15,
@@ -104,7 +104,7 @@ struct OVBounds {
 };
 #pragma pack(push, 1)
 struct OVArrayInfo {
-    std::uint32_t grows;  // a list without bounds
+    std::uint32_t grows;  // not 0: a list without bounds
     OVGroup item_group;   // null for simple types
     OVType item_type;
     std::uint16_t dimensions;
@@ -113,9 +113,9 @@ struct OVArrayInfo {
 #pragma pack(pop)
 static_assert(sizeof(OVArrayInfo) == 24 && offsetof(OVArrayInfo, bounds) == 16);
 
-// A place with a value: an argument, a result, a field, an item. Getters give 0 or null for a null value.
-// Setters take the declared type, or any type for a place of type any; else they answer ov_wrong_type, and
-// ov_read_only for arguments that are. Both change nothing then.
+// A variable with its value: an argument, a result, a field, an item of an array. Getters return 0 or null
+// for a null value. Setters take the declared type, or any type when that is `any`; otherwise they return
+// ov_wrong_type, and for a read-only argument ov_read_only. The value then stays as it was.
 class OV_INTERFACE IOV_Value {
   public:
     virtual OVClass GetClass() = 0;
@@ -153,7 +153,7 @@ class OV_INTERFACE IOV_Value {
     virtual OVStatus SetDecimal(OVDecimal value) = 0;
     virtual OVStatus SetChar(char16_t value) = 0;
     virtual OVStatus SetStringHandle(OVString value) = 0;
-    virtual OVStatus SetString(const void* text) = 0;  // of the library's kind
+    virtual OVStatus SetString(const void* text) = 0;  // UTF-16 or 8-bit, as the library's version says
     virtual OVStatus SetArray(OVArray value) = 0;
     virtual OVStatus SetTime(OVDateTime value) = 0;
     virtual OVStatus SetDate(OVDateTime value) = 0;
@@ -172,22 +172,22 @@ class OV_INTERFACE IOV_Value {
 class OV_INTERFACE IOV_Arguments {
   public:
     virtual std::uint16_t GetCount() = 0;
-    virtual IOV_Value* GetAt(std::int16_t index) = 0;  // from 0; null for none
+    virtual IOV_Value* GetAt(std::int16_t index) = 0;  // from 0; null when there is no such argument
 
   protected:
     ~IOV_Arguments() = default;
 };
 
-// A call, in either direction. The extension makes one of its own with InitCallInfo and FreeCallInfo.
+// A call of a native method, or one that the extension makes with InitCallInfo and FreeCallInfo.
 struct OVCallInfo {
     IOV_Arguments* arguments;
     IOV_Value* result;
-    OVClass result_class;  // of an object; else null
+    OVClass result_class;  // null unless the result is an object
 };
 
-// Takes one item of a result. A text, also that of a decimal, is UTF-16, and its length counts the final 0.
-// The length of all else is in bytes: 1 for byte, 2 for int and uint, 4 for long, ulong, boolean and real, 8
-// for double, longlong and OVDateItem, 12 for OVTimeItem, 20 for OVDateTimeItem.
+// Gets one item of a result set. A text, also that of a decimal, is UTF-16, and its length counts the final
+// 0. For all other types the length is in bytes: 1 for byte, 2 for int and uint, 4 for long, ulong, boolean
+// and real, 8 for double, longlong and OVDateItem, 12 for OVTimeItem, 20 for OVDateTimeItem.
 class OV_INTERFACE IOV_RSItemData {
   public:
     virtual void SetNull() = 0;
@@ -210,14 +210,14 @@ struct OVDateTimeItem {
 };
 static_assert(sizeof(OVDateItem) == 8 && sizeof(OVTimeItem) == 12 && sizeof(OVDateTimeItem) == 20);
 
-// Rows and columns, both counted from 1.
+// A result set. Rows and columns count from 1.
 class OV_INTERFACE IOV_ResultSetAccessor {
   public:
     virtual std::uint32_t AddRef() = 0;
     virtual std::uint32_t Release() = 0;
     virtual std::uint32_t GetRowCount() = 0;
     virtual std::uint32_t GetColumnCount() = 0;
-    // The name gets at most 1,023 units and a final 0. Each of the three may be null.
+    // `name` gets at most 1,023 units and a final 0. Each of the three pointers may be null.
     virtual void GetColumnMetaData(std::uint32_t column, char16_t* name, std::uint32_t* type,
                                    std::uint32_t* width) = 0;
     virtual OVBool GetItemData(std::uint32_t row, std::uint32_t column, IOV_RSItemData* item) = 0;
@@ -226,8 +226,8 @@ class OV_INTERFACE IOV_ResultSetAccessor {
     ~IOV_ResultSetAccessor() = default;
 };
 
-// What a library makes for each object of a script. The method is that of the description: the methods of a
-// class count from 0, behind those of an ancestor from the same library. 0 is success.
+// The native object that a library makes for each object of a script. `method` is the position in the
+// description, from 0; methods of an ancestor from the same library come first. Invoke returns 0 on success.
 template <typename Session>
 class OV_INTERFACE OVExtensionObject {
   public:
@@ -238,7 +238,7 @@ class OV_INTERFACE OVExtensionObject {
     ~OVExtensionObject() = default;
 };
 
-// The same for an object with a window. Windows and modules are handles as the system's calls take them.
+// The native object for a script object with a window. Windows and modules are the system's handles.
 template <typename Session>
 class OV_INTERFACE OVVisualExtensionObject : public OVExtensionObject<Session> {
   public:
@@ -247,7 +247,7 @@ class OV_INTERFACE OVVisualExtensionObject : public OVExtensionObject<Session> {
     virtual void* CreateControl(std::uint32_t extended_style, const char16_t* text, std::uint32_t style,
                                 std::int32_t x, std::int32_t y, std::int32_t width, std::int32_t height,
                                 void* parent, void* module) = 0;
-    // The number of the event that the message stands for, -1 for none.
+    // Returns the number of the event that this message stands for, or -1.
     virtual std::int32_t GetEventID(void* window, std::uint32_t message, std::uintptr_t wparam,
                                     std::intptr_t lparam) = 0;
 
@@ -255,13 +255,13 @@ class OV_INTERFACE OVVisualExtensionObject : public OVExtensionObject<Session> {
     ~OVVisualExtensionObject() = default;
 };
 
-// Gets the calls of a proxy.
+// Gets the calls of a proxy object.
 template <typename Session>
 class OV_INTERFACE OVMarshaler {
   public:
     virtual OVStatus Invoke(Session* session, OVObject proxy, typename Session::text method,
                             OVCallInfo* call) = 0;
-    virtual void* GetModuleHandle() = 0;  // of its library, or any address in that
+    virtual void* GetModuleHandle() = 0;  // of its library, or any address in it
     virtual void Destroy() = 0;
 
   protected:
@@ -298,7 +298,7 @@ using IOVX_VisualExtensionObjectA = OVVisualExtensionObject<IOV_SessionA>;
 using IOVX_Marshaler = OVMarshaler<IOV_Session>;
 using IOVX_MarshalerA = OVMarshaler<IOV_SessionA>;
 
-// As whoever asks for the drawing has given it.
+// The values come unchanged from the program that asks for the drawing.
 struct OVXDrawRecord {
     std::int32_t place[4];
     std::uint64_t values[2];
@@ -309,7 +309,7 @@ static_assert(sizeof(OVXDrawRecord) == 48);
 
 enum OVNotification : std::int32_t { ov_session_begins = 1, ov_session_ends = 2 };
 
-// The functions of a library. A negative status of the first says that no object was made.
+// The types of the functions that a library exports. If create_object returns below 0, no object was made.
 template <typename Session>
 struct OVLibraryFunctions {
     using text = typename Session::text;
@@ -322,7 +322,7 @@ struct OVLibraryFunctions {
     using get_description = text (*)();
 };
 
-// Programs that host applications ask the runtime for this. A session that they made ends with its Release.
+// The virtual machine, for programs that host applications. Sessions that they have made end by Release.
 class OV_INTERFACE IOV_VM {
   public:
     virtual OVStatus CreateSessionA(const char* application, const char* const* libraries,

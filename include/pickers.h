@@ -1,38 +1,38 @@
-// What a host drops down from a button of its toolbars: buttons, a palette, or colours.
+// Windows that a host drops down from a button of its toolbars: buttons, a palette, or colours.
 //
-// Each is a window of a class of its own, made with the record of that class as creation parameter, for
-// instance when a `tool_arrow_notice` arrives:
+// Each kind has a window class of its own. The record for that class is the creation parameter of the window,
+// which is made for instance when a `tool_arrow_notice` arrives:
 //
 //     colour_well well{.set = tools, .notified = frame, .command = 7, .button = told.place};
 //     CreateWindowExW(0, u"Well32_100", u"", WS_CHILD | WS_VISIBLE, 0, 0, 0, 0, frame, nullptr, nullptr,
 //     &well);
 //
-// The window ends with a choice, or when the user turns to something else. What was chosen is put into the
-// button with the record's command, whose owner is the window that is notified.
+// The window closes after a choice, or when the user turns to something else. The choice is put into the
+// button that has the record's `command` and the owner `notified`.
 #pragma once
 
 #include "interopstring.h"
 #include "toolbars.h"
 
-// Where it opens: beside, above or below the button.
+// At which side of the button the window opens.
 enum : std::uint16_t { picker_below = 0, picker_left = 1, picker_above = 2, picker_right = 3 };
 
-// "ButtonDD32_100": buttons for commands, with the pictures and texts that the set has for them. The choice
-// is posted as WM_COMMAND.
+// For "ButtonDD32_100": buttons for commands, which look as in the toolbars. The choice is posted as
+// WM_COMMAND.
 struct drop_down_buttons {
     std::int32_t count, columns;
     const std::uint16_t* commands;
     ToolBarSet* set;
     HWND notified;
     std::uint16_t command;
-    HMODULE modules[2];  // are not asked for texts
+    HMODULE modules[2];  // not used
     RECT button;         // on the screen
     std::uint16_t side;
-    const void* items;  // null
+    const void* items;  // not used
 };
 static_assert(sizeof(drop_down_buttons) == 88);
 
-// The settings of the caller. What only others call has no name here.
+// The host's settings, from which the palette is read. Functions that nothing here calls have no names.
 class OV_INTERFACE palette_key : public OVIUnknown {
   public:
     virtual OVRESULT operation3() = 0;
@@ -44,7 +44,7 @@ class OV_INTERFACE palette_key : public OVIUnknown {
     virtual OVRESULT operation9() = 0;
     virtual OVRESULT operation10() = 0;
     virtual OVRESULT operation11() = 0;
-    // Below 0 when there is no such value.
+    // Returns below 0 when there is no such value.
     virtual OVRESULT GetText(OVIString* name, OVIString** value) = 0;
 
   protected:
@@ -66,9 +66,9 @@ class OV_INTERFACE palette_store : public OVIUnknown {
     ~palette_store() = default;
 };
 
-// "CPalette32_100": buttons in four columns, from the values 000, 001, ... of the key Palettes\Palette1. Each
-// is "kind,name,command,label"; the last one may be of kind 2, which has a name alone. The choice is posted
-// as WM_COMMAND.
+// For "CPalette32_100": buttons in four columns, from the values 000, 001, ... of the key Palettes\Palette1.
+// Each value is "kind,name,command,label"; one of kind 2 has only a name and ends the list. The choice is
+// posted as WM_COMMAND.
 struct palette_buttons {
     char16_t name[12];
     ToolBarSet* set;
@@ -79,12 +79,12 @@ struct palette_buttons {
     palette_store* store;
 };
 
-// "Well32_100": colours, 16 of them from the user's settings (`color1` and so on in the section `colors`).
-// The window is asked by WM_NOTIFY whether it can do without "none", and gets a `tool_colour_notice` in the
-// end.
+// For "Well32_100": a choice of colours, 16 of them from the user's settings (`color1` and so on in the
+// section `colors`). First it sends WM_NOTIFY with the code well_needs_no_none, to which the host returns 1
+// to leave out "none"; after the choice, one with a `tool_colour_notice`.
 inline constexpr std::int32_t well_needs_no_none = -1000;
 struct colour_well {
-    std::uint32_t colour;  // of the button now, written when the window is made
+    std::uint32_t colour;  // filled in: the present colour of the button
     ToolBarSet* set;
     HWND notified;
     std::uint32_t command;

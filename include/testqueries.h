@@ -1,6 +1,6 @@
-// What test tools ask of the windows of a running program. Functions may be called on any thread: the
-// window's own answers. Numbers of rows, columns, lines and characters count from 1. Texts end with a zero
-// and are cut at the size, which counts it; the answer is the whole length.
+// What test tools ask about the windows of a running program. The functions may be called on any thread; the
+// window's own thread does the work. Rows, columns, lines and characters count from 1. Texts end with a 0 and
+// are cut at `size`, which counts it; the result is the whole length.
 #pragma once
 
 #include <cstdint>
@@ -14,16 +14,16 @@ namespace rich_text {
 struct letter_format;
 }
 
-// Whether an object of a script stands behind the window, and the name of its class.
+// Whether the window belongs to an object of a script, and the name of its class.
 OV_EXPORT std::uint32_t FNX_IsKernobject(HWND window);
 OV_EXPORT std::uint32_t FNX_ObjectClassName(HWND window, char16_t* name, std::uint32_t size);
-// The object inside of an OLE control, counted for the caller: 1, or -1 for other windows.
+// Gives the object inside an OLE control; the caller releases it. Returns 1, or -1 for other windows.
 OV_EXPORT std::int32_t FNX_ObjectIUnknown(HWND window, IUnknown** object);
-// The text of an item, by the number of its menu and its command. 0 when there is none.
+// Gives the text of a menu item. Returns 0 when there is none.
 OV_EXPORT std::uint32_t FNX_GetMenuString(std::uint32_t menu, std::uint32_t command, char16_t* text,
                                           std::uint32_t size);
 
-// Gridlets. What changes something answers 1, or -1 when it can't.
+// Gridlets. Functions that change something return 1, or -1 when they can't.
 OV_EXPORT std::uint32_t FNX_GridletDescribe(HWND window, const char16_t* command, char16_t* answer,
                                             std::uint32_t size);
 OV_EXPORT std::uint32_t FNX_GridletGetBandAtPointer(HWND window, char16_t* band, std::uint32_t size);
@@ -34,33 +34,33 @@ OV_EXPORT std::int32_t FNX_GridletSetCurrentColumn(HWND window, std::int32_t col
 OV_EXPORT std::int32_t FNX_GridletGetCurrentRow(HWND window);
 OV_EXPORT std::int32_t FNX_GridletSetCurrentRow(HWND window, std::int32_t row);
 OV_EXPORT std::int32_t FNX_GridletGetRowCount(HWND window);
-// -1 for a column of another type, and for null.
+// These return -1 when the column has another type, or the item is null.
 OV_EXPORT std::int32_t FNX_GridletGetItemString(HWND window, std::int32_t row, std::int32_t column,
                                                 char16_t* text, std::uint32_t size);
 OV_EXPORT std::int32_t FNX_GridletGetItemNumber(HWND window, std::int32_t row, std::int32_t column,
                                                 double* number);
 OV_EXPORT std::int32_t FNX_GridletGetItemDateTime(HWND window, std::int32_t row, std::int32_t column,
                                                   shr_datetime* moment);
-// The type is one of the enumeration `savetype`.
+// `type` is a value of the script enumeration `savetype`.
 OV_EXPORT std::int32_t FNX_GridletSaveAs(HWND window, std::int32_t type, const char16_t* file,
                                          std::uint32_t has_headings);
 OV_EXPORT std::int32_t FNX_GridletSelectRow(HWND window, std::int32_t row, std::uint32_t is_selected);
-OV_EXPORT std::int32_t FNX_GridletGetSelectedRow(HWND window);  // 0 for none
+OV_EXPORT std::int32_t FNX_GridletGetSelectedRow(HWND window);  // 0 when there is none
 OV_EXPORT std::uint32_t FNX_GridletIsSelected(HWND window, std::int32_t row);
-// Scripts hear all events of a Gridlet anyway.
+// Does nothing: scripts always hear all events of a Gridlet.
 OV_EXPORT std::int32_t FNX_GridletSetAllEvents(HWND window);
 
-// Formatted texts. -1 when there is no such place.
+// Formatted texts. These return -1 when there is no such line or character.
 OV_EXPORT std::int32_t FNX_RteLineCount(HWND window);
 OV_EXPORT std::int32_t FNX_RteLineLength(HWND window, std::int32_t line);
 OV_EXPORT std::int32_t FNX_RteGetLine(HWND window, std::int32_t line, char16_t* text, std::uint32_t size);
 OV_EXPORT std::int32_t FNX_RteGetSelection(HWND window, std::int32_t* from_line, std::int32_t* from_character,
                                            std::int32_t* to_line, std::int32_t* to_character);
-// Without an end it places the caret.
+// Places the caret when the end is 0, 0.
 OV_EXPORT std::int32_t FNX_RteSetSelection(HWND window, std::int32_t from_line, std::int32_t from_character,
                                            std::int32_t to_line, std::int32_t to_character);
-// Of the letters at the caret; the record tells its size. Answers as the control does.
+// Gives the format of the letters at the caret. Set `size` of the record before.
 OV_EXPORT std::int32_t FNX_RteGetCharFormat(HWND window, rich_text::letter_format* format);
-// 1 header, 2 footer, 3 the text itself.
+// A band is 1 for the header, 2 for the footer, 3 for the text itself.
 OV_EXPORT std::int32_t FNX_RteGetCurrentBand(HWND window);
 OV_EXPORT std::int32_t FNX_RteSetCurrentBand(HWND window, std::int32_t band);

@@ -4,15 +4,15 @@
 //     const std::uint16_t bar = FN_ToolGroupCreate(tools, &described);
 //     FN_ToolItemAddBitmapByPath(tools, bar, 100, u"Save,Saves the order", u"Save!");
 //
-// They stand in the window around `content`, which takes the room between them, or in that window itself when
-// it has none around it. All calls come from its thread. The window is told by messages: WM_COMMAND with the
-// command of a button that was clicked, WM_NOTIFY with the records below, WM_MENUSELECT for its help line,
-// and WM_COMMAND with a `bar_code` above the toolbar's number for what happened to one. It calls
-// FN_ToolBarSize when its own size has changed, and ends the set before or in its last message. A set may be
-// ended in any of these messages.
+// The toolbars stand in the parent of `content`, which gets the room between them; without a parent they
+// stand in `content` itself. Call all functions on the thread of that window. It gets these messages:
+// WM_COMMAND with the command of a clicked button, WM_NOTIFY with the records below, WM_MENUSELECT for its
+// help line, and WM_COMMAND with a `bar_code` in the upper 16 bits and the toolbar's number in the lower ones
+// for what happened to a toolbar. The window must call FN_ToolBarSize when its size has changed, and
+// FN_ToolBarUninit before or in its last message; it may do so in any of these messages.
 //
-// A command names the first button that has it in the toolbars of one owner. What does not exist is passed
-// over, and answers 0 or `no_tool`.
+// A command names the first button that has it in the toolbars of one owner. Functions ignore what does not
+// exist, and return 0 or `no_tool`.
 #pragma once
 
 #include <cstddef>
@@ -34,7 +34,7 @@ inline constexpr std::uint16_t tool_separator = 0xFFFF;  // in place of a comman
 enum class bar_code : std::uint16_t {
     shown = 100,
     hidden = 101,
-    moved_left = 102,  // and so on in another order than that of the sides
+    moved_left = 102,  // the numbers don't follow those of the sides
     moved_right = 103,
     moved_top = 104,
     moved_bottom = 105,
@@ -42,17 +42,17 @@ enum class bar_code : std::uint16_t {
     drag_begins = 107,
     drag_ends = 108,
     customize = 109,  // "Customize..." was chosen
-    labels = 110,     // with 1 or 0 in place of the number
-    help = 111,       // with the kind of what the pointer is at in the context menu, a `bar_help`
+    labels = 110,     // with 1 for shown or 0 for hidden instead of the toolbar's number
+    help = 111,       // with a `bar_help`: what the pointer is at in the context menu
     double_click = 112,
-    tips = 113,  // as labels
+    tips = 113,  // as for labels
     new_bar = 114,
 };
 enum class bar_help : std::uint16_t { none, toolbar, side, customize, labels, new_bar, tips };
 
-// "Customize..." and "New..." stand in the context menu, and a double click beside the buttons is told.
+// Puts "Customize..." and "New..." into the context menu, and reports double clicks beside the buttons.
 inline constexpr std::uint16_t tools_can_be_customized = 0x0001;
-// The window moves its content by itself.
+// The host moves `content` itself.
 inline constexpr std::uint16_t tools_leave_content = 0x0002;
 // The toolbars of a sheet take the places of the frame's.
 inline constexpr std::uint16_t tools_share_places = 0x0020;
@@ -61,18 +61,18 @@ inline constexpr std::uint16_t tools_share_places = 0x0020;
 
 struct toolbar_description {
     std::uint16_t kind;    // 1000: of the frame, 1001: of a sheet
-    std::uint16_t number;  // 0 to 16. Sheets share the places of theirs
-    HWND owner;            // whose toolbar it is
+    std::uint16_t number;  // 0 to 16; toolbars of several sheets with the same number share a place
+    HWND owner;            // the window that the toolbar belongs to
     std::uint32_t visible;
-    std::uint16_t side, previous_side;  // 0 left, 1 top, 2 right, 3 bottom, 4 afloat
-    std::int32_t offset, row;           // a row below 0: a new one behind the others
-    std::int32_t x, y, width, height;   // afloat
+    std::uint16_t side, previous_side;  // 0 left, 1 top, 2 right, 3 bottom, 4 floating
+    std::int32_t offset, row;           // row below 0: a new one behind the others
+    std::int32_t x, y, width, height;   // while it floats
     const char16_t* title;              // may be null
     std::uint16_t flags;
-    std::uint32_t extra;  // kept for the caller. Not 0: nothing can be customized while it is there
+    std::uint32_t extra;  // kept for the caller; unless 0, the user can't customize the toolbars
 };
 static_assert(sizeof(toolbar_description) == 58);
-// Bits of the flags. Without the first one a button that was clicked stays down.
+// Values of `flags`. Without `toolbar_pushes`, a clicked button stays down.
 inline constexpr std::uint16_t toolbar_pushes = 1, toolbar_chooses_one = 2;
 
 enum : std::uint16_t {
@@ -85,33 +85,33 @@ enum : std::uint16_t {
 struct toolbar_control {
     std::uint16_t kind;
     std::uint16_t command;
-    std::uintptr_t control;  // the name of its class, UTF-16, or the window that there is
+    std::uintptr_t control;  // the window, or for a new control its UTF-16 class name
     std::uint32_t style;
-    std::int32_t width, height;  // 0: as wide as six buttons, as high as one
-    std::uint16_t shown;         // the command that a button with an arrow stands for now
+    std::int32_t width, height;  // 0: the width of six buttons, the height of one
+    std::uint16_t shown;         // for an arrow button: the command that it stands for now
     std::uint32_t extra[2];
 };
 static_assert(sizeof(toolbar_control) == 34);
 
 #pragma pack(pop)
 
-// A code of WM_NOTIFY. The arrow of a button is pressed: whoever is told drops something down.
+// A code of WM_NOTIFY: the user has pressed the arrow of a button, and the host drops something down.
 inline constexpr std::int32_t tool_arrow_pressed = 115;
 struct tool_arrow_notice {
-    NMHDR header;  // the number of the toolbar
+    NMHDR header;  // with the number of the toolbar
     HWND owner;
     std::uint16_t toolbar, command;
-    RECT place;  // on the screen
+    RECT place;  // of the button, on the screen
     std::uint16_t side;
 };
 static_assert(sizeof(tool_arrow_notice) == 56);
-// A button with a colour is clicked, or a colour well has got a new one.
+// A code of WM_NOTIFY: the user has clicked a button with a colour, or chosen one in a colour well.
 inline constexpr std::int32_t tool_colour_chosen = -1001;
 struct tool_colour_notice {
     NMHDR header;
     std::uint64_t colour;
 };
-// A button with a text is clicked.
+// A code of WM_NOTIFY: the user has clicked a button with a text.
 inline constexpr std::int32_t tool_text_chosen = -601;
 struct tool_text_notice {
     NMHDR header;
@@ -120,49 +120,49 @@ struct tool_text_notice {
 };
 static_assert(offsetof(tool_text_notice, text) == 24 && offsetof(tool_text_notice, value) == 108);
 
-// Heap and session may be null. `below` is what stays free at the lower edge, in pixels.
+// `heap` and `session` may be null. `below` is the height that stays free at the lower edge, in pixels.
 OV_EXPORT ToolBarSet* FN_ToolBarInit(shr_heap* heap, COB_THIS* session, HWND content, std::uint32_t below);
 OV_EXPORT void FN_ToolBarUninit(ToolBarSet* set);
 OV_EXPORT void FN_ToolBarShowText(ToolBarSet* set, std::uint32_t on);
 OV_EXPORT void FN_ToolBarShowTips(ToolBarSet* set, std::uint32_t on);
 OV_EXPORT std::uint32_t FN_ToolBarTextMode(ToolBarSet* set);
 OV_EXPORT std::uint32_t FN_ToolBarTipsMode(ToolBarSet* set);
-// Whether people may use the toolbars of hosts, in the whole process. At first they may.
+// Whether the user can use the toolbars of hosts, in the whole process; at first yes.
 OV_EXPORT void OV_EnableIDE(std::uint32_t on);
 OV_EXPORT std::uint32_t OV_IsEnableIDE();
-OV_EXPORT void FN_ToolBarSetFlags(ToolBarSet* set, std::uint16_t flags);  // takes none back
-// What labels are written with, and for which text and picture there is room. Null and 0: the usual. Heights
-// are those of fonts: below 0 without the room between lines.
+OV_EXPORT void FN_ToolBarSetFlags(ToolBarSet* set, std::uint16_t flags);  // adds flags
+// Sets the font of the labels, and a picture and a text that buttons must have room for. Null and 0 mean the
+// usual. `height` is that of a font: below 0 without the room between lines.
 OV_EXPORT void FN_ToolBarSetFont(ToolBarSet* set, const char16_t* face, std::int32_t height,
                                  const draw::picture* picture, const char16_t* text);
-// The toolbars stand in another window from now on; the same one is told what happens.
+// Moves the toolbars to another window. The messages still go to the former one.
 OV_EXPORT void FN_ToolBarSetFrame(ToolBarSet* set, HWND frame);
-OV_EXPORT void FN_ToolBarActivate(ToolBarSet* set, std::uint32_t active);  // captions of those that float
+// Draws the captions of floating toolbars as active or not.
+OV_EXPORT void FN_ToolBarActivate(ToolBarSet* set, std::uint32_t active);
 // Hidden toolbars keep their room.
 OV_EXPORT void FN_ToolBarShowAll(ToolBarSet* set, std::uint32_t visible);
-// On a painter that has this number, and so much further down.
+// Draws on the painter with this number, `down` pixels lower.
 OV_EXPORT void FN_ToolBarPaint(HWND bar, std::uint32_t device, std::int32_t down);
 OV_EXPORT void FN_ToolBarSize(ToolBarSet* set);
-// For a host inside of another program's window: an area in place of the frame's inside, from its corner on.
-// The content is then moved by nobody but the host, which asks for the room that the toolbars take at each
-// side.
+// For a host inside another program's window: the toolbars get this area from the frame's corner on. Only the
+// host moves the content then; FN_ToolBarBorderSpace tells the room that the toolbars take at each side.
 OV_EXPORT void FN_ToolBarSizeRect(ToolBarSet* set, const RECT* area);
 OV_EXPORT void FN_ToolBarBorderSpace(ToolBarSet* set, RECT* room);
-// The toolbars of another sheet take the places of those that show now.
+// Shows the toolbars of this sheet in place of another sheet's.
 OV_EXPORT void FN_ToolSetActivate(ToolBarSet* set, HWND owner);
-OV_EXPORT std::uint32_t FN_ToolSetDestroy(ToolBarSet* set, HWND owner);  // answers how many there were
+OV_EXPORT std::uint32_t FN_ToolSetDestroy(ToolBarSet* set, HWND owner);  // returns their number
 
 OV_EXPORT std::uint16_t FN_ToolGroupCreate(ToolBarSet* set, const toolbar_description* described);
 OV_EXPORT std::uint32_t FN_ToolGroupDestroy(ToolBarSet* set, std::uint16_t toolbar);
-// Those that are not another sheet's, by their numbers. 0 behind the last one.
+// These go through the toolbars of the frame and the active sheet, by number, and return 0 at the end.
 OV_EXPORT std::uint16_t FN_ToolGroupFirst(ToolBarSet* set);
 OV_EXPORT std::uint16_t FN_ToolGroupNext(ToolBarSet* set, std::uint16_t before);
 OV_EXPORT HWND FN_ToolGroupFind(ToolBarSet* set, std::uint16_t toolbar);  // the window that shows it
-// The title stays the set's.
+// The title belongs to the set.
 OV_EXPORT void FN_ToolGroupInfo(ToolBarSet* set, std::uint16_t toolbar, toolbar_description* described);
-OV_EXPORT std::uint32_t FN_ToolGroupRemove(ToolBarSet* set, std::uint16_t toolbar);  // its items
+OV_EXPORT std::uint32_t FN_ToolGroupRemove(ToolBarSet* set, std::uint16_t toolbar);  // only its items
 OV_EXPORT void FN_ToolGroupMove(ToolBarSet* set, std::uint16_t toolbar, std::uint16_t side);
-// With `insert`, the toolbars from that row on make room for it.
+// With `insert`, the toolbars from that row on move to make room.
 OV_EXPORT void FN_ToolGroupSetRow(ToolBarSet* set, std::uint16_t toolbar, std::int32_t row,
                                   std::int32_t offset, std::uint32_t insert);
 OV_EXPORT void FN_ToolGroupSetClass(ToolBarSet* set, std::uint16_t toolbar, std::uint16_t kind);
@@ -171,48 +171,47 @@ OV_EXPORT void FN_ToolGroupSetCaption(ToolBarSet* set, std::uint16_t toolbar, co
 OV_EXPORT void FN_ToolGroupEnable(ToolBarSet* set, std::uint16_t toolbar, std::uint32_t enable);
 OV_EXPORT void FN_ToolGroupItemEnable(ToolBarSet* set, std::uint16_t toolbar, std::uint16_t command,
                                       std::uint32_t enable);
-OV_EXPORT void FN_ToolGroupReset(ToolBarSet* set, std::uint16_t toolbar);  // lets go all buttons
+OV_EXPORT void FN_ToolGroupReset(ToolBarSet* set, std::uint16_t toolbar);  // releases all buttons
 
-// The text is "label,tip". A null picture: that of the command, as far as another button has one.
+// `text` is "label,tip". For a null picture, that of another button with this command is used.
 OV_EXPORT std::uint32_t FN_ToolItemAddBitmap(ToolBarSet* set, std::uint16_t toolbar, std::uint16_t command,
                                              const char16_t* text, const draw::picture* picture);
-// A file, or a name such as "Save!".
+// `picture` is a file, or a built-in name such as "Save!".
 OV_EXPORT std::uint32_t FN_ToolItemAddBitmapByPath(ToolBarSet* set, std::uint16_t toolbar,
                                                    std::uint16_t command, const char16_t* text,
                                                    const char16_t* picture);
 OV_EXPORT std::uint32_t FN_ToolItemAddControl(ToolBarSet* set, std::uint16_t toolbar,
                                               const toolbar_control* described, const char16_t* text);
-// In the order of the toolbars; the next one after a window that was answered before.
+// These go through the controls with this command, in the order of the toolbars.
 OV_EXPORT HWND FN_ToolItemHwndFirst(ToolBarSet* set, HWND owner, std::uint16_t command);
 OV_EXPORT HWND FN_ToolItemHwndNext(ToolBarSet* set, HWND owner, std::uint16_t command, HWND before);
 
 inline constexpr std::uint32_t tool_is_down = 1, tool_is_disabled = 2, tool_is_checked = 4;
 OV_EXPORT std::uint32_t FN_ToolItemGetState(ToolBarSet* set, HWND owner, std::uint16_t command);
-// Answers the state before.
+// Returns the former state.
 OV_EXPORT std::uint32_t FN_ToolItemSetState(ToolBarSet* set, HWND owner, std::uint16_t command,
                                             std::uint32_t state);
-// The button, in the toolbars of all owners if that is null, is another one from now on.
+// Replaces a button by one with the command `by`; with a null owner, in the toolbars of all owners.
 OV_EXPORT void FN_ToolItemReplace(ToolBarSet* set, HWND owner, std::uint16_t command, std::uint16_t by,
                                   const char16_t* text);
-// As scripts write colours.
+// Colours are the numbers that scripts use.
 OV_EXPORT std::uint32_t FN_ToolItemGetColor(ToolBarSet* set, HWND owner, std::uint16_t command);
 OV_EXPORT void FN_ToolItemSetColor(ToolBarSet* set, HWND owner, std::uint16_t command, std::uint32_t colour);
-// The button stands for another command from now on, with its picture, and with its text unless that is null.
+// Lets a button stand for another command, with its picture, and with `text` unless that is null.
 OV_EXPORT void FN_ToolItemSetItem(ToolBarSet* set, HWND owner, std::uint16_t command, std::uint16_t shown,
                                   const char16_t* text);
-// What a button of the kind `tool_text` stands for, up to 40 letters.
+// Sets the text, of up to 40 letters, and the value of a button of the kind `tool_text`.
 OV_EXPORT void FN_ToolItemSetText(ToolBarSet* set, HWND owner, std::uint16_t command, const char16_t* text,
                                   std::uint32_t value);
 
-// For windows that draw buttons themselves. Width in the lower half, height in the upper one.
+// For windows that draw buttons themselves: the width is in the lower 16 bits, the height in the upper ones.
 OV_EXPORT std::uint32_t FN_ToolItemGetExtents(ToolBarSet* set);
-// A picture of a whole button, which the caller deletes: that of an even command, pressed with the odd one
-// behind it, and from 700 to 819 with an arrow.
+// Draws a whole button; the caller deletes the picture. The picture is that of the even command, and the odd
+// one after it draws the button pressed; from 700 to 819 it has an arrow.
 OV_EXPORT draw::picture* FN_ToolItemGetBitmap(ToolBarSet* set, std::uint16_t command, const char16_t* text,
                                               const draw::picture* picture);
-// On a painter that has this number: a button with a picture such as "Save!", or of a file.
+// Draws a button on the painter with this number. `picture` is a name such as "Save!", or a file.
 OV_EXPORT void FN_ToolItemDrawStock(ToolBarSet* set, std::uint32_t device, std::int32_t x, std::int32_t y,
                                     const char16_t* picture);
-// Sends the message with each name that there is, such as "Save!", as second parameter. Answers one more than
-// there are.
+// Sends `message` with each built-in picture name, such as "Save!", as lparam. Returns their number plus 1.
 OV_EXPORT std::uint32_t FN_ToolItemListStock(ToolBarSet* set, HWND window, std::uint32_t message);

@@ -1,6 +1,6 @@
-// What a library of machine code tells about the classes of one of its entries: which functions implement
-// them. For an entry w_main.win it exports "_getVtableInfo_w_main@12"; characters that a name can't have are
-// written as "X" and their code. The tables stay as long as the library is loaded.
+// The table with which a library of machine code tells which functions implement the classes of a library
+// entry. For an entry w_main.win the library exports "_getVtableInfo_w_main@12"; characters that a name can't
+// have are written as "X" and their code. The tables are valid as long as the library is loaded.
 #pragma once
 
 #include <cstdint>
@@ -14,7 +14,7 @@ struct ov_slot_function {
 
 #pragma pack(push, 1)
 struct ov_class_functions {
-    std::uint32_t first;  // in the list of functions
+    std::uint32_t first;  // index into `functions` of ov_vtable_info
     std::uint32_t count;
     std::uint64_t reserved;
     std::uint16_t class_id;
@@ -27,5 +27,5 @@ struct ov_vtable_info {
     const ov_class_functions* classes;  // one for each class of the entry, in its order
 };
 
-// Leaves the table null when there is nothing to tell.
+// Sets `table` to null when the library has no functions for the entry.
 using ov_get_vtable_info = void (*)(COB_THIS* session, std::uint32_t group_id, const ov_vtable_info** table);

@@ -20,7 +20,7 @@ bytes part(const std::string& file, std::size_t begin, std::size_t length) {
 
 }  // namespace
 
-// Goes through the lists of the file. The last one may be cut: what has come of it plays.
+// Reads the lists of an AVI file. If the end of the file is missing, the frames that are there can be played.
 class clip_reader {
   public:
     explicit clip_reader(std::string file) : file_(std::move(file)) {}
@@ -121,7 +121,7 @@ std::uint32_t clip::pixel(bytes row, int place) const {
     }
 }
 
-// Rows are filled up to whole words. A cut picture changes the rows that are there.
+// Draws an uncompressed frame, whose rows are padded to 4 bytes; of a cut one, the complete rows.
 void clip::show(bytes data) {
     const auto used = static_cast<std::size_t>(area().width) * static_cast<std::size_t>(format_.bits) / 8;
     const std::size_t stride = (used + 3) / 4 * 4;
@@ -134,8 +134,8 @@ void clip::show(bytes data) {
     }
 }
 
-// Pairs of bytes: a count and a colour; 0 with 0 ends a row, with 1 the picture, with 2 goes on elsewhere,
-// with more tells how many single colours follow.
+// Draws a run-length encoded frame of byte pairs: a count and a colour. A count of 0 has a special second
+// byte: 0 ends the row, 1 the frame, 2 is followed by a move, more is a number of single colours that follow.
 void clip::unpack(bytes data) {
     const auto byte = [&](std::size_t place) { return std::to_integer<int>(data[place]); };
     int x = 0, row = 0;
@@ -169,7 +169,7 @@ void clip::unpack(bytes data) {
 
 const picture& clip::frame(int number) {
     number = std::clamp(number, 0, frames() - 1);
-    // Packed ones tell what has changed since the one before.
+    // A run-length encoded frame has only the changes since the one before.
     if (!format_.packed)
         at_ = number - 1;
     else if (number < at_)

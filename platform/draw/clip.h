@@ -1,7 +1,7 @@
-// Short films without sound, as programs show them while they work: AVI files with plain pictures, or with
-// run-length packed ones of 8 bits.
+// Short films without sound, such as programs show while they work: AVI files with uncompressed pictures, or
+// with run-length encoded ones of 8 bits.
 //
-// Pictures are unpacked when they are shown, so a long clip takes no more room than its file.
+// Pictures are decoded when they are shown, so a long clip takes no more memory than its file.
 #pragma once
 
 #include <cstddef>
@@ -16,13 +16,13 @@ namespace draw {
 
 class clip {
   public:
-    // Null for all other files.
+    // Returns null when the file is no such clip.
     static std::shared_ptr<clip> read(std::string file);
 
     size area() const { return shown_.area(); }
     int frames() const { return static_cast<int>(frames_.size()); }
     int delay() const { return delay_; }  // milliseconds
-    // What can be seen while that frame shows, from 0. It is valid until the next call.
+    // Returns the picture that is visible at this frame, counted from 0. It is valid until the next call.
     const picture& frame(int number);
 
   private:

@@ -1,4 +1,4 @@
-// Colours, and the two forms in which others keep them: 0x00BBGGRR in programs, premultiplied ARGB in pixels.
+// Colours, and their two other forms: the numbers 0x00BBGGRR of scripts, and premultiplied ARGB pixels.
 #pragma once
 
 #include <cstdint>
@@ -8,7 +8,7 @@ namespace draw {
 struct colour {
     std::uint8_t red = 0, green = 0, blue = 0, alpha = 255;
 
-    // 0x00BBGGRR; the highest byte is ignored.
+    // Takes 0x00BBGGRR; the highest byte is ignored.
     static constexpr colour of_number(std::uint32_t number) {
         return {static_cast<std::uint8_t>(number), static_cast<std::uint8_t>(number >> 8),
                 static_cast<std::uint8_t>(number >> 16)};
@@ -25,7 +25,7 @@ struct colour {
     constexpr colour with_alpha(std::uint8_t value) const { return {red, green, blue, value}; }
     constexpr bool opaque() const { return alpha == 255; }
     constexpr bool clear() const { return alpha == 0; }
-    // How light it looks, 0 to 255.
+    // How light the colour looks, from 0 to 255.
     constexpr int brightness() const { return (red * 299 + green * 587 + blue * 114) / 1000; }
 
     friend constexpr bool operator==(const colour&, const colour&) = default;
@@ -35,7 +35,7 @@ inline constexpr colour black{0, 0, 0};
 inline constexpr colour white{255, 255, 255};
 inline constexpr colour transparent{0, 0, 0, 0};
 
-// `share` percent of the second colour, the rest of the first.
+// Mixes `share` percent of the second colour with the rest of the first.
 constexpr colour mix(const colour& first, const colour& second, int share) {
     const auto part = [share](int a, int b) {
         return static_cast<std::uint8_t>((a * (100 - share) + b * share + 50) / 100);

@@ -7,7 +7,7 @@ namespace draw {
 
 namespace {
 
-// As people see it, 0 to 1.
+// Returns how light the user sees a colour, from 0 to 1.
 double lightness(colour of) {
     const auto part = [](std::uint8_t value) { return std::pow(value / 255.0, 2.2); };
     return 0.2126 * part(of.red) + 0.7152 * part(of.green) + 0.0722 * part(of.blue);

@@ -1,4 +1,4 @@
-// Colours in which text can be read on a ground: the one given, or on its way to the usual one there.
+// Returns `ink` if text in it can be read on this ground; otherwise mixes it with `usual` until it can.
 #pragma once
 
 #include "draw/colour.h"
@@ -6,8 +6,7 @@
 namespace draw {
 
 colour readable(colour ink, colour ground, colour usual);
-// For drawings and texts that have their own colours: black and grey become the usual colour, others keep
-// some of their hue.
+// For drawings and texts with colours of their own: black and grey become `usual`, others keep some hue.
 colour readable_ink(colour ink, colour ground, colour usual);
 
 }  // namespace draw

@@ -1,5 +1,5 @@
-// Colours, fonts, text, painting, pictures and print jobs. Nothing here knows a window. The libraries behind
-// it are loaded at the first use.
+// Colours, fonts, text, painting, pictures and print jobs. Nothing here knows a window. The libraries that do
+// the work are loaded at their first use.
 #pragma once
 
 #include "draw/colour.h"
@@ -13,7 +13,7 @@
 
 namespace draw {
 
-// The name of a library that must be installed before anything can be drawn; null when all are there.
+// Returns the name of a library without which nothing can be drawn, if it is missing; otherwise null.
 const char* missing_library();
 
 }  // namespace draw

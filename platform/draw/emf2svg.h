@@ -1,4 +1,4 @@
-// libemf2svg, which turns enhanced metafiles into SVG, loaded for the first one. It may be missing.
+// libemf2svg, which converts enhanced metafiles to SVG, loaded for the first of them. It may be missing.
 #pragma once
 
 #include <emf2svg.h>

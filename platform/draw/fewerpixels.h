@@ -1,13 +1,13 @@
-// Large pictures of which less is shown than they have.
+// Reading large pictures of which fewer pixels are shown.
 #pragma once
 
 #include "draw/picture.h"
 
 namespace draw {
 
-// As it is stored, from the first bytes of a PNG or JPEG; {} for others.
+// Returns the stored size of a PNG or JPEG, for which its first bytes are enough; {} for other files.
 size measure_picture(std::span<const std::byte>);
-// As `read_picture`, but a photograph comes with no more pixels than this area needs, in a tenth of the time.
+// Like `read_picture`, but reads a photograph in a tenth of the time, with only the pixels that `area` needs.
 std::shared_ptr<picture> read_for_area(std::span<const std::byte>, size area);
 
 }  // namespace draw

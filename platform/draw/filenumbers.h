@@ -1,4 +1,4 @@
-// Numbers in files. Most have their lowest byte first; photographs tell it.
+// Reads and writes numbers in files. Most have their lowest byte first; a photograph says which order it has.
 #pragma once
 
 #include <bit>
@@ -9,7 +9,7 @@
 
 namespace draw {
 
-// 0 beyond the end.
+// Returns 0 beyond the end.
 inline std::uint32_t number(std::span<const std::byte> from, std::size_t place, int length,
                             std::endian order = std::endian::little) {
     std::uint32_t value = 0;

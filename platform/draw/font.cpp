@@ -27,7 +27,7 @@ constexpr struct replaced_face {
 #undef DRAW_FACE
 };
 
-// The upper half of a font's family, and its lower bits, as programs give them.
+// Bits of font_request::pitch_and_family.
 constexpr int fixed_pitch = 1, roman = 0x10, modern = 0x30;
 
 const char* usual_family(const font_request& request) {
@@ -36,7 +36,7 @@ const char* usual_family(const font_request& request) {
     return (request.pitch_and_family & 0xF0) == roman ? "serif" : "sans-serif";
 }
 
-// The answers are kept in a file, but not while the environment names other settings for fonts.
+// The answers are stored in a file, except when the environment names other settings for fontconfig.
 font_answers& known_answers() {
     static font_answers& answers = *new font_answers(
         std::getenv("FONTCONFIG_FILE") || std::getenv("FONTCONFIG_PATH") || std::getenv("FONTCONFIG_SYSROOT")
@@ -97,8 +97,8 @@ std::shared_ptr<const font> make_font(const font_request& request) {
     scaled_font::measures measures;
     if (known && (!face || win::folded(win::from_utf8(face->family())) != name)) {
         face = match(known->replacement, request);
-        // The widths that are known are those of upright letters of usual weight; bold ones differ from them
-        // alike.
+        // The known width is that of upright letters of normal weight, so it is compared with the same
+        // letters of the replacement; bold ones differ alike in both.
         const typeface* const plain = match(known->replacement, {.pixels = request.pixels});
         if (face && plain)
             measures = {known->ascent, known->descent,
@@ -120,14 +120,14 @@ scaled_font::scaled_font(const font_request& request, const typeface& face, cons
       }()) {
     const double ascent = wanted.ascent > 0 ? wanted.ascent : face.ascent();
     const double descent = wanted.ascent > 0 ? wanted.descent : face.descent();
-    // Widths have 16 bits, and no sum of them overflows.
+    // The limit keeps widths within 16 bits, and their sums within 32.
     const int pixels = std::clamp(request.pixels ? request.pixels : 12, -30000, 30000);
     em_ = pixels > 0 ? pixels : -pixels / (ascent + descent);
     stretch_ = wanted.stretch;
     ascent_ = static_cast<int>(std::lround(ascent * em_));
     height_ = std::max(1, ascent_ + static_cast<int>(std::lround(descent * em_)));
     gap_ = static_cast<int>(std::lround(face.gap() * em_));
-    // A replacement whose letters reach further down stands higher, as far as there is room above it.
+    // If the replacement's letters reach lower than the face's did, the baseline moves up, if there is room.
     const int below = static_cast<int>(std::lround(face.descent() * em_)) - (height_ - ascent_);
     const int above = ascent_ - static_cast<int>(std::lround(face.ascent() * em_));
     if (wanted.ascent > 0) ascent_ -= std::clamp(below, 0, std::max(above, 0));
@@ -179,8 +179,7 @@ struct request_order {
     }
 };
 
-// Fonts outlive their last user, since the next window wants them again; beyond `most` only those in use
-// stay.
+// Keeps fonts after their last use, since the next window needs them again; beyond `most`, unused ones go.
 struct font_shelf {
     static constexpr std::size_t most = 100;
     std::mutex lock;
@@ -190,7 +189,7 @@ struct font_shelf {
 }  // namespace
 
 std::shared_ptr<const font> find_font(const font_request& request) {
-    static font_shelf& shelf = *new font_shelf;  // threads may draw until the process is gone
+    static font_shelf& shelf = *new font_shelf;  // never destroyed: threads may draw until the process ends
     const std::lock_guard hold(shelf.lock);
     if (const auto found = shelf.fonts.find(request); found != shelf.fonts.end()) return found->second;
     if (shelf.fonts.size() >= shelf.most)

@@ -1,4 +1,4 @@
-// A file of lines: the state, the paths, an empty line, then each question with its answer below it.
+// The file has lines: the state, the paths, an empty line, then each question with its answer below it.
 #include "draw/fontanswers.h"
 
 #include <sys/stat.h>
@@ -35,7 +35,7 @@ struct state {
     std::int64_t latest_change;
 };
 
-// Times of change can't be set back, as those of writing are when packages are installed.
+// Uses ctime, which can't be set back: installing a package sets mtime to an old time.
 state state_of(const std::vector<std::string>& paths) {
     std::string all = std::to_string(fontconfig().GetVersion());
     for (const char* const name : environment) all += '\n' + value_of(name);
@@ -58,7 +58,7 @@ std::vector<std::string> paths_read() {
             paths.emplace_back(reinterpret_cast<const char*>(path));
         fontconfig().StrListDone(list);
     }
-    // The user's own settings, which may come later.
+    // The user's own settings count even if they don't exist yet.
     const std::string home = value_of("HOME"), own = value_of("XDG_CONFIG_HOME"),
                       settings = (own.empty() ? home + "/.config" : own) + "/fontconfig";
     for (const std::string& path :
@@ -67,8 +67,8 @@ std::vector<std::string> paths_read() {
     return paths;
 }
 
-// The properties that drawing needs. Numbers with a fraction are none of them, since their texts follow the
-// language; a font that has some is asked for each time.
+// Returns the properties that drawing needs, as text. It is empty for a font with a matrix, whose fractions
+// would be written with the language's decimal sign; fontconfig is then asked each time.
 std::string text_of(FcPattern* pattern) {
     const auto& fc = fontconfig();
     FcMatrix* matrix = nullptr;
@@ -91,7 +91,7 @@ bool is_line(const std::string& text) { return !text.empty() && text.find('\n') 
 
 font_answers::font_answers(std::string file) : file_(std::move(file)) {
     timespec now;
-    clock_gettime(CLOCK_REALTIME_COARSE, &now);  // as file systems do
+    clock_gettime(CLOCK_REALTIME_COARSE, &now);  // the clock that file systems use
     begun_ = nanoseconds(now);
     if (!file_.empty() && !read()) answers_.clear(), paths_.clear();
 }
@@ -119,7 +119,7 @@ void font_answers::keep(const std::string& question, FcPattern* found) {
     if (!is_line(answer)) return;
     std::vector<std::string> paths = paths_read();
     const state now = state_of(paths);
-    // What has changed since may not be what fontconfig has read.
+    // Something has changed after fontconfig read its settings, so its answers may be old.
     if (now.latest_change >= begun_) return;
     if (now.sum != state_ || answers_.size() >= most_answers) answers_.clear();
     state_ = now.sum;
@@ -137,7 +137,8 @@ void font_answers::write() const {
     for (const std::string& path : paths_) text += path + '\n';
     text += '\n';
     for (const auto& [question, answer] : answers_) text += question + '\n' + answer + '\n';
-    (void)(made && made.contents().write(text) && made.put(true));  // or it is asked again
+    // When this fails, fontconfig is asked again next time.
+    (void)(made && made.contents().write(text) && made.put(true));
 }
 
 }  // namespace draw

@@ -1,9 +1,8 @@
-// What fontconfig has answered before, kept for the user. Reading its settings takes it longer than all else
-// that a program does with text before its first window stands.
+// A file in which the answers of fontconfig are kept for the user. To read its settings, fontconfig needs
+// longer than a program for everything else that it does with text before its first window opens.
 //
-// With the answers stands what they depend on: the files and folders that fontconfig has read, as it tells
-// them itself, the places where it would find others, and the environment. An answer counts as long as all of
-// that is as it was.
+// The file also says what the answers depend on: the files and folders that fontconfig has read, the places
+// where it would find others, and the environment. An answer is valid as long as none of that has changed.
 #pragma once
 
 #include <fontconfig/fontconfig.h>
@@ -18,10 +17,10 @@ namespace draw {
 // Belongs to one thread at a time.
 class font_answers {
   public:
-    // Made before anybody asks fontconfig. Without a file nothing is kept.
+    // Construct it before the first call of fontconfig. With an empty name nothing is kept.
     explicit font_answers(std::string file);
 
-    // The caller destroys it. Null when fontconfig must be asked.
+    // Returns an answer, which the caller destroys, or null when fontconfig must be asked.
     FcPattern* find(const std::string& question);
     void keep(const std::string& question, FcPattern* found);
 
@@ -30,10 +29,10 @@ class font_answers {
     void write() const;
 
     std::string file_;
-    std::vector<std::string> paths_;  // that all answers depend on
-    std::uint64_t state_ = 0;         // of these
+    std::vector<std::string> paths_;  // the files and folders that all answers depend on
+    std::uint64_t state_ = 0;         // hash of their times of change and the environment
     std::map<std::string, std::string> answers_;
-    std::int64_t begun_ = 0;  // before fontconfig read its settings
+    std::int64_t begun_ = 0;  // the time before fontconfig read its settings
 };
 
 }  // namespace draw

@@ -4,7 +4,7 @@ namespace draw {
 
 namespace {
 
-// What of `from` lies outside of `hole`, in up to four parts: above, left, right, below.
+// Adds the parts of `from` outside `hole` to `into`, up to four: above, left, right, below.
 void cut(const rectangle& from, const rectangle& hole, std::vector<rectangle>& into) {
     const rectangle common = from & hole;
     if (common.empty()) {

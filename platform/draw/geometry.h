@@ -1,4 +1,4 @@
-// Places and areas in whole units. A rectangle holds its left and top edge, not its right and bottom one.
+// Points and areas in whole units. A rectangle contains its left and top edge, not its right and bottom one.
 #pragma once
 
 #include <algorithm>
@@ -43,20 +43,20 @@ struct rectangle {
     }
     constexpr rectangle moved(int dx, int dy) const { return {left + dx, top + dy, right + dx, bottom + dy}; }
     constexpr rectangle moved(point by) const { return moved(by.x, by.y); }
-    // A negative amount makes it larger.
+    // A negative amount makes the rectangle larger.
     constexpr rectangle shrunk(int dx, int dy) const {
         return {left + dx, top + dy, right - dx, bottom - dy};
     }
     constexpr rectangle shrunk(int by) const { return shrunk(by, by); }
 
     friend constexpr bool operator==(const rectangle&, const rectangle&) = default;
-    // The common part, empty as {} when there is none.
+    // Returns the common part, or {} when there is none.
     friend constexpr rectangle operator&(const rectangle& a, const rectangle& b) {
         const rectangle both{std::max(a.left, b.left), std::max(a.top, b.top), std::min(a.right, b.right),
                              std::min(a.bottom, b.bottom)};
         return both.empty() ? rectangle{} : both;
     }
-    // The smallest rectangle around both; an empty one does not count.
+    // Returns the smallest rectangle around both; an empty one does not count.
     friend constexpr rectangle operator|(const rectangle& a, const rectangle& b) {
         if (a.empty()) return b;
         if (b.empty()) return a;
@@ -75,7 +75,7 @@ class region {
     rectangle bounds() const;
     bool contains(point) const;
     bool overlaps(const rectangle&) const;
-    std::span<const rectangle> parts() const { return parts_; }  // to walk over it
+    std::span<const rectangle> parts() const { return parts_; }
 
     void clear() { parts_.clear(); }
     void add(const rectangle&);

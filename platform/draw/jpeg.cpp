@@ -11,12 +11,12 @@ namespace {
 
 using bytes = std::span<const std::byte>;
 
-// As the photograph's segments have them; those of the camera tell their order.
+// Reads a number in the byte order of JPEG segments. The camera's data inside them may have another one.
 std::uint32_t number_in(bytes from, std::size_t place, int length) {
     return number(from, place, length, std::endian::big);
 }
 
-// Where the first segment begins that is wanted; they stand before the pixels.
+// Returns where the first segment begins that `wanted` accepts. Segments come before the pixels.
 template <typename Wanted>
 std::optional<std::size_t> find_segment(bytes jpeg, Wanted&& wanted) {
     for (std::size_t at = 2; at + 9 < jpeg.size() && number_in(jpeg, at, 1) == 0xFF;
@@ -25,12 +25,12 @@ std::optional<std::size_t> find_segment(bytes jpeg, Wanted&& wanted) {
     return std::nullopt;
 }
 
-// As cameras number them, from 1 on.
+// The turnings in the order of their EXIF numbers, from 1.
 constexpr turning turnings[]{{1, 0, 0, 1}, {-1, 0, 0, 1}, {-1, 0, 0, -1}, {1, 0, 0, -1},
                              {0, 1, 1, 0}, {0, -1, 1, 0}, {0, -1, -1, 0}, {0, 1, -1, 0}};
 
 struct told_turning {
-    std::size_t place;  // of the byte that has its number
+    std::size_t place;  // of the byte with its number
     std::uint32_t number;
 };
 

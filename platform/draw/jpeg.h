@@ -1,5 +1,4 @@
-// What a photograph says beside its pixels. A camera stores these as its sensor lay, and tells how they stand
-// upright.
+// How a photograph must be turned: a camera stores the pixels as its sensor lay, and adds the way upright.
 #pragma once
 
 #include <cstddef>
@@ -12,7 +11,7 @@
 
 namespace draw {
 
-// By how much a place moves across and down with each stored pixel: 1, 0 or -1.
+// How far the upright position moves across and down from one stored pixel to the next: 1, 0 or -1.
 struct turning {
     int across_by_x = 1, across_by_y = 0, down_by_x = 0, down_by_y = 1;
 
@@ -22,13 +21,14 @@ struct turning {
     turning back() const { return {across_by_x, down_by_x, across_by_y, down_by_y}; }
 };
 
-// None for other files.
+// Returns the turning that the file asks for; none for files that are no photograph.
 turning turning_of(std::span<const std::byte> jpeg);
 void turn_pixels(std::span<const std::uint32_t> from, size area, const turning&, std::span<std::uint32_t> to);
-// The file without its turning, as programs show it that know of none.
+// Returns the file without its request to be turned, for programs that ignore such requests.
 std::string unturned_photograph(std::string file);
 
-// Files of four colours are for printing houses, and read in several ways.
+// Whether the file has one or three colours. Four are for printing houses, and programs read them
+// differently.
 bool has_usual_colours(std::span<const std::byte> jpeg);
 
 }  // namespace draw

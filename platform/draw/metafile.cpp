@@ -20,7 +20,7 @@ constexpr int most_pixels_a_side = 2000;
 
 int signed_word(bytes from, std::size_t place) { return static_cast<std::int16_t>(number(from, place, 2)); }
 
-// Metafiles tell lengths, of which each screen makes its own pixels: here 96 an inch.
+// Converts lengths in a metafile to pixels, 96 to the inch.
 size in_pixels(double width, double height, double units_an_inch) {
     const double longest = std::max(width, height);
     const double scale = std::min(96 / units_an_inch, most_pixels_a_side / longest);
@@ -41,7 +41,7 @@ std::optional<picture_file> from_emf(bytes file) {
     options.svgDelimiter = true;
     options.imgWidth = area.width;
     options.imgHeight = area.height;
-    std::vector<std::byte> copy(file.begin(), file.end());  // it changes the order of bytes in place
+    std::vector<std::byte> copy(file.begin(), file.end());  // emf2svg changes the byte order in place
     char* text = nullptr;
     std::size_t length = 0;
     const bool converted =
@@ -54,10 +54,10 @@ std::optional<picture_file> from_emf(bytes file) {
 
 struct wmf_record {
     std::uint32_t function;
-    bytes all;  // with its length and function, 6 bytes
+    bytes all;  // with the 6 bytes of its length and function
 };
 
-// Empty when one of them goes beyond the end.
+// Returns nothing when a record goes beyond the end of the file.
 std::vector<wmf_record> wmf_records(bytes file) {
     std::vector<wmf_record> records;
     for (std::size_t at = head_length; at < file.size();) {
@@ -73,7 +73,7 @@ std::vector<wmf_record> wmf_records(bytes file) {
 constexpr std::uint32_t set_origin = 0x020B, set_extent = 0x020C, stretch_bitmap = 0x0F43,
                         stretch_bits = 0x0B41;
 
-// Records that draw nothing by themselves.
+// Whether a record draws nothing.
 bool is_setting(std::uint32_t function) {
     static constexpr std::array<std::uint32_t, 20> settings{
         0,      0x001E, 0x0102, 0x0103, 0x0104, 0x0106, 0x0107, 0x0127,     0x012E,    0x0201,
@@ -81,8 +81,8 @@ bool is_setting(std::uint32_t function) {
     return std::ranges::find(settings, function) != settings.end();
 }
 
-// Many metafiles draw nothing but one bitmap. Taken out it keeps its own size, and its run lengths, which the
-// decoder for metafiles doesn't know.
+// Returns the bitmap of a metafile that draws nothing else, which is common; otherwise nothing. The bitmap
+// keeps its own size, and may be run-length encoded, which the decoder for metafiles doesn't know.
 std::vector<std::byte> only_bitmap(const std::vector<wmf_record>& records) {
     const wmf_record* found = nullptr;
     for (const wmf_record& record : records) {
@@ -94,7 +94,7 @@ std::vector<std::byte> only_bitmap(const std::vector<wmf_record>& records) {
     const std::size_t place = found->function == stretch_bitmap ? 28 : 26;
     if (found->all.size() < place + 40) return {};
     const bytes bitmap = found->all.subspan(place);
-    // Before it stand height, width and place in the bitmap, then the same on the page.
+    // Before the bitmap the record has height, width, y and x in the bitmap, then the same on the page.
     const auto told = [&](int back) { return signed_word(found->all, place - back); };
     const auto is_whole = told(16) == std::abs(static_cast<std::int16_t>(number(bitmap, 8, 4))) &&
                           told(14) == static_cast<int>(number(bitmap, 4, 4)) && told(8) > 0 && told(6) > 0;
@@ -122,7 +122,7 @@ std::optional<picture_file> from_wmf(bytes file) {
     }
     if (box.empty() || units == 0) return {};
     const size area = in_pixels(box.width, box.height, units);
-    // The decoder takes an inch for 72 pixels.
+    // The decoder draws 72 pixels to the inch.
     const int shown_units = std::clamp(box.width * 72 / area.width, 1, 0xFFFF);
     return picture_file{metafile_file(plain, rectangle::at({left, top}, box), shown_units), "wmf"};
 }

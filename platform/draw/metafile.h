@@ -1,5 +1,5 @@
-// Metafiles, which hold a picture as drawing commands, and bitmaps as they stand in memory. Office programs
-// put them beside what documents embed, and on the clipboard.
+// Converts metafiles, which hold drawing commands, and bitmaps without a file header to files that decoders
+// read. Office programs store both beside embedded documents, and put them on the clipboard.
 #pragma once
 
 #include <cstddef>
@@ -13,19 +13,19 @@ namespace draw {
 
 struct picture_file {
     std::vector<std::byte> bytes;
-    const char* format;  // the name of its decoder
+    const char* format;  // the decoder's name for it
 };
 
-// Whether it begins as one, WMF or EMF.
+// Whether the first bytes are those of a WMF or EMF file.
 bool is_metafile(std::span<const std::byte>);
-// A metafile as a file that a decoder reads. Nothing for what is none, and for damaged ones.
+// Converts a metafile; returns nothing when it is damaged or no metafile.
 std::optional<picture_file> readable_metafile(std::span<const std::byte>);
 
-// A WMF file for commands alone: in front of them stand their box, how many units an inch has, and a sum.
+// Puts the header of a WMF file before plain commands: their box, the units in an inch, and a checksum.
 std::vector<std::byte> metafile_file(std::span<const std::byte> plain, const rectangle& box,
                                      int units_an_inch);
 
-// A BMP file for a bitmap that begins with its own header. Empty for a damaged one.
+// Puts the header of a BMP file before a bitmap that begins with its own header. Empty when it is damaged.
 std::vector<std::byte> bitmap_file(std::span<const std::byte> bitmap);
 
 }  // namespace draw

@@ -30,7 +30,7 @@ bool send_all(const shr::watched_program& to, std::span<const std::byte> bytes) 
 }
 
 bool receive(const shr::watched_program& from, std::span<std::byte> room) {
-    constexpr int longest_wait = 60'000;  // milliseconds; mostly its own limit comes first
+    constexpr int longest_wait = 60'000;  // milliseconds; usually the program's own limit is reached first
     while (!room.empty()) {
         pollfd answer{from.pipe(STDOUT_FILENO), POLLIN, 0};
         if (poll(&answer, 1, longest_wait) == 0) return false;
@@ -41,20 +41,20 @@ bool receive(const shr::watched_program& from, std::span<std::byte> room) {
     return true;
 }
 
-// False when the program has ended on the way.
+// Returns false when the program has ended before its answer was complete.
 bool ask(const shr::watched_program& drawing, const drawing_task& task, std::span<const std::byte> bytes,
          drawing_answer& answer, std::shared_ptr<picture>& made) {
     if (!send_all(drawing, std::as_bytes(std::span(&task, 1))) || !send_all(drawing, bytes) ||
         !receive(drawing, std::as_writable_bytes(std::span(&answer, 1))))
         return false;
     if (answer.area.empty()) return true;
-    // The file may have taken the program over.
+    // A hostile file may have taken over the program, so its answer is checked, too.
     if (std::int64_t{answer.area.width} * answer.area.height > most_pixels) return false;
     made = std::make_shared<picture>(answer.area);
     return receive(drawing, std::as_writable_bytes(made->pixels()));
 }
 
-// Programs that wait for the next picture. Each thread has its own while it asks.
+// Programs that wait for their next picture. A thread takes one out while it uses it.
 class waiting_programs {
   public:
     program take() {
@@ -75,7 +75,7 @@ class waiting_programs {
     std::vector<program> all_;
 };
 
-// With the work that there is, at most as much as this.
+// Lets the program work as long as the allowance permits, but no longer than `most_work`.
 std::shared_ptr<picture> draw_elsewhere(drawing_task task, std::int64_t most_work,
                                         std::span<const std::byte> bytes, drawing_answer& answer) {
     constexpr std::int64_t longest = 600'000;  // milliseconds
@@ -92,7 +92,7 @@ std::shared_ptr<picture> draw_elsewhere(drawing_task task, std::int64_t most_wor
         if (!drawing) break;
         std::shared_ptr<picture> made;
         if (ask(*drawing, task, bytes, answer, made)) {
-            // It is done already.
+            // The result is ignored, since the work is done already.
             (void)win::allow_work(std::min<std::int64_t>(answer.milliseconds, time) * work_in_a_millisecond);
             waiting.put(std::move(drawing));
             return made;

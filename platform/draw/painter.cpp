@@ -13,7 +13,7 @@ namespace {
 
 constexpr double degree = 3.14159265358979323846 / 180;
 
-// Painters that a script may know by number, on this thread.
+// Painters of this thread that have got a number for scripts.
 thread_local std::vector<std::pair<std::uint32_t, painter*>> numbered;
 
 }  // namespace
@@ -195,7 +195,7 @@ void painter::invert(const rectangle& area) {
         for (int y = part.top; y < part.bottom; ++y) {
             std::uint32_t* const row = s.target().row(y);
             for (int x = part.left; x < part.right; ++x) {
-                // Each part becomes alpha less what it was.
+                // Inverts a premultiplied pixel: each colour becomes alpha minus its value.
                 const std::uint32_t alpha = row[x] >> 24;
                 row[x] = (alpha << 24 | alpha << 16 | alpha << 8 | alpha) - (row[x] & 0xFFFFFF);
             }

@@ -94,7 +94,7 @@ void painter::state::end_layer(int share) {
     }
 }
 
-// The C library does it several times as fast as a plain loop.
+// Uses wmemset, which is several times as fast as a plain loop.
 static void fill_pixels(std::uint32_t* first, int count, std::uint32_t pixel) {
     static_assert(sizeof(wchar_t) == sizeof(pixel));
     std::wmemset(reinterpret_cast<wchar_t*>(first), static_cast<wchar_t>(pixel),
@@ -117,7 +117,7 @@ void painter::state::fill_device(const rectangle& area, const fill_source& sourc
 
 namespace {
 
-// Lines `thick` wide, one in each square of `distance`, which is the size of the tile.
+// Returns a square tile with sides of `distance` pixels and lines of width `thick`.
 std::vector<std::uint32_t> hatched(const brush& with, int distance, int thick) {
     std::vector<std::uint32_t> tile(static_cast<std::size_t>(distance) * distance);
     const std::uint32_t ground = with.ground.pixel(), ink = over(ground, with.ink.pixel());

@@ -1,11 +1,11 @@
-// What a painter keeps, shared by the files that draw.
+// The state of a painter, which the files that draw share.
 //
-// There are two ways to draw. Pixels with upright axes are written directly: areas, straight lines, text,
-// pictures of the right size; cairo draws the rest on the same pixels. A printed page, and all that is drawn
-// while the axes are turned, is cairo's alone (`by_cairo`); its context then holds transformation and clip,
-// otherwise they stand here, and context() tells cairo of the clip.
+// There are two ways to draw. On pixels with upright axes, areas, straight lines, text and pictures of the
+// right size are written directly, and cairo draws the rest on the same pixels. A printed page, and all that
+// is drawn while the axes are turned, is drawn by cairo alone (`by_cairo`). Its context then holds the
+// transformation and the clip; otherwise they are stored here, and context() tells cairo the clip.
 //
-// "Device" places are pixels of the canvas, or points of a page.
+// "Device" positions are pixels of the canvas, or points of a page.
 #pragma once
 
 #include <algorithm>
@@ -19,12 +19,12 @@
 
 namespace draw {
 
-// Where pixels are written: the canvas, or what is drawn meanwhile to be laid on it as a whole.
+// The pixels that are written: the canvas, or a separate layer, which is put on the canvas later.
 struct layer {
     std::uint32_t* pixels = nullptr;
     int stride = 0;
     rectangle area;                      // in pixels of the canvas
-    std::vector<std::uint32_t> own;      // empty for the canvas itself
+    std::vector<std::uint32_t> own;      // the layer's own pixels; empty for the canvas
     cairo_surface_t* surface = nullptr;  // made when cairo first draws here
     cairo_t* context = nullptr;
 
@@ -39,12 +39,12 @@ struct layer {
     }
 };
 
-// What an area is filled with: one colour, or a picture that is repeated.
+// What an area is filled with: one colour, or a repeated picture.
 struct fill_source {
     std::uint32_t pixel = 0;
-    std::vector<std::uint32_t> tile;  // empty for one colour
+    std::vector<std::uint32_t> tile;  // empty: one colour
     int width = 0, height = 0;
-    point from;  // a device place where the tile begins
+    point from;  // device position where the tile begins
 
     std::uint32_t at(int x, int y) const {
         if (tile.empty()) return pixel;
@@ -57,12 +57,12 @@ struct fill_source {
 struct painter::state {
     static constexpr int whole = 256;
     struct level {
-        double scale_x = 1, scale_y = 1, x = 0, y = 0;  // device place of a unit
-        rectangle clip;                                 // device, what may be drawn on at most
+        double scale_x = 1, scale_y = 1, x = 0, y = 0;  // unit * scale + (x, y) is the device position
+        rectangle clip;                                 // device area that may be drawn on
         std::shared_ptr<const region> parts;            // null: all of clip
-        double dot = 1;                                 // the units of a pixel that a picture brings to paper
+        double dot = 1;                                 // on paper, the size of a picture's pixel in units
         bool by_cairo = false;
-        int faded = whole;  // else a layer begins here, of which so much is seen
+        int faded = whole;  // below `whole`: a layer begins here, and this is how much of it is seen
     };
 
     std::vector<layer> layers;
@@ -74,22 +74,22 @@ struct painter::state {
     layer& target() { return layers.back(); }
     bool by_cairo() const { return now().by_cairo; }
 
-    // Far outside of any canvas all places are the same.
+    // Limits positions far outside any canvas, so that they fit into an int.
     static int whole_place(double at) { return static_cast<int>(std::lround(std::clamp(at, -1e8, 1e8))); }
     int device_x(double x) const { return whole_place(x * now().scale_x + now().x); }
     int device_y(double y) const { return whole_place(y * now().scale_y + now().y); }
     rectangle device(const rectangle&) const;
-    // Lines keep one thickness wherever they stand.
+    // Returns the width of a line in pixels, the same wherever the line lies.
     int thickness(double width) const;
 
-    // For cairo, with the clip of this moment. Its units are device places, or those of programs when all is
-    // drawn by cairo; so paths start from place_x and place_y.
+    // Returns cairo's context with the present clip. Its units are device positions, or the painter's own
+    // when cairo draws everything: place_x and place_y convert to them.
     cairo_t* context();
     double place_x(int x) const { return by_cairo() ? x : device_x(x); }
     double place_y(int y) const { return by_cairo() ? y : device_y(y); }
     double path_width(double width) const { return by_cairo() ? width : thickness(width); }
 
-    // Calls `use` for each part of a device area that may be drawn on.
+    // Calls `use` for each part of a device area that is inside the clip.
     template <typename Use>
     void visible(const rectangle& area, const Use& use) const {
         const rectangle seen = area & now().clip;
@@ -104,11 +104,11 @@ struct painter::state {
     void fill_device(const rectangle& area, const colour& ink) {
         fill_device(area, fill_source{ink.pixel()});
     }
-    // In device units, `thick` is that of the line. False when cairo must draw it.
+    // Draws a box with round corners in device units; its line is `thick` wide. False when cairo must do it.
     bool rounded_box(const rectangle&, double radius, int thick, colour line, colour inside);
-    void set_source(cairo_t*, const brush&);  // for cairo, whichever way it draws
+    void set_source(cairo_t*, const brush&);  // for cairo, in both ways to draw
 
-    void enter();  // a new level
+    void enter();  // begins a new level
     void leave();
     void begin_layer();
     void end_layer(int share);
@@ -116,7 +116,7 @@ struct painter::state {
 
 std::vector<std::uint32_t> scaled(std::span<const std::uint32_t> pixels, size area, size to);
 
-// A surface with a copy of these pixels.
+// Returns a new surface with a copy of these pixels.
 cairo_surface_t* surface_of(std::span<const std::uint32_t> pixels, size area);
 
 }  // namespace draw

@@ -1,4 +1,4 @@
-// Pictures on pixels: those of the right size are copied, others are scaled first. cairo draws them on paper.
+// Draws pictures. On pixels, they are scaled if needed and copied; on paper cairo draws them.
 #include <algorithm>
 #include <climits>
 #include <cmath>
@@ -15,12 +15,12 @@ namespace draw {
 
 namespace {
 
-// Pixels of a picture, or changed copies of them.
+// The pixels of a picture, or a changed copy of them.
 struct pixel_block {
     std::span<const std::uint32_t> pixels;
     size area;
     std::vector<std::uint32_t> own;
-    picture::file photograph;  // with the same pixels
+    picture::file photograph;  // the JPEG file with the same pixels, or null
 
     pixel_block(std::span<const std::uint32_t> from, size s) : pixels(from), area(s) {}
     pixel_block(std::vector<std::uint32_t> made, size s) : area(s), own(std::move(made)) { pixels = own; }
@@ -32,7 +32,7 @@ std::uint32_t greyed(std::uint32_t pixel) {
     return (pixel & 0xFF000000) | grey * 0x010101;
 }
 
-// The part of a picture that is wanted, as the options ask for it, at its own size.
+// Returns the wanted part of a picture at its own size, changed as the options ask.
 pixel_block chosen(const picture& from, const rectangle& part, const picture_options& options) {
     const std::span<const std::uint32_t> pixels =
         from.pixels(std::clamp(options.frame, 0, from.frames() - 1));
@@ -76,7 +76,7 @@ void lay(painter::state& s, const pixel_block& block, point at) {
     });
 }
 
-// A PDF document has a picture once, on however many pages it stands.
+// Gives the pixels a name, so that a PDF stores a picture only once, on however many pages it is drawn.
 void name_by_content(cairo_surface_t* surface, const pixel_block& block) {
     const std::string_view bytes(reinterpret_cast<const char*>(block.pixels.data()),
                                  block.pixels.size_bytes());
@@ -88,7 +88,7 @@ void name_by_content(cairo_surface_t* surface, const pixel_block& block) {
         std::free(copy);
 }
 
-// Unpacked it would be ten times as large.
+// Stores the JPEG file in the PDF: the pixels would take ten times as much.
 void give_file(cairo_surface_t* surface, const picture::file& photograph) {
     auto* const held = new picture::file(photograph);
     const auto free = [](void* its) { delete static_cast<picture::file*>(its); };
@@ -98,7 +98,7 @@ void give_file(cairo_surface_t* surface, const picture::file& photograph) {
         free(held);
 }
 
-// Documents take a photograph with its pixels as they are stored, and turn it there.
+// Turns pixels back as their JPEG file has them, since a PDF gets both; turn() turns the axes instead.
 pixel_block stored_in_file(const pixel_block& upright, const turning& how) {
     const turning back = how.back();
     std::vector<std::uint32_t> turned(upright.pixels.size());
@@ -124,7 +124,7 @@ void fill_with(painter::state& s, const pixel_block& block) {
     if (s.paper && block.photograph) give_file(pixels, block.photograph);
     library.set_source_surface(c, pixels, 0, 0);
     library.surface_destroy(pixels);
-    // Scaled pixels fade at the edge without it; in a document it would make another picture.
+    // Without this the edges of scaled pictures fade. A PDF would store another picture for it.
     if (!s.paper) library.pattern_set_extend(library.get_source(c), CAIRO_EXTEND_PAD);
     library.rectangle(c, 0, 0, block.area.width, block.area.height);
     library.fill(c);
@@ -147,7 +147,7 @@ void lay_by_cairo(painter::state& s, const pixel_block& block, const rectangle& 
     library.restore(c);
 }
 
-// Which old pixels a new one covers, and by how much.
+// Which old pixels a new one covers, and the weight of each.
 struct share {
     int first;
     std::vector<float> parts;
@@ -172,7 +172,7 @@ std::vector<share> shares(int from, int wanted) {
     return all;
 }
 
-// The four colours of a pixel.
+// The four parts of a pixel.
 using parts = std::array<float, 4>;
 
 std::vector<parts> scaled_across(std::span<const std::uint32_t> pixels, size area, int width) {
@@ -193,8 +193,8 @@ std::vector<parts> scaled_across(std::span<const std::uint32_t> pixels, size are
 
 }  // namespace
 
-// Each new pixel is the mean of the old ones under it, by how much of them it covers; a larger picture is
-// smooth between the middles of the old pixels.
+// Each new pixel is the weighted mean of the old pixels that it covers; a larger picture is interpolated
+// between the middles of the old pixels.
 std::vector<std::uint32_t> scaled(std::span<const std::uint32_t> pixels, size area, size to) {
     if (area == to) return {pixels.begin(), pixels.end()};
     const std::vector<parts> rows = scaled_across(pixels, area, to.width);
@@ -231,7 +231,7 @@ void painter::put(point at, const picture& source, const picture_options& option
     const auto as_whole = [](int length, int of, int all_of) {
         return static_cast<int>(std::lround(static_cast<double>(length) * all_of / of));
     };
-    // An icon may have been drawn for this very size; paper is finer than any of them.
+    // An icon may have been drawn for this very size. For paper the largest one is taken.
     size shown{INT_MAX, INT_MAX};
     if (!s.by_cairo())
         shown = {as_whole(s.device(to).width(), part.width(), all.right),
@@ -248,7 +248,7 @@ void painter::put(point at, const picture& source, const picture_options& option
     if (block.area != device.area()) {
         if (device.width() > 2 * s.now().clip.width() + 64 ||
             device.height() > 2 * s.now().clip.height() + 64) {
-            // Much larger than what can be seen of it.
+            // The picture is much larger than its visible part, so cairo scales only that.
             const scope now = turn(0);
             return lay_by_cairo(s, block, to);
         }

@@ -1,5 +1,5 @@
-// Text on pixels is copied from strikes: the glyphs of a typeface at one size, drawn once. cairo draws it on
-// paper and where it is turned.
+// Draws text. On pixels, glyphs are copied from strikes, where each is drawn once for a size; on paper, and
+// where text is turned, cairo draws it.
 #include <emmintrin.h>
 
 #include <cmath>
@@ -17,13 +17,12 @@ namespace draw {
 
 namespace {
 
-// How wide the typeface has a letter that needs no shaping. Its glyph is 0 when it takes no room.
+// Returns the unrounded width of a letter that needs no shaping; 0 for a control character.
 double exact_width(const scaled_font& font, std::uint32_t glyph) {
     return glyph ? font.face().advance(glyph) * font.em() * font.stretch() : 0;
 }
 
-// On paper letters don't stand on whole pixels, or their gaps would be uneven. The text is as wide as
-// measured.
+// Places letters on paper at fractions of pixels, for even gaps. The whole text keeps its measured width.
 template <typename Use>
 void each_glyph_on_paper(const scaled_font& font, std::u16string_view text, int width, const Use& use) {
     const auto glyph_of = [&](char16_t unit) { return font.letters(unit).glyph[unit & 255]; };
@@ -37,7 +36,7 @@ void each_glyph_on_paper(const scaled_font& font, std::u16string_view text, int 
     }
 }
 
-// Shaping gives whole units, so letters that need it are placed by those of a much larger font.
+// Places shaped glyphs on paper. Shaping rounds to whole units, so positions come from a much larger font.
 template <typename Use>
 void each_shaped_on_paper(const scaled_font& font, std::u16string_view text, bool right_to_left,
                           const Use& use) {
@@ -51,7 +50,7 @@ void each_shaped_on_paper(const scaled_font& font, std::u16string_view text, boo
     for (const shaped_glyph& at : shaped->glyphs) use(*at.face, at.glyph, at.x * across, at.y / finer);
 }
 
-// Calls use(typeface, glyph, x, y) for each glyph of a text, from its start on its foot.
+// Calls use(typeface, glyph, x, y) for each glyph of a text, from its start on the baseline.
 template <typename Use>
 void each_glyph(const scaled_font& font, std::u16string_view text, bool right_to_left, bool paper,
                 const Use& use) {
@@ -66,19 +65,19 @@ void each_glyph(const scaled_font& font, std::u16string_view text, bool right_to
         }
         return;
     }
-    constexpr double fine = 200;  // whole units hardly move the letters of a larger font
+    constexpr double fine = 200;  // for larger fonts rounding to whole units hardly matters
     if (paper && font.em() < fine) return each_shaped_on_paper(font, text, right_to_left, use);
     const auto shaped = shape(font, text, right_to_left);
     for (const shaped_glyph& at : shaped->glyphs) use(*at.face, at.glyph, at.x, at.y);
 }
 
-// Light letters on a dark ground look thinner than dark ones on a light ground, so they cover a little more
-// where they cover a part; by this share of 256.
+// Light text on a dark ground looks thinner than dark text on a light one. So partly covered pixels are
+// covered a little more, by this share of 256.
 std::uint32_t thicker_for(const colour& ink) {
     return static_cast<std::uint32_t>(ink.brightness() * 90 / 255);
 }
 
-// Lays one colour on pixels by their cover, four at a time: half of a painted form is text.
+// Draws one colour by the cover of each pixel, four at a time, since half of a painted form is text.
 class grey_ink {
   public:
     explicit grey_ink(const colour& ink)
@@ -100,7 +99,7 @@ class grey_ink {
     }
 
   private:
-    // All values are 16 bits wide: two pixels, or the covers of four.
+    // All values have 16 bits: the parts of two pixels, or the covers of four.
     static __m128i times(__m128i a, __m128i b) {
         const __m128i product = _mm_add_epi16(_mm_mullo_epi16(a, b), _mm_set1_epi16(128));
         return _mm_srli_epi16(_mm_add_epi16(product, _mm_srli_epi16(product, 8)), 8);
@@ -125,7 +124,7 @@ class grey_ink {
     const __m128i ink_, thicker_;
 };
 
-// Whether a place on the device is far away from any pixel or paper.
+// Whether a device position is far away from any pixel or paper.
 bool is_far_away(double x, double y) {
     constexpr double limit = 1 << 24;
     return !(std::abs(x) < limit && std::abs(y) < limit);
@@ -142,7 +141,7 @@ class glyph_writer {
           size_{static_cast<std::int32_t>(std::lround(font.em() * font.stretch() * scale_x_ * 64)),
                 static_cast<std::int32_t>(std::lround(font.em() * scale_y_ * 64))} {}
 
-    // Device places.
+    // Draws a glyph at a device position.
     void glyph(const typeface& face, std::uint32_t glyph, double x, double y) {
         if (is_far_away(x, y)) return;
         if (&face != face_) {
@@ -181,7 +180,7 @@ class glyph_writer {
         }
     }
 
-    // Each colour has its own cover. What lies below must be opaque for that, else the mean serves all.
+    // Gives red, green and blue their own cover if the pixel below is opaque; otherwise all get the mean.
     void lay_triple(std::uint32_t& pixel, const std::uint8_t* cover) const {
         const std::uint32_t red = cover[0], green = cover[1], blue = cover[2];
         if ((red | green | blue) == 0) return;
@@ -206,7 +205,7 @@ class glyph_writer {
     std::shared_ptr<const strike> strike_;
 };
 
-// Each is made once, since cairo looks for the file and asks fontconfig every time.
+// Each face is made only once, since cairo opens the file and asks fontconfig every time.
 cairo_font_face_t* cairo_face_of(const typeface& face) {
     struct made_faces {
         std::mutex lock;
@@ -219,8 +218,8 @@ cairo_font_face_t* cairo_face_of(const typeface& face) {
     return found;
 }
 
-// Text that cairo draws has no hints, since nothing there lies on whole pixels. Except on paper its outlines
-// are filled: older versions put each glyph on whole pixels, and the letters of turned texts would dance.
+// Text that cairo draws has no hints, since its glyphs don't stand on whole pixels. Except on paper their
+// outlines are filled: older versions put glyphs on whole pixels, and turned texts would look uneven.
 class cairo_writer {
   public:
     cairo_writer(cairo_t* on, const scaled_font& font, bool paper) : on_(on), paper_(paper) {
@@ -278,8 +277,8 @@ bool fits(const rectangle& area, std::u16string_view text, const font& with, con
 
 }  // namespace
 
-// Cairo cuts a text on paper at whole points, just around its letters, which readers put on whole pixels and
-// may lack the tops of. So what fits is not cut.
+// A text on paper that fits its area is not clipped: cairo would clip at whole points close to the letters,
+// and PDF readers, which round to pixels, may then cut off their tops.
 void painter::write(const rectangle& area, std::u16string_view text, const font& with, colour ink,
                     const text_options& options) {
     if (text.empty() || ink.clear()) return;

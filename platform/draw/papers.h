@@ -1,4 +1,4 @@
-// The papers that people know by name.
+// The papers that users know by name.
 #pragma once
 
 #include <vector>

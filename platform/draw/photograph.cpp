@@ -9,7 +9,7 @@
 
 namespace draw {
 
-// Red, green and blue of each pixel.
+// Returns red, green and blue of each pixel.
 static std::string colours_of(const picture& from) {
     std::string all;
     all.reserve(from.pixels().size() * 3);

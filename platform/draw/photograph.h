@@ -1,4 +1,4 @@
-// Pictures written as other programs want them.
+// Writes pictures in the forms that other programs want.
 #pragma once
 
 #include <string>
@@ -7,11 +7,10 @@ namespace draw {
 
 class picture;
 
-// Empty where pictures can't be written; "jpeg", "bmp" or "tiff".
+// `format` is "jpeg", "bmp" or "tiff". Returns an empty text when pictures can't be written.
 std::string encode_picture(const picture&, const char* format);
 
-// For documents, whose readers don't turn a photograph: one with the same look that needs no turning. Other
-// files stay as they are.
+// For documents, whose readers don't turn photographs: returns one with turned pixels, other files unchanged.
 std::string upright_photograph(std::string file);
 
 }  // namespace draw

@@ -26,9 +26,9 @@ std::atomic<const void* (*)()> told_apart_by = nullptr;
 
 void tell_drawn_apart(const void* (*by)()) { told_apart_by = by; }
 
-// Its sizes stay, since others may be painting them.
+// Keeps all sizes that it has drawn, since other threads may be painting them.
 struct picture::drawing {
-    static constexpr int largest = 256;  // beyond it nobody sees that it is scaled
+    static constexpr int largest = 256;  // larger sizes are scaled from this one, which can't be seen
     std::function<void(painter&, int)> draw;
     std::mutex lock;
     std::map<std::tuple<const void*, int, int>, picture> sizes;
@@ -89,7 +89,7 @@ const picture& picture::for_size(size wanted) const {
     const picture* best = this;
     for (const std::shared_ptr<const picture>& other : sizes_) {
         const bool larger = other->area_.width > best->area_.width;
-        // The smallest that is large enough, else the largest.
+        // Chooses the smallest that is large enough, otherwise the largest.
         if (fits(*best) ? !larger && fits(*other) : larger) best = other.get();
     }
     return *best;

@@ -1,8 +1,8 @@
-// Pictures of pixels: PNG, JPEG, BMP, GIF, TIFF, icons and pointers. An animated one holds all its frames, an
-// icon all its sizes, of which the fitting one is drawn. One that is made of lines is drawn anew in each
-// size.
+// Pictures of pixels: PNG, JPEG, BMP, GIF, TIFF, icons and mouse pointers. An animated one holds all its
+// frames, an icon all its sizes, of which the fitting one is drawn. A picture may also be a function that
+// draws it for each size.
 //
-// Threads may share a picture as long as nobody writes to its pixels.
+// Threads may share a picture as long as none writes to its pixels.
 #pragma once
 
 #include <cstddef>
@@ -23,17 +23,17 @@ class painter;
 class picture {
   public:
     explicit picture(size area, colour ground = transparent);
-    // A square one, which `draw` paints anew for each size, when somebody first wants that. In a longer area
-    // it stands in the middle. Threads call it one by one.
+    // Makes a square picture, which `draw` paints anew for each size when that is first needed. In a longer
+    // area it stands in the middle. Only one thread at a time calls `draw`.
     picture(int usual, std::function<void(painter&, int pixels)> draw);
 
     size area() const { return area_; }
-    bool is_drawn() const { return drawing_ != nullptr; }  // anew for each size
+    bool is_drawn() const { return drawing_ != nullptr; }  // by a function, anew for each size
     int frames() const { return static_cast<int>(frames_.size()); }
-    int delay(int frame) const { return frames_[frame].delay; }  // milliseconds; 0: stays
-    std::optional<point> hot_spot() const { return hot_spot_; }  // of a pointer
+    int delay(int frame) const { return frames_[frame].delay; }  // milliseconds; 0: this frame stays
+    std::optional<point> hot_spot() const { return hot_spot_; }  // of a mouse pointer
 
-    // Row by row from the top, premultiplied ARGB.
+    // The pixels row by row from the top, premultiplied ARGB.
     std::span<std::uint32_t> pixels(int frame = 0) {
         photograph_.reset();
         return own().frames_[frame].pixels;
@@ -43,12 +43,12 @@ class picture {
     }
     colour at(point, int frame = 0) const;
 
-    // The same picture drawn for this size, or the next larger one that there is, else the largest.
+    // Returns the picture drawn for this size; or the next larger one of an icon, or its largest.
     const picture& for_size(size) const;
     std::span<const std::shared_ptr<const picture>> other_sizes() const { return sizes_; }
 
-    // The JPEG file that it was read from, until somebody asks for its pixels to change them: documents take
-    // that as it is. Null for others.
+    // The JPEG file that the picture was read from, which documents store unchanged; null for others, and
+    // after the pixels could be changed.
     using file = std::shared_ptr<const std::vector<std::byte>>;
     const file& photograph() const { return photograph_; }
     void set_photograph(file read_from) { photograph_ = std::move(read_from); }
@@ -65,7 +65,8 @@ class picture {
     };
 
     const picture& drawn(size) const;
-    picture& own();  // has pixels that may be changed: a drawn one shares its own with copies
+    // Returns this with pixels that may be changed: copies of a picture with a function share their pixels.
+    picture& own();
 
     size area_;
     std::vector<frame> frames_;
@@ -76,14 +77,14 @@ class picture {
     std::shared_ptr<drawing> drawing_;
 };
 
-// Drawn pictures are painted anew where this answers something else, such as other colours. It may be called
-// on any thread.
+// Pictures with a function are painted anew when `by` returns something else than before, such as other
+// colours. It may be called on any thread.
 void tell_drawn_apart(const void* (*by)());
 
-// Null for what no decoder knows, and for damaged ones. Of an icon or a pointer with several sizes, `wanted`
-// chooses the one that gives the area; {} the usual one of 32.
+// Returns null for an unknown format or a damaged file. Of an icon or pointer with several sizes, the result
+// has the size `wanted`, or 32 by 32 pixels for {}; it holds the others.
 std::shared_ptr<picture> read_picture(std::span<const std::byte>, size wanted = {});
-// As a PNG file, for the clipboard and other programs.
+// Returns a PNG file, for the clipboard and other programs.
 std::vector<std::byte> write_picture(const picture&, int frame = 0);
 
 }  // namespace draw

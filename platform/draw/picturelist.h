@@ -1,5 +1,5 @@
-// The pictures of a list, a tree, tabs or a toolbar: all of one size, named by their place from 0 on. One of
-// them may be laid over another. A list belongs to one thread.
+// The pictures of a list, a tree, tabs or a toolbar: all of one size, and named by their index from 0. One
+// may be drawn over another. A picture list belongs to one thread.
 #pragma once
 
 #include <memory>
@@ -19,20 +19,20 @@ class picture_list {
     int count() const { return static_cast<int>(pictures_.size()); }
     bool has(int place) const { return place >= 0 && place < count(); }
 
-    // Scaled when it has another size; pixels of the key colour are left out. Answers its place.
+    // Returns the index of the added picture. It is scaled to `each`; pixels of the key colour are not drawn.
     int add(std::shared_ptr<const picture>, std::optional<colour> key = {});
     bool replace(int place, std::shared_ptr<const picture>, std::optional<colour> key = {});
-    bool remove(int place);  // those behind it move up
+    bool remove(int place);  // the following ones move up
     void clear() { pictures_.clear(); }
 
     std::shared_ptr<const picture> at(int place) const;  // null when there is none
 
     struct options {
-        int overlay = -1;  // the place of a picture that is laid over it
+        int overlay = -1;  // index of a picture that is drawn over it
         bool grey = false;
         int transparency = 0;
     };
-    // Draws nothing for a place that does not exist.
+    // Draws nothing when there is no such index.
     void put(painter&, point, int place, const options&) const;
     void put(painter& on, point where, int place) const { put(on, where, place, options{}); }
 

@@ -1,4 +1,4 @@
-// gdk-pixbuf, which decodes pictures, loaded for the first one. It may be missing.
+// gdk-pixbuf, which decodes pictures, loaded for the first picture. It may be missing.
 #pragma once
 
 #include <gdk-pixbuf/gdk-pixbuf.h>

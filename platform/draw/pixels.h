@@ -1,11 +1,11 @@
-// Premultiplied ARGB pixels: how one is laid over another.
+// Premultiplied ARGB pixels, and drawing one over another.
 #pragma once
 
 #include <cstdint>
 
 namespace draw {
 
-// All four parts times share / 255, rounded.
+// Returns all four parts multiplied by share / 255, rounded.
 constexpr std::uint32_t part_of(std::uint32_t pixel, std::uint32_t share) {
     std::uint32_t outer = (pixel & 0x00FF00FF) * share + 0x00800080;
     std::uint32_t inner = (pixel >> 8 & 0x00FF00FF) * share + 0x00800080;

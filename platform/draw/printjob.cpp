@@ -18,14 +18,14 @@ namespace draw {
 
 namespace {
 
-constexpr double points = 72, hundredths = 2540;  // to an inch: PDF counts the first, papers the second
+constexpr double points = 72, hundredths = 2540;  // in an inch: the units of PDF and those of papers
 
 cairo_status_t write_part(void* file, const unsigned char* bytes, unsigned length) {
     return std::fwrite(bytes, 1, length, static_cast<std::FILE*>(file)) == length ? CAIRO_STATUS_SUCCESS
                                                                                   : CAIRO_STATUS_WRITE_ERROR;
 }
 
-// The usual paper of the country.
+// Returns the usual paper of the user's country.
 paper local_paper() {
     paper usual{{}, {}, 21000, 29700};
     const locale_t here = newlocale(LC_PAPER_MASK, "", nullptr);
@@ -40,7 +40,7 @@ paper local_paper() {
     return usual;
 }
 
-// Names of papers end with their size: "iso_a4_210x297mm", "na_letter_8.5x11in".
+// Reads the size at the end of a paper's name, as in "iso_a4_210x297mm" or "na_letter_8.5x11in".
 paper paper_by_name(const std::string& name) {
     const std::size_t last = name.rfind('_');
     double width = 0, height = 0;
@@ -71,9 +71,9 @@ paper choose_paper(const print_settings& wanted, const print_queue* queue) {
 struct print_job::state {
     print_settings settings;
     std::string title;
-    std::optional<print_queue> queue;    // none when a file is written
-    paper sheet;                         // as it lies, with its margins
-    std::optional<win::renewal> target;  // the file
+    std::optional<print_queue> queue;    // none when the job writes a file
+    paper sheet;                         // with the job's orientation and the margins
+    std::optional<win::renewal> target;  // the PDF file, if the job writes one
     std::FILE* pages = nullptr;
     std::FILE* raw = nullptr;
     const char* raw_format = CUPS_FORMAT_RAW;
@@ -105,7 +105,7 @@ struct print_job::state {
         return descriptor >= 0 && (pages = fdopen(descriptor, "wb"));
     }
 
-    // Cairo forgets some of the writes that have failed.
+    // Also asks the file for errors, since cairo does not report all of them.
     bool finish_pages() {
         page.reset();
         cairo().surface_finish(surface);

@@ -1,4 +1,4 @@
-// One printer of the print service, as long as a job or a question needs it.
+// The connection to one printer, during a job or a question.
 #pragma once
 
 #include <cstdio>
@@ -11,8 +11,8 @@
 
 namespace draw {
 
-// A connection to the print service. One that does not answer is given up after a few seconds, since windows
-// stand still meanwhile.
+// A connection to the print service. It gives up after a few seconds without an answer, since the program's
+// windows do not react meanwhile.
 class print_service {
   public:
     print_service();
@@ -20,7 +20,7 @@ class print_service {
     print_service(const print_service&) = delete;
     print_service& operator=(const print_service&) = delete;
 
-    operator http_t*() const { return connection_; }  // null without a service
+    operator http_t*() const { return connection_; }  // null when there is no service
 
   private:
     http_t* connection_ = nullptr;
@@ -28,7 +28,7 @@ class print_service {
 
 class print_queue {
   public:
-    explicit print_queue(std::u16string_view name);  // empty: the usual one
+    explicit print_queue(std::u16string_view name);  // empty: the default printer
     ~print_queue();
     print_queue(const print_queue&) = delete;
     print_queue& operator=(const print_queue&) = delete;
@@ -36,7 +36,7 @@ class print_queue {
     explicit operator bool() const { return printer_ != nullptr; }
 
     paper usual_paper() const;
-    paper named_paper(const std::string&) const;  // without a size when the printer does not know it
+    paper named_paper(const std::string&) const;  // has no size when the printer doesn't know it
     printer_features features() const;
 
     struct document {

@@ -1,6 +1,6 @@
-// Pictures come from files, databases, the clipboard and other programs. Their first bytes tell the format,
-// so only the decoders named here ever see them. Icons and pointers are taken apart here, since they hold
-// several pictures, of which a decoder would give one.
+// Reads pictures from files, databases, the clipboard and other programs. The first bytes tell the format, so
+// only decoders that are named here get such bytes. Icons and pointers are split first, since a decoder would
+// give only one of their pictures.
 #include <algorithm>
 #include <cstring>
 #include <deque>
@@ -23,12 +23,12 @@ namespace {
 
 using bytes = std::span<const std::byte>;
 
-// More pixels than the best packed format holds in a byte.
+// More pixels than the best compression stores in a byte.
 constexpr std::int64_t most_in_a_byte = 10'000;
-// White paper, scanned in black and white.
+// Pixels in a byte of a white page, scanned in black and white.
 constexpr std::int64_t usual_in_a_byte = 250;
 
-// A large plan has more pixels than any screen or printed page shows, and a file that tells it.
+// Limits the pixels of a file. Large plans have more than screens or printed pages show, but also more bytes.
 std::int64_t most_in(bytes file) {
     constexpr std::int64_t most = 250'000'000;
     const auto size = static_cast<std::int64_t>(file.size());
@@ -52,7 +52,7 @@ const char* format_of(bytes file) {
     return nullptr;
 }
 
-// The decoder makes room for whatever these places claim.
+// Whether lengths in a bitmap file lie inside it: the decoder reserves memory for whatever they claim.
 bool places_inside(bytes bitmap_file) {
     return number(bitmap_file, 10, 4) <= bitmap_file.size() &&
            number(bitmap_file, 14, 4) <= bitmap_file.size();
@@ -80,10 +80,10 @@ std::vector<std::uint32_t> pixels_of(GdkPixbuf* from) {
     return pixels;
 }
 
-// The pictures of a GIF, since the decoder repeats them for ever.
+// The number of frames in a GIF file, which the decoder doesn't tell: it repeats them endlessly.
 struct gif_frames {
     int count;
-    std::size_t end;  // behind the last one
+    std::size_t end;  // of the last frame
 };
 
 gif_frames find_frames(bytes file, int most) {
@@ -102,7 +102,7 @@ gif_frames find_frames(bytes file, int most) {
         const bool is_frame = kind == ',';
         if (kind == ';') break;
         if (!is_frame && kind != '!') {
-            ++at;  // as the decoder does
+            ++at;  // the decoder skips such a byte, too
             continue;
         }
         at += is_frame ? 10 + table(at + 9) + 1 : 2;
@@ -112,7 +112,7 @@ gif_frames find_frames(bytes file, int most) {
     return found;
 }
 
-// The decoder reads all frames before it gives the first, and needs the square of their number.
+// Limits the frames: the decoder reads all before it gives the first, in time that grows with their square.
 int most_frames(bytes gif) {
     constexpr std::int64_t always = 25'000'000, most = 5000;
     const std::int64_t pixels = std::int64_t{number(gif, 6, 2)} * number(gif, 8, 2),
@@ -126,7 +126,7 @@ void add_frames(picture& to, GdkPixbufAnimation* from, int frames) {
     G_GNUC_BEGIN_IGNORE_DEPRECATIONS
     GTimeVal time{};
     GdkPixbufAnimationIter* const frame = p.animation_get_iter(from, &time);
-    // The decoder goes through those before each time.
+    // The decoder goes through all former frames for each one, hence `+ i`.
     for (int i = 0; i < frames && win::allow_work(each + i); ++i) {
         GdkPixbuf* const shown = p.animation_iter_get_pixbuf(frame);
         if (!shown || p.get_width(shown) != to.area().width || p.get_height(shown) != to.area().height) break;
@@ -146,13 +146,14 @@ void add_frames(picture& to, GdkPixbufAnimation* from, int frames) {
 }
 
 struct wish {
-    std::int64_t most;  // pixels
-    size enough = {};   // of a photograph; {} for all
+    std::int64_t most;  // the limit for the number of pixels
+    size enough = {};   // the size that a photograph needs at least; {}: all pixels
     int frames = 1;
     std::int64_t scans = 0;
 };
 
-// How often a photograph goes over all its pixels. An empty scan has ten bytes.
+// Counts the scans of a photograph, each of which goes over all its pixels. An empty scan has only ten bytes,
+// so a small file can have very many.
 std::int64_t count_scans(bytes jpeg) {
     constexpr std::string_view mark = "\xFF\xDA";
     const std::string_view all(reinterpret_cast<const char*>(jpeg.data()), jpeg.size());
@@ -161,14 +162,14 @@ std::int64_t count_scans(bytes jpeg) {
     return count;
 }
 
-// Called when the decoder has read how large a picture is.
+// Called when the decoder has read the size of a picture.
 void choose_size(GdkPixbufLoader* loader, int width, int height, void* its) {
     const wish& wanted = *static_cast<const wish*>(its);
     const std::int64_t pixels = std::int64_t{width} * height;
-    constexpr std::int64_t scans_at_once = 8;  // as long as reading the pixels
+    constexpr std::int64_t scans_at_once = 8;  // so many take as long as reading the pixels
     if (pixels > wanted.most || !win::allow_work(pixels + pixels * wanted.scans / scans_at_once))
         return pixbuf().loader_set_size(loader, 0, 0);
-    constexpr int smallest = 8;  // an eighth of each side
+    constexpr int smallest = 8;  // the decoder can shrink each side to an eighth
     int part = 1;
     while (part < smallest && !wanted.enough.empty() && width / part / 2 >= wanted.enough.width &&
            height / part / 2 >= wanted.enough.height)
@@ -181,11 +182,12 @@ bool write(GdkPixbufLoader* loader, bytes part) {
            pixbuf().loader_write(loader, reinterpret_cast<const guchar*>(part.data()), part.size(), nullptr);
 }
 
-// Texts beside the pixels may unpack to gigabytes. What a picture needs to be shown has a name that begins
-// with a capital, but for its transparent colours. Nor do the pixels come before the decoder has liked their
-// size: it would unpack all that it has got.
+// Leaves out texts in a PNG file, which may unpack to gigabytes. The parts that are needed to show it have
+// names that begin with a capital, except for transparent colours. The pixels are given to the decoder only
+// after it has accepted the size, since it unpacks all that it gets.
 bool write_without_texts(GdkPixbufLoader* loader, bytes png) {
-    constexpr std::size_t mark = 8, head = 8, around = 12;  // each part has its length, name and checksum
+    // Lengths of the signature, of a part before its data, and of all in a part but its data.
+    constexpr std::size_t mark = 8, head = 8, around = 12;
     std::size_t written = 0;
     for (std::size_t at = mark; at + around <= png.size();) {
         const std::size_t length = number(png, at, 4, std::endian::big);
@@ -203,7 +205,7 @@ bool write_without_texts(GdkPixbufLoader* loader, bytes png) {
     return write(loader, png.subspan(written));
 }
 
-// False when the file is damaged, or the size was not liked.
+// Returns false when the file is damaged, or `prepared` has refused its size.
 bool load(GdkPixbufLoader* loader, bytes file, void (*prepared)(GdkPixbufLoader*, int, int, void*),
           void* its) {
     const auto& p = pixbuf();
@@ -241,7 +243,7 @@ std::shared_ptr<picture> read_gif(bytes file) {
     return decode(first, "gif", {most_in(file), {}, all.count});
 }
 
-// Files that took long and gave no picture, whatever their names: they are not read again.
+// Remembers the contents of files that took long and gave no picture, so as not to read them again.
 class failed_files {
   public:
     bool has(bytes file) {
@@ -274,7 +276,7 @@ struct icon_entry {
     bytes data;
 };
 
-// The best entry of each size, from the smallest on.
+// Returns the best entry of each size, the smallest first.
 std::vector<icon_entry> icon_entries(bytes file) {
     static constexpr std::size_t head = 6, row = 16, most = 64;
     std::vector<icon_entry> entries;
@@ -285,7 +287,7 @@ std::vector<icon_entry> icon_entries(bytes file) {
         const auto side = [](std::uint32_t value) { return value ? static_cast<int>(value) : 256; };
         icon_entry entry{
             side(number(file, at, 1)), side(number(file, at + 1, 1)), 0, {}, file.subspan(from, length)};
-        // Pictures that are no PNG begin with a header that tells their depth.
+        // An entry that is no PNG begins with a bitmap header, which has the depth.
         entry.depth = is_png(entry.data) ? 32 : static_cast<int>(number(entry.data, 14, 2));
         if (number(file, 2, 2) == 2)
             entry.hot_spot = {static_cast<int>(number(file, at + 4, 2)),
@@ -302,8 +304,8 @@ std::vector<icon_entry> icon_entries(bytes file) {
 
 std::shared_ptr<picture> read_entry(const icon_entry& entry, std::int64_t most) {
     if (is_png(entry.data)) return decode(entry.data, "png", {most});
-    if (number(entry.data, 0, 4) > entry.data.size()) return nullptr;  // the length of its header
-    // A file with this picture alone.
+    if (number(entry.data, 0, 4) > entry.data.size()) return nullptr;  // the length of its header is damaged
+    // Makes an icon file with only this picture.
     const auto low = [](auto value, int shift) { return static_cast<std::byte>(value >> shift & 255); };
     const std::uint32_t length = static_cast<std::uint32_t>(entry.data.size());
     std::vector<std::byte> file{
@@ -321,7 +323,7 @@ std::shared_ptr<picture> read_icon(bytes file, size wanted) {
     const bool pointer = number(file, 2, 2) == 2;
     std::vector<std::shared_ptr<picture>> sizes;
     std::int64_t most =
-        std::min(most_pixels, most_in(file));  // in all together: several may have the same bytes
+        std::min(most_pixels, most_in(file));  // for all sizes together, since several may use the same bytes
     for (const icon_entry& entry : icon_entries(file)) {
         std::shared_ptr<picture> one = read_entry(entry, most);
         if (!one) continue;
@@ -345,7 +347,7 @@ std::shared_ptr<picture> draw_metafile(bytes file) {
     using namespace std::string_view_literals;
     const auto readable = readable_metafile(file);
     if (!readable) return nullptr;
-    // A few commands may draw a large picture, whose size is limited already.
+    // A few drawing commands may make a large picture, so their limit doesn't depend on the file's length.
     const bool has_pixels = readable->format == "bmp"sv;
     return decode(readable->bytes, readable->format, {has_pixels ? most_in(file) : most_pixels});
 }
@@ -384,7 +386,7 @@ size measure_picture(bytes file) {
     size found;
     const auto keep = [](GdkPixbufLoader* from, int width, int height, void* its) {
         *static_cast<size*>(its) = {width, height};
-        pixbuf().loader_set_size(from, 0, 0);  // that is all
+        pixbuf().loader_set_size(from, 0, 0);  // stops the decoder
     };
     (void)load(loader, file, keep, &found);
     pixbuf().unref(loader);
@@ -392,7 +394,8 @@ size measure_picture(bytes file) {
 }
 
 static std::shared_ptr<picture> read(bytes file, size wanted, bool has_all) {
-    static failed_files& failed = *new failed_files;  // others may read while the process ends
+    // Never destroyed: other threads may read while the process ends.
+    static failed_files& failed = *new failed_files;
     if (failed.has(file)) return nullptr;
     const win::opened_allowance opened(file.size());
     const std::int64_t before = win::work_left();

@@ -1,6 +1,5 @@
-// Boxes with small round corners, and small circles: what controls are made of. Their straight parts are bars
-// of whole pixels; in the corners the distance from the middle of the round tells how much of a pixel is
-// covered.
+// Draws boxes with small round corners, and small circles, as controls have them. The straight parts are bars
+// of whole pixels; a pixel in a corner is covered according to its distance from the arc's centre.
 #include <cmath>
 
 #include "draw/painterstate.h"
@@ -12,7 +11,7 @@ namespace {
 
 constexpr int largest = 16;  // cairo draws larger corners
 
-// The part of 255 that is covered, within the square of a corner. The middle lies `radius` from both edges.
+// Returns how much of 255 a pixel in a corner is covered, `distance` away from the centre of its arc.
 int covered(double radius, double distance) {
     return static_cast<int>(std::lround(std::clamp(radius - distance + 0.5, 0.0, 1.0) * 255));
 }

@@ -1,5 +1,4 @@
-// Lines, outlines and their areas. Whatever stands upright is made of bars of whole pixels; the rest is
-// cairo's.
+// Draws lines and shapes. Upright ones are made of bars of whole pixels; cairo draws the others.
 #include <cmath>
 #include <span>
 
@@ -9,7 +8,7 @@ namespace draw {
 
 namespace {
 
-// How long a line is drawn and left out in turn, for one that is a unit wide.
+// The lengths of dashes and gaps in turn, for a line that is 1 unit wide.
 std::span<const double> dashes(line_style style) {
     static constexpr double dash[]{18, 6}, dot[]{3, 3}, dash_dot[]{9, 6, 3, 6},
         dash_dot_dot[]{9, 3, 3, 3, 3, 3};
@@ -22,14 +21,14 @@ std::span<const double> dashes(line_style style) {
     }
 }
 
-// A straight piece of a line, drawn along its longer side.
+// Draws a horizontal or vertical line, with its dashes.
 void draw_bar(painter::state& s, const rectangle& bar, bool across, const pen& with) {
     const std::span<const double> parts = dashes(with.style);
     if (parts.empty()) return s.fill_device(bar, with.ink);
     const int end = across ? bar.right : bar.bottom;
     int at = across ? bar.left : bar.top;
     const int unit = s.thickness(with.width);
-    // Only what can be seen is walked; a line may be long.
+    // Skips the dashes before the visible part, since a line may be long.
     int round = 0;
     for (const double part : parts) round += static_cast<int>(part) * unit;
     const int seen = across ? s.now().clip.left : s.now().clip.top;
@@ -57,7 +56,7 @@ void set_pen(painter::state& s, cairo_t* c, const pen& with, double width) {
     library.set_dash(c, lengths, static_cast<int>(parts.size()), 0);
 }
 
-// Fills the path in hand and draws its line.
+// Fills cairo's current path and draws its line.
 void finish_path(painter::state& s, cairo_t* c, const pen& line, const brush& inside, double width) {
     if (inside.fills()) {
         s.set_source(c, inside);
@@ -74,9 +73,9 @@ struct box {
     double left, top, right, bottom;
 };
 
-// With corners that are quarters of ellipses; an oval has nothing but corners.
+// Makes a path with elliptical corners; an oval has nothing but corners.
 void rounded_path(cairo_t* c, const box& area, double across, double down) {
-    static constexpr double bend = 0.5522847498;  // makes a curve a quarter of a circle
+    static constexpr double bend = 0.5522847498;  // makes a Bézier curve a quarter of a circle
     const auto& [left, top, right, bottom] = area;
     const double dx = across * (1 - bend), dy = down * (1 - bend);
     const auto& library = cairo();
@@ -104,7 +103,7 @@ void upright_rectangle(painter::state& s, const rectangle& area, const pen& line
     draw_bar(s, {inner.right, inner.top, area.right, inner.bottom}, false, line);
 }
 
-// Whether it has one colour, and its corners are parts of circles.
+// Whether the shape has one colour, and its corners are parts of circles.
 bool is_plain_box(const painter::state& s, shape_kind kind, const rectangle& place, const pen& line,
                   const brush& inside, size corner) {
     if (inside.tile || inside.lines != hatch::none || s.now().scale_x != s.now().scale_y) return false;
@@ -169,7 +168,7 @@ void painter::lines(std::span<const point> points, const pen& with) {
         }
         return;
     }
-    // Through the middle of the pixels that the points name.
+    // Draws through the middle of the pixels at these points.
     const double width = s.by_cairo() ? with.width : std::max(1.0, with.width * s.now().scale_y),
                  middle = 0.5;
     cairo_t* const c = s.context();
@@ -202,7 +201,7 @@ void painter::path(std::span<const fine_point> points, const pen& line, const br
 
 namespace {
 
-// The colours above and to the left, and those below and to the right.
+// The colours of the upper and left side, and of the lower and right one.
 struct ring {
     colour upper, lower;
 };

@@ -13,7 +13,7 @@ namespace draw {
 
 namespace {
 
-// Scripts and signs whose letters stand by themselves.
+// Ranges of letters that need no shaping.
 constexpr struct {
     char16_t first, last;
 } plain[] = {
@@ -30,7 +30,7 @@ constexpr struct {
     {0xFF01, 0xFFEE},
 };
 
-// The text as UTF-8, and for each byte the unit that it belongs to; one more for the end.
+// The text as UTF-8, and for each byte the index of its UTF-16 unit, with one more for the end.
 struct bytes_and_units {
     std::string bytes;
     std::vector<std::uint32_t> units;
@@ -46,7 +46,7 @@ struct bytes_and_units {
             else if ((letter & 0xF800) == 0xD800)
                 letter = 0xFFFD;
             else if (is_control(static_cast<char16_t>(letter)))
-                letter = 0x200B;  // no room and no picture
+                letter = 0x200B;  // zero-width space
             add(letter);
             units.resize(bytes.size(), at);
         }
@@ -67,7 +67,7 @@ struct bytes_and_units {
     }
 };
 
-// Pango's objects, used under the lock of shape().
+// Holds Pango's objects; shape() locks them.
 class shaper {
   public:
     shaper() {
@@ -135,8 +135,7 @@ class shaper {
         for (int first = 0, next; first < glyphs.num_glyphs; first = next) {
             for (next = first + 1; next < glyphs.num_glyphs; ++next)
                 if (glyphs.log_clusters[next] != glyphs.log_clusters[first]) break;
-            // The letters go on to those of the group that follows in the text, which backwards is the one
-            // before.
+            // A group ends where the next one of the text begins, which from right to left is the one before.
             const int other = backwards ? first - 1 : next;
             const int end =
                 other >= 0 && other < glyphs.num_glyphs ? glyphs.log_clusters[other] : item.length;
@@ -195,7 +194,7 @@ struct shaped_texts {
     static constexpr std::size_t most = 500, longest = 500;
     std::mutex lock;
     std::optional<shaper> pango;
-    // When the first is full it takes the place of the second, which holds what was not used for longest.
+    // When `lines` is full it becomes `older`, and the former `older` is dropped.
     std::unordered_map<std::u16string, std::shared_ptr<const shaped_line>> lines, older;
 };
 

@@ -1,7 +1,6 @@
-// Texts whose letters change with their neighbours, go from right to left, or are in no font that was asked
-// for. Pango finds the fonts, the glyphs and their order. The widths of plain letters are those of the font's
-// own table, so that both ways agree. The texts shaped last are kept, since each is measured and painted
-// again and again.
+// Shapes texts whose letters change with their neighbours, go from right to left, or are missing in the font.
+// Pango finds the fonts, the glyphs and their order. Plain letters get the widths of the font's own table, so
+// that shaped and plain texts agree. The latest texts are cached, since each is measured and painted often.
 #pragma once
 
 #include <cstddef>
@@ -17,10 +16,10 @@ namespace draw {
 struct shaped_glyph {
     const typeface* face;
     std::uint32_t glyph;
-    float x, y;  // from the start of the line on its foot
+    float x, y;  // from the start of the line, on the baseline
 };
 
-// Letters that can't be parted, and where they stand.
+// Letters that belong together, such as a base with its accents, and their left and right edge.
 struct letter_group {
     std::size_t begin, end;
     int left, right;
@@ -29,14 +28,14 @@ struct letter_group {
 
 struct shaped_line {
     std::vector<shaped_glyph> glyphs;
-    std::vector<letter_group> groups;  // as they stand, from the left
+    std::vector<letter_group> groups;  // from left to right
     int width = 0;
 };
 
 constexpr bool is_control(char16_t unit) {
     return unit < 0x20 || (unit >= 0x7F && unit < 0xA0) || unit == 0x2028 || unit == 0x2029 || unit == 0xFEFF;
 }
-// Whether this letter can't be drawn by itself, from left to right.
+// Whether this letter's picture or position may depend on its neighbours.
 bool needs_shaping(char16_t);
 
 std::shared_ptr<const shaped_line> shape(const scaled_font&, std::u16string_view, bool right_to_left);

@@ -17,8 +17,7 @@ namespace {
 constexpr std::size_t nowhere = std::u16string_view::npos;
 constexpr std::u16string_view dots = u"\u2026";
 
-// The text as it is shown: without the ampersands that mark a letter, and without line ends when it is one
-// line.
+// The text as it is shown: without ampersands that mark a letter, and in a single line without line ends.
 struct shown_text {
     std::u16string_view text;
     std::size_t marked = nowhere;
@@ -57,14 +56,14 @@ int next_stop(const font& with, int x, const text_options& options) {
     return (x / distance + 1) * distance;
 }
 
-// Where a text ends that begins at x, with its tabs.
+// Returns where a text that begins at x ends, with its tabs.
 int end_of(const font& with, int x, std::u16string_view text, const text_options& options) {
     for (std::size_t tab; (tab = text.find(u'\t')) != nowhere; text.remove_prefix(tab + 1))
         x = next_stop(with, x + width_of(with, text.substr(0, tab), options), options);
     return x + width_of(with, text, options);
 }
 
-// Where the lines of one paragraph may end. Most scripts part their words by spaces; ICU knows the others.
+// Finds where lines of a paragraph may end. Most scripts separate words by spaces; ICU knows the others.
 class break_places {
   public:
     explicit break_places(std::u16string_view text) : text_(text) {
@@ -103,10 +102,10 @@ std::u16string_view without_spaces(std::u16string_view text) {
     return text.substr(0, last == nowhere ? 0 : last + 1);
 }
 
-// First only the beginning of a very long word is measured, then twice as much, until a line is full.
+// How much of a very long word is measured at first; this is doubled until the line is full.
 constexpr std::size_t first_look = 128;
 
-// Where the word ends that begins at x; nothing when that lies beyond the width.
+// Returns where a word that begins at x ends; nothing when that is beyond the width.
 std::optional<int> end_within(const font& with, int x, std::u16string_view word, const text_options& options,
                               int width) {
     for (std::size_t looked = first_look; looked < word.size(); looked *= 2)
@@ -115,7 +114,7 @@ std::optional<int> end_within(const font& with, int x, std::u16string_view word,
     return end <= width ? std::optional(end) : std::nullopt;
 }
 
-// As many letters as fit, at least one.
+// Returns how many units fit into the width, but at least one letter.
 std::size_t fitting_in(const font& with, std::u16string_view text, int width, const text_options& options) {
     std::size_t fits = next_letter(text, 0);
     int x = 0;
@@ -164,7 +163,7 @@ void wrap(const font& with, std::u16string_view text, std::size_t begin, const t
         } else if (end > start) {
             finish();
         } else {
-            // A word that is too long for a line of its own.
+            // The word is too long even for a line of its own.
             end += fitting(with, word, width, options);
             line_width = end_of(with, 0, text.substr(start, end - start), options);
             finish();
@@ -237,7 +236,7 @@ size measure(const font& with, std::u16string_view source, const text_options& o
     const shown_text shown(source, options);
     size room;
     for (const text_line& line : break_lines(with, shown.text, options, width)) {
-        // Spaces at the end count where they are all that tells two texts apart.
+        // Without wrapping, spaces at the end count as well.
         const int whole =
             options.wrap ? line.width : end_of(with, 0, shown.text.substr(line.begin, line.length), options);
         room.width = std::max(room.width, whole);
@@ -292,7 +291,7 @@ const letter_group* group_of(const shaped_line& line, std::size_t position) {
     return nullptr;
 }
 
-// A group of several letters is parted evenly.
+// Returns the caret's place in a group: its width is divided evenly among its units.
 int inside(const letter_group& group, std::size_t position) {
     const int width = group.right - group.left;
     const int share = static_cast<int>(width * (position - group.begin) / (group.end - group.begin));
@@ -371,7 +370,7 @@ std::vector<text_span> spans_of(const font& with, std::u16string_view line, std:
 
 namespace {
 
-// Letters below this one never join their neighbours; CR and LF do.
+// Whether a letter never joins its neighbours. CR and LF do.
 constexpr bool stands_alone(char16_t unit) { return unit < 0x300 && unit != u'\r' && unit != u'\n'; }
 
 thread_local shr::text_breaks letters(UBRK_CHARACTER);
@@ -381,7 +380,7 @@ thread_local shr::text_breaks letters(UBRK_CHARACTER);
 std::size_t next_letter(std::u16string_view text, std::size_t position) {
     if (position + 1 >= text.size()) return text.size();
     if (stands_alone(text[position]) && stands_alone(text[position + 1])) return position + 1;
-    // Few letters have more units; a text of megabytes must not be walked for each.
+    // Looks at 64 units only, since a text may have megabytes and hardly any letter is longer.
     const std::u16string_view near = text.substr(position, 64);
     UBreakIterator* const places = letters.in(near);
     const std::int32_t next = places ? ICU(ubrk_following)(places, 0) : 1;

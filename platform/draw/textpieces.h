@@ -1,4 +1,4 @@
-// Where the parts of a text stand in its area, for whoever draws them.
+// Splits a text into pieces and tells where each lies in the area, for code that draws them.
 #pragma once
 
 #include <functional>
@@ -11,9 +11,9 @@
 namespace draw {
 
 struct text_piece {
-    std::u16string_view text;               // a line, or what stands between two tabs
+    std::u16string_view text;               // a line, or a part of it between two tabs
     point at;                               // its upper left corner
-    int marked_left = 0, marked_right = 0;  // from there on: the letter that an ampersand marks
+    int marked_left = 0, marked_right = 0;  // edges of the letter to underline, from `at`
 };
 
 void lay_out(const rectangle&, std::u16string_view, const font&, const text_options&,

@@ -34,7 +34,7 @@ int number(FcPattern* pattern, const char* name, int usual) {
     return value;
 }
 
-// How glyphs are loaded and drawn: as the user has chosen for the desktop.
+// How glyphs are loaded and drawn, as the user has chosen for the desktop.
 struct rendering {
     int load_flags, mode;
     bool blue_first = false;
@@ -56,7 +56,7 @@ rendering rendering_of(FcPattern* pattern) {
     return how;
 }
 
-// A picture of `from` pixels in `to` pixels; each is the mean of those that it covers.
+// Scales a coloured glyph down; each new pixel is the mean of those that it covers.
 std::vector<std::uint8_t> shrunk(const FT_Bitmap& from, int width, int height) {
     std::vector<std::uint8_t> bytes(static_cast<std::size_t>(width) * height * 4);
     for (int y = 0; y < height; ++y) {
@@ -154,12 +154,12 @@ void typeface::read_measures() {
         ascent_ = table->usWinAscent / em;
         descent_ = table->usWinDescent / em;
     }
-    if (ascent_ + descent_ <= 0) ascent_ = 0.9, descent_ = 0.2;  // bitmaps have none
+    if (ascent_ + descent_ <= 0) ascent_ = 0.9, descent_ = 0.2;  // bitmap fonts have no such measures
     underline_ = -face_->underline_position / em;
     underline_height_ = face_->underline_thickness / em;
     if (underline_height_ <= 0) underline_ = 0.1, underline_height_ = 0.06;
 
-    // How often each letter occurs in a thousand of English text; the last are the space and capitals.
+    // How often letters occur in a thousand of English text; the last ones are the space and capitals.
     static constexpr struct {
         char letter;
         int often;
@@ -179,7 +179,7 @@ void typeface::read_measures() {
 std::uint32_t typeface::glyph(char32_t letter) const {
     const std::lock_guard hold(lock_);
     const std::uint32_t found = freetype().Get_Char_Index(face_, letter);
-    // Fonts of signs have them at a place of their own.
+    // Symbol fonts have their letters from 0xF000 on.
     return found || letter > 0xFF ? found : freetype().Get_Char_Index(face_, 0xF000 + letter);
 }
 
@@ -197,7 +197,7 @@ bool typeface::render(std::uint32_t glyph, glyph_size size, unsigned phase) cons
     const auto& ft = freetype();
     int flags = load_flags_;
     if (FT_IS_SCALABLE(face_)) {
-        // Another size makes FreeType prepare its hints anew.
+        // Set_Char_Size makes FreeType prepare the hints anew, so it is called only for another size.
         if (size != prepared_ && ft.Set_Char_Size(face_, size.x, size.y, 72, 72) != 0) return false;
         prepared_ = size;
     } else {
@@ -236,7 +236,7 @@ std::unique_ptr<glyph_picture> typeface::draw(std::uint32_t glyph, glyph_size si
             copy_triple(bitmap, blue_first_, *made);
             break;
         case FT_PIXEL_MODE_BGRA: {
-            // Coloured glyphs are pictures of one size.
+            // Coloured glyphs are bitmaps of one size, which are scaled here.
             const double share =
                 static_cast<double>(size.y) / std::max<FT_Pos>(face_->size->metrics.y_ppem * 64, 1);
             made->kind = glyph_kind::coloured;
@@ -255,7 +255,7 @@ std::unique_ptr<glyph_picture> typeface::draw(std::uint32_t glyph, glyph_size si
 }
 
 std::shared_ptr<const strike> typeface::at_size(glyph_size size) const {
-    // The strikes that were used last; a zoomed view passes through many sizes.
+    // Keeps the strikes that were used last; zooming a view needs many sizes for a short time.
     struct entry {
         const typeface* face;
         glyph_size size;
@@ -284,7 +284,7 @@ strike::~strike() {
     }
 }
 
-// Two threads may make the same page or picture at once; the first one stays.
+// Two threads may make the same page or picture at once; the first one is kept.
 const glyph_picture& strike::picture(std::uint32_t glyph, unsigned phase) const {
     const std::uint32_t place = (glyph & 0xFFFF) * phases + phase;
     std::atomic<page*>& slot = pages_[place / 256];

@@ -1,4 +1,4 @@
-// One font file at all sizes: which glyph a letter has, how wide it is, and its pictures.
+// One font file at all sizes: its glyphs, their widths and their pictures.
 //
 // A typeface lives as long as the process; few files are ever used. Its glyphs are drawn once for each size
 // in pixels and kept in a strike. Reading a strike takes no lock.
@@ -24,13 +24,13 @@ enum class glyph_kind : std::uint8_t {
 };
 
 struct glyph_picture {
-    int left = 0, top = 0;  // of its upper left pixel, from the point where the glyph stands, downwards
+    int left = 0, top = 0;  // of the upper left pixel, from the glyph's origin; y grows downwards
     int width = 0, height = 0;
     glyph_kind kind = glyph_kind::grey;
     std::vector<std::uint8_t> bytes;
 };
 
-// In 64ths of a pixel.
+// The em in 64ths of a pixel.
 struct glyph_size {
     std::int32_t x, y;
 
@@ -41,7 +41,7 @@ class typeface;
 
 class strike {
   public:
-    static constexpr unsigned phases = 4;  // places inside a pixel that a glyph may start at
+    static constexpr unsigned phases = 4;  // positions inside a pixel where a glyph may start
 
     strike(const typeface& face, glyph_size size) : face_(face), size_(size) {}
     ~strike();
@@ -58,18 +58,18 @@ class strike {
 
 class typeface {
   public:
-    // The font that fontconfig chose, with the hinting that it asks for. Null when the file can't be read.
+    // Returns the font that fontconfig has chosen, hinted as the pattern says; null for an unreadable file.
     static const typeface* of_pattern(_FcPattern*);
 
-    std::uint32_t glyph(char32_t letter) const;  // 0: not in this font
-    double advance(std::uint32_t glyph) const;   // of the em, unhinted
-    double ascent() const { return ascent_; }    // of the em
+    std::uint32_t glyph(char32_t letter) const;  // 0: the letter is not in this font
+    double advance(std::uint32_t glyph) const;   // width in parts of the em, unhinted
+    double ascent() const { return ascent_; }    // in parts of the em, as all that follow
     double descent() const { return descent_; }
     double gap() const { return gap_; }                      // between two lines
     double average_width() const { return average_width_; }  // of usual English text
-    double underline() const { return underline_; }          // below the foot of the letters
+    double underline() const { return underline_; }          // distance below the baseline
     double underline_height() const { return underline_height_; }
-    bool has_plain_outlines() const;  // neither pictures nor colours
+    bool has_plain_outlines() const;  // has neither bitmaps nor colours
     const std::string& family() const { return family_; }
     bool same_file(const typeface& other) const { return file_ == other.file_; }
     _FcPattern* pattern() const { return pattern_; }
@@ -79,16 +79,16 @@ class typeface {
   private:
     friend class strike;
     typeface() = default;
-    bool render(std::uint32_t glyph, glyph_size, unsigned phase) const;  // into the face, under the lock
+    bool render(std::uint32_t glyph, glyph_size, unsigned phase) const;  // draws into face_; needs the lock
     std::unique_ptr<glyph_picture> draw(std::uint32_t glyph, glyph_size, unsigned phase) const;
     void read_measures();
 
-    mutable std::mutex lock_;  // of the face, which one thread at a time may use
+    mutable std::mutex lock_;  // for face_, which only one thread at a time may use
     FT_FaceRec_* face_ = nullptr;
-    mutable glyph_size prepared_{};  // what the face is set to
+    mutable glyph_size prepared_{};  // the size that face_ is set to
     _FcPattern* pattern_ = nullptr;
     std::string family_;
-    std::pair<std::string, int> file_;  // and the font in it
+    std::pair<std::string, int> file_;  // its path, and the number of the font in it
     std::int32_t load_flags_ = 0;
     int render_mode_ = 0;
     bool embolden_ = false, blue_first_ = false;

@@ -16,7 +16,7 @@ struct way {
 way from_to(point a, point b) { return {double(b.x) - a.x, double(b.y) - a.y}; }
 double length_of(way of) { return std::hypot(of.x, of.y); }
 
-// Where the curve goes in the middle one, so far as a piece of this length lets it. Nowhere at a sharp turn.
+// Returns the direction of the curve at `at`, scaled to a piece of this length; none at a sharp turn.
 way direction_at(point before, point at, point after, double length) {
     constexpr double sharp = 0.2;  // about 80 degrees
     const way in = from_to(before, at), out = from_to(at, after);
@@ -27,7 +27,7 @@ way direction_at(point before, point at, point after, double length) {
     return {through.x * factor, through.y * factor};
 }
 
-// At the end of a line, which bends as much as it does at the other end of its last piece.
+// Returns the direction at an end of the stroke, so that its last piece bends equally at both ends.
 way before_bend(point a, point b, way other) {
     const way straight = from_to(a, b);
     return {1.5 * straight.x - 0.5 * other.x, 1.5 * straight.y - 0.5 * other.y};
@@ -35,7 +35,7 @@ way before_bend(point a, point b, way other) {
 
 int mix(int a, int b, double part) { return static_cast<int>(std::lround(a + (double(b) - a) * part)); }
 
-// Between two points, with the directions that the curve has in them.
+// Returns a point of the curve between a and b, which has these directions there (a cubic Hermite curve).
 point on_curve(point a, point b, way leaves, way arrives, double part) {
     const double s = part, rest = 1 - part;
     const double of_a = (1 + 2 * s) * rest * rest, of_b = s * s * (3 - 2 * s);

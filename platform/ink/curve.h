@@ -1,4 +1,4 @@
-// Quick strokes have few points: between them lies a curve, not corners.
+// Smooths quick strokes, which have few points.
 #pragma once
 
 #include <span>
@@ -8,8 +8,7 @@
 
 namespace ink {
 
-// The same points, with those of a curve through them in between where they are far from each other. Sharp
-// turns stay.
+// Returns the points, with a curve of further points between those that are far apart. Sharp turns stay.
 std::vector<point> curve_through(std::span<const point> points);
 
 }  // namespace ink

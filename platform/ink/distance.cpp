@@ -35,7 +35,7 @@ std::optional<share> near_part(straight line, straight other, double reach) {
         return distance(line.from.x + part * (double(line.to.x) - line.from.x),
                         line.from.y + part * (double(line.to.y) - line.from.y), other);
     };
-    // Along a line the distance first falls and then rises, so there is one nearest place.
+    // Along a line the distance first falls and then rises, so the nearest point can be found by steps.
     double low = 0, high = 1;
     for (int i = 0; i < 2 * halvings && far(low) > reach && far(high) > reach; ++i) {
         const double left = low + (high - low) / 3, right = high - (high - low) / 3;

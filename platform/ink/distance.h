@@ -1,4 +1,4 @@
-// How near lines come to each other.
+// Lengths of lines, and their distances from each other.
 #pragma once
 
 #include <optional>
@@ -8,7 +8,7 @@
 
 namespace ink {
 
-// A straight line, or a place when both ends are the same.
+// A straight line, or a single point when both ends are the same.
 struct straight {
     point from, to;
 };
@@ -17,7 +17,7 @@ double length_of(straight);
 double length_of(std::span<const point>);
 double distance(double x, double y, straight);
 
-// The part of a line, from 0 to 1, that lies within this distance of another one.
+// Returns the part of `line`, from 0 to 1, that is at most `reach` away from `other`.
 struct share {
     double begin = 0, end = 1;
 };

@@ -15,9 +15,10 @@ namespace {
 
 using namespace std::string_view_literals;
 
-// A PNG is a mark and pieces: length, kind, content and a check sum.
+// A PNG has a signature, then chunks of length, type, data and checksum. Ink is a text chunk.
 constexpr std::string_view png_mark = "\x89PNG\r\n\x1a\n"sv;
-constexpr std::string_view ink_mark = "InkML\0\0\0\0\0"sv;  // plain, in no language
+// The start of that chunk: its keyword, no compression and no language.
+constexpr std::string_view ink_mark = "InkML\0\0\0\0\0"sv;
 constexpr std::size_t around_content = 12, first_piece = 13 + around_content;
 
 std::uint32_t check_sum(std::string_view bytes) {
@@ -42,7 +43,7 @@ std::string picture_of(std::span<const stroke> strokes) {
     draw::rectangle area;
     for (const stroke& each : strokes) area = area | to_units(each.bounds());
     if (area.empty()) area = {0, 0, 1, 1};
-    constexpr int longest = 4096;  // larger ones are shown smaller
+    constexpr int longest = 4096;  // pixels; larger pictures are scaled down
     const double scale = std::min(1.0, double(longest) / std::max(area.width(), area.height()));
     const auto side = [scale](int units) { return std::max(static_cast<int>(units * scale), 1); };
     draw::picture shown({side(area.width()), side(area.height())});
@@ -64,7 +65,7 @@ std::string save_png(std::span<const stroke> strokes, bool small) {
                            big_endian(check_sum(content)));
 }
 
-// The ink that a PNG carries.
+// Reads the ink in a PNG file.
 std::optional<std::vector<stroke>> load_png(std::string_view file) {
     for (std::size_t place = png_mark.size(); file.size() - place >= around_content;) {
         const std::size_t length = number_at(file, place);
@@ -95,7 +96,7 @@ std::string save(std::span<const stroke> strokes, format as, compression how) {
 
 std::optional<std::vector<stroke>> load(std::string_view bytes) {
     if (bytes.empty()) return std::vector<stroke>();
-    // No other format has these letters alone.
+    // Base64 is tried first: no other format consists only of its letters.
     if (const std::optional<std::string> packed = shr::from_base64(bytes)) return load_plain(*packed);
     return load_plain(bytes);
 }

@@ -1,4 +1,4 @@
-// Ink as InkML of the W3C, alone or within a picture that shows it, and pictures of sheets.
+// Writes and reads ink as the W3C's InkML, alone or within a PNG that shows it. Writes pictures of sheets.
 #pragma once
 
 #include <cstdint>
@@ -13,26 +13,26 @@
 
 namespace ink {
 
-// The numbers of all three are those of programs.
+// Scripts use the same numbers for these three enumerations.
 enum class format : std::uint8_t { xml, xml_base64, png, png_base64 };
 enum class compression : std::uint8_t { plain, small, none };
 enum class picture_format : std::uint8_t { bmp, png, jpeg, tiff, pdf };
 
-// No strokes are no bytes, but for pictures. Those are empty when they can't be made.
+// Without strokes the result is empty, except for pictures. It is empty, too, when a picture can't be made.
 std::string save(std::span<const stroke>, format = format::xml, compression = compression::plain);
-// In any of the formats. Nothing for what is damaged or no ink.
+// Reads any of the formats. Returns nothing when the bytes are damaged or no ink.
 std::optional<std::vector<stroke>> load(std::string_view bytes);
 
-// What people see of a sheet: ink over a picture.
+// A sheet as the user sees it: ink over a picture.
 struct view {
-    draw::size area;                    // in units of 96 to the inch
-    draw::size pixels;                  // of the file; {}: one for each unit
-    draw::colour ground = draw::white;  // only PNG keeps a transparent one
+    draw::size area;                    // in units of 1/96 inch
+    draw::size pixels;                  // of the file; {}: the same as `area`
+    draw::colour ground = draw::white;  // only a PNG can have a transparent one
     const draw::picture* picture = nullptr;
     draw::rectangle place;  // of the picture, in units
     std::span<const stroke> strokes;
 };
-// Empty when it can't be made.
+// Returns an empty text when the picture can't be made.
 std::string save_picture(const view&, picture_format);
 
 }  // namespace ink

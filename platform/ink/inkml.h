@@ -1,4 +1,4 @@
-// Ink as a document of the W3C's Ink Markup Language.
+// Ink as text in the W3C's Ink Markup Language.
 #pragma once
 
 #include <optional>
@@ -11,9 +11,9 @@
 
 namespace ink {
 
-// Small ones have differences in place of values, which not every program reads.
+// `small` writes differences instead of values, which not every program can read.
 std::string write_inkml(std::span<const stroke>, bool small);
-// Nothing for what is damaged, or no such document.
+// Returns nothing when the document is damaged or no InkML.
 std::optional<std::vector<stroke>> read_inkml(std::string_view);
 
 }  // namespace ink

@@ -20,7 +20,7 @@ mark mark_of(const stroke& which) {
     return {&which, area};
 }
 
-// Few strokes are higher than a capital.
+// Takes the height that few strokes exceed.
 int height_of_capitals(std::span<const mark> marks) {
     std::vector<int> heights;
     for (const mark& each : marks) heights.push_back(each.area.height());
@@ -31,7 +31,7 @@ int height_of_capitals(std::span<const mark> marks) {
 
 struct row {
     std::vector<mark> marks;
-    double middle = 0;  // of what was written last
+    double middle = 0;  // the vertical middle of its latest marks
 
     void add(const mark& next) {
         middle = marks.empty() ? next.middle() : middle * 0.7 + next.middle() * 0.3;
@@ -69,7 +69,7 @@ std::vector<written_line> part_into_lines(std::span<const stroke> strokes) {
     if (marks.empty()) return {};
     std::sort(marks.begin(), marks.end(), from_left);
     const int height = height_of_capitals(marks);
-    // Dots, bars and commas belong to the line that the letters make.
+    // Dots, strokes of accents and commas are added afterwards, to the lines that the letters have made.
     const auto small = std::stable_partition(
         marks.begin(), marks.end(), [height](const mark& each) { return each.area.height() * 3 >= height; });
     std::vector<row> rows;
@@ -81,7 +81,7 @@ std::vector<written_line> part_into_lines(std::span<const stroke> strokes) {
             rows.emplace_back().add(*each);
     }
     for (auto each = small; each != marks.end(); ++each) {
-        // Of each line, the letter beside it counts.
+        // The vertical distance from the letter of each line that is nearest horizontally.
         const auto away = [&each](const row& from) {
             double least = HUGE_VAL, found = 0;
             for (const mark& letter : from.marks) {

@@ -1,4 +1,4 @@
-// Which strokes stand in one line of writing.
+// Finds the lines of handwriting.
 #pragma once
 
 #include <span>
@@ -9,13 +9,13 @@
 namespace ink {
 
 struct written_line {
-    std::vector<const stroke*> strokes;  // from the left to the right
-    draw::rectangle area;                // of the points
-    int height = 1;                      // of its capitals
+    std::vector<const stroke*> strokes;  // from left to right
+    draw::rectangle area;                // around the points, without the pen's width
+    int height = 1;                      // of a capital letter
     bool one_word = true;
 };
 
-// From the top to the bottom. Lines may be slanted.
+// Returns the lines from top to bottom. They may be slanted.
 std::vector<written_line> part_into_lines(std::span<const stroke>);
 
 }  // namespace ink

@@ -12,7 +12,7 @@ using draw::fine_point;
 
 fine_point place_of(point at) { return {at.x / per_pixel, at.y / per_pixel}; }
 
-// Half to one and a half of the width, in steps that nobody sees.
+// Returns half to one and a half of the pen's width, in steps too small to be seen.
 double width_at(const pen& with, int pressure) {
     const double width = with.width / per_pixel;
     if (with.ignores_pressure) return std::max(width, 1.0);
@@ -37,10 +37,10 @@ void paint_round(draw::painter& on, const stroke& which) {
     on.path(piece, {with.colour, static_cast<float>(width), draw::line_style::solid, true});
 }
 
-// What the tip covers on its way: the corners of both ends that lie outside.
+// Fills the area that a rectangular tip covers on its way: a hexagon around both end positions.
 void paint_way(draw::painter& on, fine_point from, fine_point to, double x, double y, draw::colour colour) {
     if (from.x > to.x) std::swap(from, to);
-    const double above = from.y <= to.y ? -y : y;  // the side of the first end that is seen from the way
+    const double above = from.y <= to.y ? -y : y;  // selects the corners of `from` that lie outside
     const std::array<fine_point, 6> corners{{{from.x - x, from.y + above},
                                              {from.x + x, from.y + above},
                                              {to.x + x, to.y + above},
@@ -69,7 +69,7 @@ void paint_line(draw::painter& on, const stroke& which) {
         paint_rectangular(on, which);
 }
 
-// Each pixel has the colour or not.
+// Paints without antialiasing: a pixel has the full colour or none.
 void paint_sharp(draw::painter& on, const stroke& which, int transparency) {
     const draw::rectangle area = to_units(which.bounds()) & on.clipped();
     if (area.empty()) return;
@@ -99,7 +99,7 @@ void paint(draw::painter& on, const stroke& which) {
     const int transparency = (which.drawn_with().transparency * 100 + 127) / 255;
     if (!which.drawn_with().smooth) return paint_sharp(on, which, transparency);
     if (transparency == 0) return paint_line(on, which);
-    // As a whole, since pieces would be darker where they meet.
+    // The stroke fades as a whole, since its pieces would be darker where they meet.
     const auto inside = on.clip(to_units(which.bounds()));
     const auto faded = on.fade(transparency);
     paint_line(on, which);

@@ -1,4 +1,4 @@
-// Paints ink with 96 units to the inch; whoever wants another place or size moves or scales the painter.
+// Paints ink with 96 units to the inch. For another place or size, move or scale the painter.
 #pragma once
 
 #include <span>
@@ -9,10 +9,10 @@
 namespace ink {
 
 void paint(draw::painter&, const stroke&);
-// Those that can be seen.
+// Paints the strokes that lie in the painter's clip.
 void paint(draw::painter&, std::span<const stroke>);
 
-// The units that an area of a sheet touches.
+// Returns the painter's units that an area of a sheet touches.
 draw::rectangle to_units(const draw::rectangle&);
 
 }  // namespace ink

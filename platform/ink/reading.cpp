@@ -43,14 +43,14 @@ TessBaseAPI* open_reader() {
         drop(reader);
         return nullptr;
     }
-    set(reader, "debug_file", "/dev/null");  // it reports small things on the terminal
+    set(reader, "debug_file", "/dev/null");  // Tesseract reports small problems there
     return reader;
 }
 
-// Null without the library or its data. Whoever asks holds the lock.
+// Returns null without the library or its data. The caller holds the lock.
 TessBaseAPI* reader() {
     static TessBaseAPI* const opened = open_reader();
-    // When the program ends, what the library has is destroyed: nobody may read then.
+    // Keeps the lock from the end of main() on, when the library's own objects are destroyed.
     static const struct end_of_program {
         ~end_of_program() { one_reader().lock(); }
     } end;
@@ -62,9 +62,9 @@ struct grey_picture {
     std::vector<unsigned char> pixels;
 };
 
-// As letters are printed: capitals of 50 pixels, lines of 4.
+// Draws the line as letters are printed: capitals of 50 pixels, strokes 4 pixels wide.
 grey_picture picture_of(const written_line& line) {
-    constexpr int capital = 50, pen_width = 4, margin = 20, smallest = 100;  // 1 mm
+    constexpr int capital = 50, pen_width = 4, margin = 20, smallest = 100;  // the last one is 1 mm
     constexpr double widest = 8000, highest = 400;
     const int height = std::max(line.one_word ? line.area.height() : line.height, smallest);
     const double scale =
@@ -88,7 +88,7 @@ grey_picture picture_of(const written_line& line) {
     return grey;
 }
 
-// Its threads wait for each other by spinning, which takes seconds on a busy machine.
+// Turns off the library's own threads: they wait for each other by spinning, for seconds on a busy machine.
 void stay_on_this_thread() {
     static const auto limit =
         reinterpret_cast<void (*)(int)>(tesseract_library().find("omp_set_max_active_levels"));
@@ -113,7 +113,7 @@ std::u16string read_line(TessBaseAPI* with, const written_line& line) {
     return text;
 }
 
-// How far a point is from the middle: 1 at the edge of the round shape that fits the area.
+// Returns how far a point is from the centre: 1 on the ellipse that fits the area.
 double distance(const draw::rectangle& area, point at) {
     return std::hypot((2.0 * at.x - area.left - area.right) / std::max(area.width(), 1),
                       (2.0 * at.y - area.top - area.bottom) / std::max(area.height(), 1));
@@ -132,12 +132,13 @@ shape shape_of(const stroke& which) {
     if (area.width() * 3 < height) return length < height * 1.2 ? shape::bar : shape::other;
     const double gap = std::hypot(all.front().x - all.back().x, all.front().y - all.back().y);
     const bool is_round = std::ranges::all_of(all, [&](point at) {
-        return std::abs(distance(area, at) - 1) < 0.4;  // also where it is a little square
+        return std::abs(distance(area, at) - 1) < 0.4;  // a slightly angular ring counts, too
     });
     return is_round && length > height * 2 && gap * 3 < height ? shape::ring : shape::other;
 }
 
-// Bars and rings by themselves are marks to the library, no letters. Nothing where one can't stand there.
+// Reads lines that consist of bars and rings, which Tesseract doesn't take for letters. Returns nothing
+// unless `letters` has a fitting letter for each.
 std::u16string read_shapes(const written_line& line, const std::string& letters) {
     std::u16string text;
     for (const stroke* const each : line.strokes) {

@@ -1,4 +1,4 @@
-// Reads printed letters. Joined ones are often mistaken. Tesseract does the work, loaded at first use.
+// Reads printed handwriting; joined letters are often mistaken. Tesseract does it, loaded at first use.
 #pragma once
 
 #include <functional>
@@ -10,20 +10,20 @@
 
 namespace ink {
 
-// Whether there is something to read with, and the data of a language.
+// Whether Tesseract and its data for a language are installed.
 bool can_read();
 
 struct reading {
-    std::u16string text;         // lines are parted by '\n'
-    std::vector<stroke> unread;  // those of lines that gave none
+    std::u16string text;         // with '\n' between lines
+    std::vector<stroke> unread;  // strokes of lines that could not be read
 };
 
-// Takes about a tenth of a second for each line; other threads wait for each other. The language is the
-// user's, or English when that one is not installed. Where only some letters can stand, such as digits, they
-// are read better when these are given, in UTF-8.
+// Takes about a tenth of a second for each line; one thread reads at a time, others wait. The language is the
+// user's, or English when that one is not installed. When only some letters are possible, such as digits,
+// give them as `letters` in UTF-8, and they are read better.
 reading read_text(std::span<const stroke>, const std::string& letters = {});
 
-// The same on a thread of its own, which hands it over.
+// Reads on a new thread, which then calls `take`.
 void read_later(std::vector<stroke>, std::string letters, std::function<void(reading)> take);
 
 }  // namespace ink

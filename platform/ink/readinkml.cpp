@@ -22,7 +22,7 @@ double number_of(const std::string& text, double otherwise) {
     return end.ec == std::errc() && std::isfinite(number) ? number : otherwise;
 }
 
-// The length of a unit in 0.01 mm. These are also the unit without a name.
+// Returns the length of a unit in 0.01 mm. Without a unit, values are in 0.01 mm.
 double length_of_unit(std::string_view name) {
     static const std::map<std::string_view, double> units{
         {"m", 100000},       {"cm", 1000},       {"mm", 100},      {"in", 2540},
@@ -31,7 +31,7 @@ double length_of_unit(std::string_view name) {
     return found == units.end() ? 1 : found->second;
 }
 
-// What holds for the traces that follow, or for those that name it.
+// Settings for the traces that follow, or that refer to them by name.
 struct context {
     std::vector<channel> channels{{channel::x}, {channel::y}};
     pen with;
@@ -103,13 +103,13 @@ class document {
         if (name == "trace") begin_trace();
     }
 
-    // False when the ink is damaged.
+    // Returns false when the ink is damaged.
     bool end() {
         const auto [name, id] = std::move(open_.back());
         open_.pop_back();
         if (name == "context" || name == "inkSource" || name == "traceFormat" || name == "brush")
             known_[id] = now_;
-        // What a context says holds for the traces after it.
+        // The settings of a context go on to apply after its end.
         if (opens_scope(name)) {
             if (name != "context") now_ = std::move(outer_.back());
             outer_.pop_back();
@@ -185,7 +185,7 @@ class document {
     }
 
     shr::xml::reader reader_;
-    std::map<std::string, std::string, std::less<>> attributes_;  // of the element in hand
+    std::map<std::string, std::string, std::less<>> attributes_;  // of the present element
     context now_, trace_;
     std::vector<context> outer_;
     std::map<std::string, context> known_;

@@ -20,7 +20,7 @@ draw::rectangle around(straight line, double reach) {
     return {left - by, top - by, right + by, bottom + by};
 }
 
-// The part of each of its lines that lies near another one. A stroke of one point is a line without length.
+// Calls `take` with each line of a stroke and its part near `other`. A single point is a line without length.
 template <typename Take>
 void for_near_parts(std::span<const point> points, straight other, double reach, Take take) {
     const draw::rectangle area = around(other, reach);
@@ -50,7 +50,7 @@ point between(straight line, double part) {
             mix(line.from.pressure, line.to.pressure)};
 }
 
-// What is left of a stroke that the eraser touches.
+// Returns the pieces of a stroke that the eraser leaves.
 std::vector<stroke> cut(const stroke& which, straight way, double reach) {
     std::vector<stroke> rest;
     std::vector<point> piece;
@@ -75,7 +75,7 @@ std::vector<stroke> cut(const stroke& which, straight way, double reach) {
     return rest;
 }
 
-// Loops that cross themselves have no holes.
+// Counts the turns of the loop around the point, so that loops that cross themselves have no holes.
 bool is_inside(double x, double y, std::span<const point> loop) {
     int turns = 0;
     for (std::size_t i = 0; i < loop.size(); ++i) {
@@ -92,7 +92,7 @@ bool is_mostly_inside(std::span<const point> points, std::span<const point> loop
     double inside = 0, all = 0;
     for (std::size_t i = 1; i < points.size(); ++i) {
         const point a = points[i - 1], b = points[i];
-        const double length = length_of({a, b}) + 1;  // so that dots count, too
+        const double length = length_of({a, b}) + 1;  // + 1, so that dots count, too
         all += length;
         if (is_inside((double(a.x) + b.x) / 2, (double(a.y) + b.y) / 2, loop)) inside += length;
     }
@@ -132,7 +132,7 @@ draw::rectangle sheet::erase(point from, point to, int width, eraser how) {
     std::vector<stroke> left;
     for (std::size_t i = 0; i < strokes_.size(); ++i) {
         const bool touched = is_near(strokes_[i], way, width / 2.0);
-        if (touched && changed.empty()) {  // the first one: those before it stay
+        if (touched && changed.empty()) {  // the first one: all before it stay
             changed = selected_bounds();
             left.assign(std::make_move_iterator(strokes_.begin()),
                         std::make_move_iterator(strokes_.begin() + i));

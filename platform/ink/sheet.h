@@ -1,5 +1,5 @@
-// The strokes of a sheet, what an eraser leaves of them, and which are selected. What changes something
-// answers the area that looks different now, {} when nothing does.
+// The strokes of a sheet: erasing and selecting them. Functions that change something return the area that
+// looks different now, or {} when nothing does.
 #pragma once
 
 #include <cstddef>
@@ -11,7 +11,7 @@
 
 namespace ink {
 
-// The numbers are those of programs.
+// What an eraser removes: whole strokes, or only the touched parts. Scripts use the same numbers.
 enum class eraser : std::uint8_t { strokes, touched };
 
 class sheet {
@@ -21,17 +21,17 @@ class sheet {
     draw::rectangle bounds() const;
 
     draw::rectangle add(stroke);
-    draw::rectangle replace(std::vector<stroke>);  // all
-    // The last one, unless something else has happened to the sheet.
+    draw::rectangle replace(std::vector<stroke>);  // replaces all strokes
+    // Removes this stroke if it is still the last one.
     draw::rectangle take_back(const stroke&);
-    // The eraser goes straight from one place to the other.
+    // Moves the eraser in a straight line between the two points.
     draw::rectangle erase(point from, point to, int width, eraser);
 
-    // Places in strokes(), in order. Erasing and replacing end the selection.
+    // The indexes of the selected strokes, in order. Erasing and replacing end the selection.
     std::span<const std::size_t> selected() const { return selected_; }
     draw::rectangle selected_bounds() const;
-    void select_inside(std::span<const point> loop);  // what lies mostly in it
-    void select_at(point, int reach);                 // the uppermost one there, or none
+    void select_inside(std::span<const point> loop);  // selects strokes that lie mostly inside the loop
+    void select_at(point, int reach);                 // selects the uppermost stroke there, if any
     void select_none() { selected_.clear(); }
     draw::rectangle move_selected(int dx, int dy);
     draw::rectangle remove_selected();

@@ -10,7 +10,7 @@ stroke::stroke(std::vector<point> points, const pen& with, std::int64_t time, in
     for (const point at : points_) bounds_ = bounds_ | around(at);
 }
 
-// The hardest pressure draws one and a half times the width; no side is thinner than a pixel.
+// Returns the area that is painted at a point: up to 1.5 times the pen's width, and at least a pixel.
 draw::rectangle stroke::around(point at) const {
     const bool round = pen_.tip == pen_tip::round;
     const auto reach = [](int side) {

@@ -1,5 +1,5 @@
-// Ink is strokes of a pen on a sheet. Places and lengths are in 0.01 mm, from the sheet's upper left corner
-// on; a pixel is 26.46 of them.
+// Ink is made of strokes of a pen on a sheet. Positions and lengths are in 0.01 mm, from the upper left
+// corner; a pixel is 26.46 of them.
 #pragma once
 
 #include <cstdint>
@@ -14,7 +14,7 @@ namespace ink {
 
 inline constexpr double per_pixel = 2540.0 / 96;
 
-// A pen without pressure has the usual one, which draws its plain width.
+// The pressure of pens that don't measure it; it draws the plain width.
 inline constexpr int usual_pressure = 16384, most_pressure = 32767;
 
 struct point {
@@ -24,15 +24,15 @@ struct point {
     friend bool operator==(const point&, const point&) = default;
 };
 
-// The numbers are those of programs.
+// Scripts use the same numbers.
 enum class pen_tip : std::uint8_t { round, rectangular };
 
 struct pen {
     draw::colour colour = draw::black;
-    int width = 53, height = 1;  // a round one has the width alone
+    int width = 53, height = 1;  // a round tip uses only the width
     pen_tip tip = pen_tip::round;
     std::uint8_t transparency = 0;
-    bool smooth = true;  // edges between pixels
+    bool smooth = true;  // antialiased
     bool ignores_pressure = false;
 
     friend bool operator==(const pen&, const pen&) = default;
@@ -40,19 +40,17 @@ struct pen {
 
 class stroke {
   public:
-    // There is at least one point. The time is that of the first one, in milliseconds since 1970, 0 when
-    // unknown.
+    // `points` must not be empty. `time` is that of the first point, in milliseconds since 1970; 0: unknown.
     stroke(std::vector<point> points, const pen& with, std::int64_t time = 0, int duration = 0);
 
     std::span<const point> points() const { return points_; }
     const pen& drawn_with() const { return pen_; }
     std::int64_t time() const { return time_; }
     int duration() const { return duration_; }  // milliseconds
-    // Around all that it paints.
+    // The area that the stroke paints.
     const draw::rectangle& bounds() const { return bounds_; }
 
-    // While it is being drawn, so many milliseconds after the first point. Answers the area that looks
-    // different now.
+    // Adds a point while the user draws, `duration` milliseconds after the first. Returns the changed area.
     draw::rectangle add(point, int duration);
     void move(int dx, int dy);
 

@@ -12,7 +12,8 @@ namespace {
 
 constexpr double farthest = 1e7;  // 100 m
 
-// A mark holds for its channel until the next one.
+// Follows the values of one channel. Its mark says whether numbers are values (!), differences (') or changes
+// of the difference ("), and is valid until the next mark.
 struct course {
     char mark = '!';
     double value = 0, way = 0;
@@ -42,12 +43,12 @@ class trace_text {
         rest_.remove_prefix(1);
         return true;
     }
-    // False for what is no value.
+    // Returns false when the text is no value.
     bool read(course& of) {
         for (const char mark : {'!', '\'', '"'})
             if (passes(mark)) of.mark = mark;
-        if (passes('*') || passes('?')) return true;  // as before, or not known
-        if (passes('T') || passes('F')) return true;  // of a button
+        if (passes('*') || passes('?')) return true;  // unchanged, or unknown
+        if (passes('T') || passes('F')) return true;  // of a button, which is ignored
         if (passes('#')) return read_number<16>(of);
         return read_number<10>(of);
     }
@@ -57,7 +58,7 @@ class trace_text {
     bool read_number(course& of) {
         if (at_end()) return false;
         const std::size_t sign = rest_.front() == '-';
-        // Names of numbers are none.
+        // Refuses names such as "inf", which from_chars would take.
         if (base == 10 && (rest_.size() == sign ||
                            !(std::isdigit(static_cast<unsigned char>(rest_[sign])) || rest_[sign] == '.')))
             return false;
@@ -101,7 +102,7 @@ std::optional<std::vector<point>> read_trace(std::string_view text, const std::v
     std::vector<course> courses(channels.size());
     trace_text from(text);
     while (!from.at_end()) {
-        course more;  // channels that only some points have
+        course more;  // for values beyond the known channels
         for (std::size_t i = 0; !from.at_end() && !from.passes(','); ++i)
             if (!from.read(i < courses.size() ? courses[i] : more)) return {};
         const std::optional<point> at = point_of(channels, courses);

@@ -1,4 +1,4 @@
-// The points of a trace, as text of the Ink Markup Language.
+// Reads the points of an InkML trace.
 #pragma once
 
 #include <optional>
@@ -9,13 +9,13 @@
 
 namespace ink {
 
-// What one value of each point means.
+// The meaning of one of the values that each point has.
 struct channel {
     enum : std::uint8_t { x, y, pressure, other } of = other;
-    double factor = 1;  // to the units of a sheet
+    double factor = 1;  // converts a value to 0.01 mm
 };
 
-// Nothing when a part is no value, or lies further away than any sheet reaches.
+// Returns nothing when a part is no value, or a point lies further away than any sheet reaches.
 std::optional<std::vector<point>> read_trace(std::string_view, const std::vector<channel>&);
 
 }  // namespace ink

@@ -62,7 +62,7 @@ void write_plain(std::string& to, std::span<const point> points) {
         print(to, &at == points.data() ? "%d %d %d" : ",%d %d %d", at.x, at.y, at.pressure);
 }
 
-// The first point, the way to the second one, and from there on how that way changes.
+// Writes the first point, the difference to the second one, then how this difference changes.
 void write_small(std::string& to, std::span<const point> points) {
     constexpr std::array marks{"", "'", "\""};
     values last{}, way{};
@@ -100,7 +100,7 @@ std::string write_inkml(std::span<const stroke> strokes, bool small) {
     std::string all, traces;
     print(all, head, static_cast<long long>(start));
     for (const stroke& each : strokes) {
-        // Mostly it is the pen of the stroke before.
+        // Searches from the end, since most strokes have the same pen as the one before.
         auto found = std::find(pens.rbegin(), pens.rend(), each.drawn_with());
         if (found == pens.rend()) {
             write_brush(all, each.drawn_with(), pens.size());

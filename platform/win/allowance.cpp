@@ -6,8 +6,8 @@ namespace win {
 
 namespace {
 
-// Every file may take two seconds of work and the memory of the largest picture, and more for each byte: a
-// scanned page of white paper has 200 pixels in one.
+// Every file may cost two seconds of work and the memory of the largest picture, and more for each of its
+// bytes: a scanned page of white paper has 200 pixels in one byte.
 constexpr std::int64_t least_work = 200'000'000, least_memory = 400'000'000, for_each_byte = 250;
 
 thread_local constinit allowance* open = nullptr;

@@ -49,8 +49,8 @@ bool has_run_since(std::uint32_t act) {
 
 bool is_by_hand_since(std::uint32_t act) { return cause() && is_later(cause(), act); }
 
-// What a menu or a frame sends, a letter, and letting go of a key or of a button belong to the latest act.
-// The pointer wanders by itself.
+// The latest act is behind messages of menus and frames, typed letters, and releases of a key or button.
+// Moves of the pointer count as no act.
 std::uint32_t cause_of(const MSG& taken) {
     const std::uint32_t number = taken.message;
     const bool is_key = number >= WM_KEYDOWN && number <= WM_SYSCHAR;

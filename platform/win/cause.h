@@ -1,8 +1,8 @@
-// What the user does, and what comes of it.
+// Tells which of the user's acts has caused the code that runs.
 //
-// Each key, press or drop that a thread takes has a number, and what runs because of it knows that number,
-// also when it was posted. So it can be told whether the user has asked for a window or a timer has opened
-// it, and whether all that the user has begun has ended.
+// Each key, press or drop that a thread takes is an act and has a number. Code that runs because of it finds
+// that number by cause(), also when it runs later by a posted message. So it can be told whether the user has
+// asked for a window or a timer has opened it, and whether all that the user has begun has ended.
 #pragma once
 
 #include <cstddef>
@@ -12,22 +12,22 @@ struct MSG;
 
 namespace win {
 
-// Counts one more act, and gives its number. That is the act's time, too, or little later.
+// Counts a new act and returns its number: the tick count at that moment, or slightly more.
 std::uint32_t count_act();
 std::uint32_t latest_act();
-std::uint32_t cause();  // the act that has begun what runs now; 0: a timer or another program
-std::uint32_t cause_of(const MSG& taken);  // just now
-bool is_by_hand();                         // the latest act has begun what runs now
+std::uint32_t cause();  // the act that has begun the code that runs now; 0: a timer or another program has
+std::uint32_t cause_of(const MSG& taken);  // the act behind a message that has just been taken, or 0
+bool is_by_hand();                         // whether the latest act has begun the code that runs now
 
-// The user has answered a question or a window for which a script has waited. If the user has begun that
-// script, what follows comes of the answer.
+// Call it when the user has answered a question or window for which a script has waited. If the user has
+// begun that script, the answer becomes the cause of what it does from now on.
 void go_on_by_answer();
-// Whether the user has begun what runs now before or by that act. An answer begins nothing.
+// Whether the code that runs now was begun by this act or an earlier one. An answer begins nothing.
 bool has_run_since(std::uint32_t act);
-// Whether what runs now comes of a later act than that one.
+// Whether the cause of the code that runs now is a later act than this one.
 bool is_by_hand_since(std::uint32_t act);
 
-// For what runs in its scope.
+// Sets the cause, as cause() gives it, for the code that runs in its scope.
 class brought_about {
   public:
     explicit brought_about(std::uint32_t cause);
@@ -39,7 +39,7 @@ class brought_about {
     const std::size_t depth_;
 };
 
-// A loop in which something waits for the user, until that is over.
+// Marks a loop that waits for the user, such as that of a message box, while the loop runs.
 class waiting_for_people {
   public:
     waiting_for_people();

@@ -5,7 +5,7 @@
 
 namespace win {
 
-// A class of the module itself goes before one for all modules.
+// Prefers a class of the module itself to one for all modules.
 window_class* desk::find_class(const char16_t* name, HINSTANCE instance) {
     if (upper_layer && !std::exchange(has_layer_classes, true))
         for (const WNDCLASSEXW& info : upper_layer->classes()) add_class(info, add_atom(info.lpszClassName));
@@ -25,7 +25,7 @@ window_class* desk::add_class(const WNDCLASSEXW& info, ATOM atom) {
     auto added = std::make_unique<window_class>();
     added->atom = atom;
     added->info = info;
-    // A menu may be named by number.
+    // A menu's name may be a number cast to a pointer.
     if (reinterpret_cast<std::uintptr_t>(info.lpszMenuName) > 0xFFFF) {
         added->menu_name = info.lpszMenuName;
         added->info.lpszMenuName = added->menu_name.c_str();

@@ -1,5 +1,4 @@
-// Memory for machine code that is made while a program runs. It is written first, then made executable, and
-// never both at once.
+// Memory for machine code that is made while a program runs: first writable, then executable, never both.
 #pragma once
 
 #include <cstddef>
@@ -15,11 +14,11 @@ class code_memory {
     code_memory(const code_memory&) = delete;
     code_memory& operator=(const code_memory&) = delete;
 
-    // Null when the system refuses it. The code stays where it is as long as this object.
+    // Copies the code and returns its address, valid as long as this object; null when the system refuses.
     const std::byte* add(std::span<const std::byte> code);
 
   private:
-    // Whole pages, since these change from one to the other.
+    // Each piece of code takes whole pages, since only a whole page can be made executable.
     struct block {
         std::byte* start;
         std::size_t size, used;

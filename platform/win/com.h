@@ -12,5 +12,5 @@ struct GUID {
 };
 static_assert(sizeof(GUID) == 16);
 
-// 0, or 0x80004005 when the system gives no random bytes.
+// Makes a random id. Returns 0, or 0x80004005 when the system gives no random bytes.
 std::int32_t CoCreateGuid(GUID* guid);

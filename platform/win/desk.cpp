@@ -20,7 +20,7 @@ struct place {
 
 constexpr std::uint32_t place_count = 0x10000, fewest_free = 1024, last_use = 0x7FFF;
 constinit place places[place_count]{};
-std::uint32_t used_places = 1;  // place 0 stays empty
+std::uint32_t used_places = 1;  // index 0 is never used
 std::deque<std::uint32_t> free_places;
 
 place* find_place(HWND handle) {
@@ -29,7 +29,8 @@ place* find_place(HWND handle) {
     return number && found.handle.load(std::memory_order_acquire) == number ? &found : nullptr;
 }
 
-// Free places wait in a row, so that a number does not come back soon.
+// Returns the index of a free place, 0 when there is none. The one that has been free longest comes first, so
+// that a window's number does not come back soon.
 std::uint32_t take_place() {
     if (free_places.size() < fewest_free && used_places < place_count) return used_places++;
     if (free_places.empty()) return 0;

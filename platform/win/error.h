@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <string>
 
-// The one list of numbers and texts.
+// All error numbers with their texts.
 #define WIN_ERRORS(X)                                                               \
     X(ERROR_SUCCESS, 0, u"The operation completed successfully.")                   \
     X(ERROR_FILE_NOT_FOUND, 2, u"The file was not found.")                          \
@@ -44,9 +44,9 @@ void SetLastError(std::uint32_t error);
 
 namespace win {
 
-// The text of an error number; for an unknown one a text that names the number.
+// Returns the text of an error number; for an unknown one a text that names the number.
 std::u16string error_text(std::uint32_t error);
-// Makes the reason of the system's last failed call the last error, and answers false.
+// Sets the last error from errno, and returns false.
 bool fail_with_errno();
 
 }  // namespace win

@@ -1,6 +1,6 @@
-// Sharing is made of locks on bytes far behind all data. There is a range of them for each claim: reading,
-// writing, and denying either. An opening locks one byte in the range of each of its claims, then looks for
-// locks in the ranges that oppose them. The locks belong to the opening, not to the process, and go with it.
+// Files are shared by means of locks on bytes far behind all data. Each claim (reading, writing, and denying
+// either to others) has a range of bytes. An opening locks one byte in the range of each of its claims, then
+// looks for locks in the ranges of the opposite claims. The locks end with the opening, not with the process.
 #include "win/file.h"
 
 #include <fcntl.h>
@@ -22,7 +22,7 @@ namespace win {
 
 namespace {
 
-// Claims that oppose each other differ in the lowest bit.
+// The numbers of opposite claims differ in the lowest bit.
 enum claim { reads, denies_reading, writes, denies_writing, claim_count };
 constexpr off_t range_size = off_t{1} << 48, first_range = off_t{1} << 62, turn_byte = first_range - 1;
 constexpr int sharing_tries = 4;
@@ -40,8 +40,8 @@ struct flock lock_of(int type, off_t start, off_t length) {
     return {.l_type = static_cast<short>(type), .l_whence = SEEK_SET, .l_start = start, .l_len = length};
 }
 
-// What lock another opening has in this range. One that begins at the start of the file is no claim of an
-// opening here, but locks the whole file.
+// Finds another opening's lock in this range. One that begins at the start of the file is another program's,
+// which has locked the whole file.
 enum class found_lock { none, claim, whole_file };
 found_lock look_for_lock(int descriptor, off_t start, off_t length) {
     auto other = lock_of(F_WRLCK, start, length);
@@ -49,8 +49,9 @@ found_lock look_for_lock(int descriptor, off_t start, off_t length) {
     return other.l_start == 0 ? found_lock::whole_file : found_lock::claim;
 }
 
-// A descriptor that can't read can only lock for itself alone, so each has a byte of its own. On a file
-// system without locks every claim stands; on a file that is locked whole, none does, and it can be read.
+// Locks a byte for each claim; returns false when another opening opposes one. Each opening has a byte of its
+// own, since a descriptor that can't read can only lock exclusively. On a file system without locks every
+// claim is allowed. A file that another program has locked whole can be opened for reading, without locks.
 bool stake(int descriptor, bool can_read, const bool (&claims)[claim_count]) {
     const off_t own_byte = off_t{getpid()} << 24 | descriptor;
     const auto can_pass = [&](found_lock found) {
@@ -70,7 +71,7 @@ bool stake(int descriptor, bool can_read, const bool (&claims)[claim_count]) {
     return true;
 }
 
-// Two who come at the same moment see each other; both step back, for different times.
+// Two openings at the same moment see each other's locks: both unlock, and try again after different times.
 bool share(int descriptor, bool can_read, std::uint32_t access, std::uint32_t sharing) {
     const bool claims[claim_count] = {(access & GENERIC_READ) != 0, !(sharing & FILE_SHARE_READ),
                                       (access & GENERIC_WRITE) != 0, !(sharing & FILE_SHARE_WRITE)};
@@ -87,8 +88,8 @@ int open_native(const std::string& path, int flags) {
     return uninterrupted([&] { return open(path.c_str(), flags | O_CLOEXEC | O_NOCTTY, new_file_mode); });
 }
 
-// What a path such as /dev/stdout means. Opening that anew would give a position of its own, where others who
-// write to the same file write over it.
+// Returns the descriptor that a path such as /dev/stdout stands for, or -1. Opening the path anew would give
+// a position of its own, and other writers to the same file would overwrite the text.
 int own_descriptor(const std::string& path) {
     constexpr std::string_view standard[] = {"/dev/stdin", "/dev/stdout", "/dev/stderr"};
     if (const auto found = std::ranges::find(standard, path); found != std::end(standard))
@@ -102,8 +103,7 @@ int own_descriptor(const std::string& path) {
     return -1;
 }
 
-// Opens once more what the process has as a descriptor already. It counts as a device, so it is not locked,
-// moved in or cut.
+// Duplicates one of the process's own descriptors, as a device: so it is not locked, moved in or truncated.
 file share_descriptor(int own, std::uint32_t access) {
     const int mode = uninterrupted([&] { return fcntl(own, F_GETFL); });
     if (mode < 0) return {};
@@ -189,7 +189,7 @@ bool file::reserve(std::int64_t position, std::int64_t count) {
     return uninterrupted([&] { return fallocate(descriptor_, FALLOC_FL_KEEP_SIZE, position, count); }) == 0;
 }
 
-// Not every file system can be asked.
+// EINVAL: this file system knows no fsync.
 bool file::settle() {
     return uninterrupted([&] { return fsync(descriptor_); }) == 0 || errno == EINVAL;
 }

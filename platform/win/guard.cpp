@@ -1,6 +1,5 @@
-// One handler for all faults looks for the innermost guard of its thread and jumps there. It runs on a stack
-// of its own, so that it works after the thread's stack has run out. Threads that have such a stack already
-// keep it.
+// One signal handler for all faults jumps to the innermost guard of its thread. It runs on a stack of its
+// own, so that it works after the thread's stack has run out. Threads that already have such a stack keep it.
 #include "win/guard.h"
 
 #include <cxxabi.h>
@@ -23,16 +22,16 @@ thread_local bool in_runtime_code;
 }
 
 struct guard_frame {
-    // Clearing the place would take longer than all the rest.
+    // Leaves `place` uninitialised: clearing it would take longer than all the rest.
     guard_frame(guard_frame* outer_frame, win_exception* record, std::size_t messages)
         : outer(outer_frame), exception(record), handling(messages) {}
 
     guard_frame* outer;
     win_exception* exception;
     bool was_runtime_code = in_runtime_code;
-    std::size_t handling;  // messages that were being handled
+    std::size_t handling;  // how many messages were being handled
     std::size_t works = this_thread().works.size();
-    std::vector<std::pair<CRITICAL_SECTION*, std::uint32_t>> held;  // with their depths
+    std::vector<std::pair<CRITICAL_SECTION*, std::uint32_t>> held;  // locks, with their depths
     sigjmp_buf place;
 };
 
@@ -41,7 +40,7 @@ namespace {
 constexpr std::size_t signal_stack_size = 128 * 1024;
 constexpr int faults[] = {SIGSEGV, SIGBUS, SIGILL, SIGFPE, SIGABRT};
 struct sigaction previous[NSIG];
-struct sigaction of_runtimes;  // for SIGSEGV, over ours
+struct sigaction of_runtimes;  // the handler for SIGSEGV that another language's runtime has put over ours
 
 std::uint32_t arithmetic_code(int detail) {
     switch (detail) {
@@ -52,7 +51,7 @@ std::uint32_t arithmetic_code(int detail) {
     }
 }
 
-// Memory beside the stack pointer is missing only when the stack has run out.
+// An address near the stack pointer is inaccessible only when the stack has run out.
 bool stack_ran_out(const void* accessed, const ucontext_t& state) {
     const auto distance = reinterpret_cast<std::intptr_t>(accessed) - state.uc_mcontext.gregs[REG_RSP];
     return distance > -0x10000 && distance < 0x10000;
@@ -77,7 +76,7 @@ void describe(win_exception& exception, int signal, const siginfo_t& info, const
     }
 }
 
-// What would have happened without us. With the default action restored, the fault comes again.
+// Does what would happen without guards. Once the default action is restored, the fault comes again.
 void pass_on(const struct sigaction& action, int signal, siginfo_t* info, void* state) {
     if (action.sa_flags & SA_SIGINFO)
         action.sa_sigaction(signal, info, state);
@@ -91,7 +90,7 @@ void on_fault(int signal, siginfo_t* info, void* state) {
     guard_frame* frame = local.guard;
     if (!frame) return pass_on(previous[signal], signal, info, state);
     describe(*frame->exception, signal, *info, *static_cast<ucontext_t*>(state));
-    // Restored here and not by the jump: so entering a guard needs no system call.
+    // The signal mask is restored here and not by the jump, so that entering a guard needs no system call.
     pthread_sigmask(SIG_SETMASK, &static_cast<ucontext_t*>(state)->uc_sigmask, nullptr);
     siglongjmp(frame->place, 1);
 }
@@ -103,8 +102,7 @@ void on_fault_before_runtimes(int signal, siginfo_t* info, void* state) {
     pass_on(of_runtimes, signal, info, state);
 }
 
-// The signals stay unblocked while the handler runs, so that a jump out of it needs no system call to unblock
-// them.
+// The handler runs with its signals unblocked, so a jump out of it needs no system call to unblock them.
 bool install_handlers() {
     struct sigaction action {};
     action.sa_sigaction = on_fault;
@@ -131,7 +129,7 @@ void describe_thrown(win_exception& exception, const char* text) {
     std::strncpy(exception.message, text, sizeof exception.message - 1);
 }
 
-// Gives back what the call took and did not return.
+// Restores the thread's state from before the call: releases its locks, and answers its messages.
 void restore(guard_frame& frame) {
     local.guard = frame.outer;
     in_runtime_code = frame.was_runtime_code;
@@ -148,7 +146,7 @@ void restore(guard_frame& frame) {
 
 }  // namespace
 
-// The one that starts must find the handler of the one before it, and not the one that hands on to both.
+// The new runtime must find the former runtime's handler, not ours, which would pass faults on to both.
 runtime_start::runtime_start() {
     (void)guard([] {});  // installs the guards' own handlers; an empty call can't fail
     if (of_runtimes.sa_sigaction) sigaction(SIGSEGV, &of_runtimes, nullptr);

@@ -1,14 +1,14 @@
 // Turns a crash in foreign code into a result.
 //
 // guard() runs a call. When the call crashes (bad access, stack overflow, arithmetic fault, abort) or lets a
-// C++ exception out, the guard ends it there and answers a record of what happened. Guards nest; the
-// innermost takes it.
+// C++ exception out, the guard ends it there and returns a record of what happened. When guards are nested,
+// the innermost one does so.
 //
 // A crash skips the destructors of the frames it ends: memory they own is lost. Critical sections that this
 // thread took inside the call are released, and senders whose messages it was handling get the answer 0.
 // Other locks are not known here: never call foreign code while holding one.
 //
-// Crashes outside a guard go to the handlers that were there before.
+// Crashes outside a guard go to the signal handlers that were installed before.
 #pragma once
 
 #include <optional>
@@ -17,8 +17,8 @@
 
 struct win_exception {
     std::uint32_t code;
-    void* address;      // the instruction, when known
-    void* accessed;     // the memory it wanted, for access violations
+    void* address;      // of the instruction, when known
+    void* accessed;     // the memory that the instruction accessed, for access violations
     char message[112];  // the text of a C++ exception, else empty
 };
 
@@ -34,7 +34,7 @@ inline constexpr std::uint32_t EXCEPTION_CPP = 0xE06D7363;
 
 namespace win {
 
-// True when the call ended by itself; otherwise the record is filled.
+// Returns true when the call has returned normally; otherwise `exception` is filled.
 bool run_guarded(void (*call)(void* context), void* context, win_exception* exception);
 
 template <class Call>
@@ -46,9 +46,9 @@ std::optional<win_exception> guard(Call&& call) {
     return exception;
 }
 
-// For runtimes of other languages that put their own handlers over those of the guards, to make errors of
-// faults in their code. They also end the process when the stack runs out in any other code: once they have
-// started, that is the guards' again.
+// Surrounds the start of another language's runtime, such as .NET's, which installs its own fault handlers
+// over those of the guards, to turn faults in its code into errors. Those would also end the process when the
+// stack runs out in any other code; after this scope such an overflow goes to the guards again.
 class runtime_start {
   public:
     runtime_start();
@@ -56,7 +56,7 @@ class runtime_start {
     runtime_start(const runtime_start&) = delete;
     runtime_start& operator=(const runtime_start&) = delete;
 };
-// While a thread runs code of such a runtime.
+// Marks that the thread runs code of such a runtime, which then handles a stack overflow itself.
 class runtime_code {
   public:
     runtime_code();

@@ -1,5 +1,5 @@
-// ICU's common half: case, code pages, and where texts may be cut. Loading it takes longer than the whole of
-// an empty program, and ASCII does without, so it is loaded by the first who needs it.
+// ICU's common library: case, code pages, and where texts may be cut. Loading it takes longer than a whole
+// empty program runs, and ASCII needs none of it, so it is loaded at its first use.
 //
 //     ICU(u_toupper)(character)
 #pragma once
@@ -10,7 +10,7 @@
 
 namespace win {
 
-// Says on the terminal when it is missing, and ends the program.
+// Ends the program with a message on stderr when ICU is missing.
 const late_library& icu();
 
 }  // namespace win

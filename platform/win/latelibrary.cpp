@@ -5,8 +5,7 @@
 
 namespace win {
 
-// Ends the program and tells why the library could not be loaded. If it can be loaded now, there was no
-// memory for it, and its name has to do.
+// If the library can be loaded now, memory was short before, and the message has only its name.
 void end_without(const char* file) {
     const char* const reason = dlopen(file, RTLD_NOW | RTLD_LOCAL) ? nullptr : dlerror();
     std::fprintf(stderr, "The program can't go on without %s\n", reason ? reason : file);

@@ -1,5 +1,5 @@
-// A library of the machine that is loaded by the first who needs it, so that programs which don't need it
-// start sooner. It is never unloaded, and nothing of it may be linked.
+// A shared library of the system that is loaded at its first use, so that programs which don't need it start
+// sooner. It is never unloaded. Don't link the program with it.
 //
 //     const win::late_library& xml() {
 //         static const win::late_library library("libxml2.so.2");
@@ -17,19 +17,19 @@ class late_library {
     explicit late_library(const char* file) : handle_(dlopen(file, RTLD_NOW | RTLD_LOCAL)) {}
 
     explicit operator bool() const { return handle_ != nullptr; }
-    // Null when the library or the name is missing.
+    // Returns null when the library or the name is missing.
     void* find(const char* name) const { return handle_ ? dlsym(handle_, name) : nullptr; }
 
   private:
     void* handle_;
 };
 
-// Says on the terminal why a library that nothing works without can't be loaded, and ends the program.
+// Ends the program with a message on stderr that says why this library, which it needs, can't be loaded.
 [[noreturn]] void end_without(const char* file);
 
 }  // namespace win
 
-// The address of a function or a variable, with the type that its header declares. A name that the header
-// turns into another, such as one with a version, is looked for as that.
+// The address of a function or variable of the library, with the type that its header declares. When the
+// header makes the name a macro for another, such as one with a version, that one is looked up.
 #define LATE_FUNCTION(library, name) reinterpret_cast<decltype(&(name))>((library).find(LATE_NAME(name)))
 #define LATE_NAME(name) #name

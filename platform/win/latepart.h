@@ -1,4 +1,5 @@
-// What a shared object of ours makes and a process has once. It is loaded by the first who asks, and stays.
+// An object that one of our shared libraries makes, once in a process. The library is loaded by the first
+// get(), and stays.
 //
 //     constinit win::late_part<transport> part(u"combus.dll", "ov_open_transport");
 #pragma once
@@ -13,10 +14,10 @@ namespace win {
 template <typename Part>
 class late_part {
   public:
-    // The exported function takes no arguments and gives the part.
+    // `opener` is an exported function without arguments that returns the object.
     constexpr late_part(const char16_t* library, const char* opener) : library_(library), opener_(opener) {}
 
-    // Null when it can't be had.
+    // Returns null when the library or its function is missing.
     Part* get() {
         if (Part* const other = used_instead_.load(std::memory_order_acquire)) return other;
         std::call_once(opened_, [this] {
@@ -27,7 +28,7 @@ class late_part {
         });
         return own_;
     }
-    // For tests: this one counts from now on. Null brings back the machine's own.
+    // For tests: get() returns this object from now on. Null brings back the library's own.
     void use(Part* other) { used_instead_.store(other, std::memory_order_release); }
 
   private:

@@ -1,4 +1,4 @@
-// What this machine and its user are called; empty when nobody can tell.
+// The names of this machine and its user; empty when the system doesn't know them.
 #pragma once
 
 #include <string>

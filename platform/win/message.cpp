@@ -13,7 +13,7 @@ MSG made_now(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
     return {window, message, wparam, lparam, GetTickCount(), {}};
 }
 
-// The innermost handled message gets its answer also when the procedure throws.
+// Answers the innermost message that is being handled, also when the window procedure throws.
 struct answering {
     thread& me;
     LRESULT result = 0;
@@ -42,7 +42,8 @@ bool valid_filter(HWND window) {
     return false;
 }
 
-// What a key posts was there before the next one, also for who takes only earlier messages.
+// A message that is posted while a key or click is handled counts as there from the start, so that callers
+// who take only earlier messages (earlier_messages) get it before the next key.
 bool post(thread* target, const MSG& message, std::shared_ptr<void> data, std::uint32_t error) {
     const moment arrived = target == &this_thread() && is_by_hand() ? 0 : now();
     if (target && target->queue.post(message, std::move(data), arrived)) return true;
@@ -50,7 +51,7 @@ bool post(thread* target, const MSG& message, std::shared_ptr<void> data, std::u
     return false;
 }
 
-// Null when the thread has ended.
+// Returns null when the thread has ended.
 std::shared_ptr<sent_message> send_to(thread& target, const MSG& message, std::shared_ptr<void> data) {
     auto sent = std::make_shared<sent_message>();
     sent->message = message;
@@ -83,7 +84,7 @@ bool handle_sent(thread& me) {
     while (auto sent = me.queue.next_sent()) {
         any = true;
         const MSG message = sent->message;
-        const brought_about nobody(0);  // what another thread sends comes of no act of this thread's user
+        const brought_about nobody(0);  // no act of this thread's user has caused what another thread sends
         me.handling.push_back(std::move(sent));
         answering answer{me};
         answer.result = call_window(message.hwnd, message.message, message.wParam, message.lParam);
@@ -155,8 +156,8 @@ bool TranslateMessage(const MSG* message) {
 
 namespace {
 
-// A tick whose script works longer than to the next one, and looks at messages meanwhile, would begin again
-// within itself, without end. While it waits for people, such as with a question, the next one may come.
+// Drops a timer's tick while the script of an earlier one still works and takes messages: otherwise the
+// script would start inside itself, without end. Ticks go on while it waits for the user, as with a question.
 class tick {
   public:
     explicit tick(const MSG& message) : depth_(all().size()) {
@@ -178,7 +179,7 @@ class tick {
     struct running {
         HWND window;
         std::uintptr_t id;
-        std::size_t depth;  // of the thread's works
+        std::size_t depth;  // how many works the thread had (thread.h)
     };
     static std::vector<running>& all() {
         static thread_local std::vector<running> running;

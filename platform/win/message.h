@@ -1,9 +1,9 @@
 // The message queue that every thread has, and its timers.
 //
 // A thread takes messages in this order: sent messages of other threads (handled inside the call, never
-// handed out), posted messages, quit, input, paint messages of windows marked as needing an update, timers.
-// Quit and timers are marks, not entries: a timer that comes round several times before it is taken gives one
-// message.
+// returned by it), posted messages, quit, input, paint messages of windows marked as needing an update,
+// timers. Quit and timers are marks, not entries: a timer that comes round several times before it is taken
+// gives one message.
 //
 // Looking at a queue makes what is in it old, also when the message stays there. MsgWaitForMultipleObjects
 // waits for something new, so a program must take all messages before it waits again, or pass
@@ -42,55 +42,55 @@ inline constexpr std::uint32_t QS_ALLINPUT = 0x04FF;
 inline constexpr std::uint32_t MWMO_WAITALL = 1;
 inline constexpr std::uint32_t MWMO_INPUTAVAILABLE = 4;
 
-// Filters: a window means it and the windows inside it, (HWND)-1 messages to the thread; first and last both
-// 0 mean every number. Quit passes every filter.
+// Gets the next message that fits, if there is one. `window` stands for itself and the windows inside it,
+// (HWND)-1 for messages to the thread, null for all. `first` and `last` limit the number; both 0 mean every
+// number. Quit always fits.
 bool PeekMessageW(MSG* message, HWND window, std::uint32_t first, std::uint32_t last, std::uint32_t remove);
-// Waits for a message. 0 for quit, 1 for any other, -1 for a window that does not exist.
+// Waits for a message. Returns 0 for quit, 1 for any other, -1 when `window` does not exist.
 int GetMessageW(MSG* message, HWND window, std::uint32_t first, std::uint32_t last);
 bool TranslateMessage(const MSG* message);
 LRESULT DispatchMessageW(const MSG* message);
 
-// All windows that are neither children nor for messages only.
+// Stands for all windows that are neither children nor made for messages only.
 inline const HWND HWND_BROADCAST = reinterpret_cast<HWND>(std::uintptr_t{0xFFFF});
 
-// A null window posts to the calling thread.
+// With a null window it posts to the calling thread.
 bool PostMessageW(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam);
 bool PostThreadMessageW(std::uint32_t thread_id, std::uint32_t message, WPARAM wparam, LPARAM lparam);
-// Runs the window procedure on the window's thread and returns its answer, 0 when that thread ends or fails
-// first. While it waits, the caller handles messages sent to its own windows.
+// Runs the window procedure on the window's thread and returns its answer, or 0 when that thread ends or
+// fails first. While it waits, the calling thread handles messages sent to its own windows.
 LRESULT SendMessageW(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam);
 void PostQuitMessage(int exit_code);
-// The same number for the same name, without regard to case; 0 when none is left.
+// Returns a number for the name, always the same one, without regard to case; 0 when none is left.
 std::uint32_t RegisterWindowMessageW(const char16_t* name);
 
-// As WaitForMultipleObjects; answers WAIT_OBJECT_0 + count for a new message of the mask.
+// Waits like WaitForMultipleObjects, and returns WAIT_OBJECT_0 + count for a new message of the mask.
 std::uint32_t MsgWaitForMultipleObjects(std::uint32_t count, const HANDLE* handles, bool all,
                                         std::uint32_t milliseconds, std::uint32_t wake_mask);
 std::uint32_t MsgWaitForMultipleObjectsEx(std::uint32_t count, const HANDLE* handles,
                                           std::uint32_t milliseconds, std::uint32_t wake_mask,
                                           std::uint32_t flags);
 
-// A timer belongs to the calling thread and ends with its window. Without a window the given number is used
-// only when such a timer exists; otherwise a new number is made, which no other thread gets. Dispatching
-// the message of a timer with a procedure calls it.
+// A timer belongs to the calling thread and ends with its window. Without a window, `timer` is used only when
+// such a timer exists; otherwise a new number is made, which no other thread gets. DispatchMessageW calls the
+// timer's procedure, if it has one.
 using TIMERPROC = void (*)(HWND window, std::uint32_t message, std::uintptr_t timer, std::uint32_t ticks);
 std::uintptr_t SetTimer(HWND window, std::uintptr_t timer, std::uint32_t milliseconds, TIMERPROC procedure);
 bool KillTimer(HWND window, std::uintptr_t timer);
 
 namespace win {
 
-// A message's long parameter with the data that it points to, which stays until the message is handled or
-// dropped. Who takes such a message dispatches it before taking the next one.
+// A message's long parameter with the data that it points to, which lives until the message is handled or
+// dropped. The thread that takes such a message must dispatch it before it takes the next one.
 struct long_parameter {
     LPARAM value = 0;
     std::shared_ptr<void> data;
 };
 
-// As PostMessageW; the window may be HWND_BROADCAST. The data moves to the message: nothing here keeps it
-// when the receiver has handled that already.
+// Posts like PostMessageW, with data that the message then owns. The window may be HWND_BROADCAST.
 bool post_message(HWND window, std::uint32_t message, WPARAM wparam, long_parameter lparam);
-// Sends to the windows of HWND_BROADCAST. False when one of them has not answered in time; it gets the
-// message all the same.
+// Sends to the windows of HWND_BROADCAST. Returns false when one of them has not answered in time; it gets
+// the message all the same.
 bool send_broadcast(std::uint32_t message, WPARAM wparam, const long_parameter& lparam,
                     std::uint32_t milliseconds);
 

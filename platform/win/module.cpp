@@ -16,10 +16,10 @@ namespace win {
 
 namespace {
 
-// Below the C library's surface a module is its entry in the loader's list.
+// A module's handle is the C library's `link_map` of it.
 const link_map* entry_of(HMODULE module) { return reinterpret_cast<const link_map*>(module); }
 
-// Takes off ".dll", also where it is left out as for names without any ending.
+// Removes ".dll". Returns true as well for a bare name without any ending, which means the same.
 bool strip_ending(std::string& name) {
     const std::size_t base = name.find_last_of("/\\") + 1, dot = name.rfind('.');
     if (dot == std::string::npos || dot < base) return base == 0;
@@ -28,14 +28,14 @@ bool strip_ending(std::string& name) {
     return true;
 }
 
-// The system's loader takes files alone, so each part gets one in memory when it is first wanted. That stays,
-// or loading it again would load another one.
+// A shared object that is built into the program. The system's loader takes only files, so it gets a file in
+// memory when it is first loaded. That stays open, or loading it again would make a second copy.
 struct program_part {
     std::string name;
     std::span<const std::byte> image;
     file contents = {};
 
-    // Empty without memory.
+    // Returns an empty path when memory is short.
     std::string path() {
         if (!contents) {
             file memory(memfd_create(name.c_str(), MFD_CLOEXEC), true);
@@ -50,20 +50,20 @@ struct program_parts {
     std::mutex lock;
     std::vector<program_part> all;
 };
-// Made at first use, since parts register while the process starts.
+// Made at first use, since parts are registered while the process starts.
 program_parts& parts() {
     static program_parts* all = new program_parts;
     return *all;
 }
 
-// The caller holds the lock. Null for what is no part.
+// The caller holds the lock. Returns null when no part has this name.
 program_part* find_part(const std::string& name) {
     for (program_part& each : parts().all)
         if (strcasecmp(each.name.c_str(), name.c_str()) == 0) return &each;
     return nullptr;
 }
 
-// Empty for what is no part.
+// Returns an empty path when no part has this name.
 std::string path_of_part(const std::string& name) {
     const std::lock_guard guard(parts().lock);
     program_part* const part = find_part(name);
@@ -93,7 +93,7 @@ std::u16string module_path(HMODULE module) {
 HMODULE module_of(const void* address) {
     dl_find_object found;
     if (_dl_find_object(const_cast<void*>(address), &found) != 0) return nullptr;
-    // What the program was linked with can be searched by name only after it was opened by name.
+    // dlsym searches a library that the program was linked with only after dlopen has been called for it.
     const char* name = found.dlfo_link_map->l_name;
     if (void* opened = *name ? dlopen(name, RTLD_NOW | RTLD_NOLOAD) : nullptr) dlclose(opened);
     return reinterpret_cast<HMODULE>(found.dlfo_link_map);
@@ -104,7 +104,7 @@ HMODULE hold_module(HMODULE module) {
 }
 
 std::u16string load_failure(const char16_t* name) {
-    // The further places have less to do with it.
+    // Only the first place where LoadLibraryW looks gives a useful reason.
     void* module = dlopen(candidates(to_utf8(name)).front().c_str(), RTLD_NOW | RTLD_LOCAL);
     const char* reason = module ? nullptr : dlerror();
     if (module) dlclose(module);
@@ -123,7 +123,7 @@ void register_module(const char* name, std::span<const std::byte> image) {
     parts().all.push_back({std::move(part), image});
 }
 
-// A program that is started has other descriptors.
+// /proc/self would be the started program, which has other descriptors, so the path names this process.
 std::string program_file(const std::string& name) {
     constexpr std::string_view own = "/proc/self";
     const std::string part = path_of_part(name);

@@ -1,4 +1,4 @@
-// Names that are found without regard to case.
+// Compares names without regard to case.
 #pragma once
 
 #include <string>
@@ -6,10 +6,10 @@
 
 namespace win {
 
-// The unit that stands for all its cases.
+// Returns the letter that stands for all cases of this one, such as `a` for `A`.
 char16_t fold_case(char16_t unit);
 
-// The same for all ways to write a name.
+// Returns the name with all letters folded, to compare or to use as a key.
 inline std::u16string folded(std::u16string_view name) {
     std::u16string result(name);
     for (char16_t& unit : result) unit = fold_case(unit);

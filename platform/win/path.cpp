@@ -23,13 +23,13 @@ namespace win {
 
 namespace {
 
-// 0 for what is not there.
+// Returns 0 when there is no such file.
 mode_t mode_of(std::u16string_view path) {
     struct stat status;
     return stat(native_path(path).c_str(), &status) == 0 ? status.st_mode : 0;
 }
 
-// Whether the name is like "/x", "./x" or "../x".
+// Whether the name begins like "/x", "./x" or "../x".
 bool tells_where(std::u16string_view name) {
     const std::u16string_view first = name.substr(0, name.find_first_of(u"/\\"));
     return first.size() < name.size() && (first.empty() || first == u"." || first == u"..");
@@ -47,8 +47,8 @@ bool is_data(std::u16string_view path) {
 
 bool succeeded(int result) { return result == 0 || fail_with_errno(); }
 
-// Keeps others from opening a file while its name changes. Nothing when it is open elsewhere; what can't be
-// opened here is left to the system to judge.
+// Opens a file so that no other program can open it while its name changes. Returns nothing when it is open
+// elsewhere. A file that can't be opened here gives an empty one, and the system decides what may be done.
 std::optional<file> keep_others_out(std::u16string_view path) {
     struct stat status;
     if (lstat(native_path(path).c_str(), &status) != 0 || !S_ISREG(status.st_mode)) return file();
@@ -62,7 +62,8 @@ bool is_same_file(const struct stat& one, const struct stat& other) {
     return one.st_dev == other.st_dev && one.st_ino == other.st_ino;
 }
 
-// As large as the source is now. A disk that is known to be too full is told before anything is copied.
+// Copies the contents and the time of change; fails before copying when the disk is known to be too full. The
+// target ends up as long as the source is now.
 bool copy_contents(file& source, file& target, const struct stat& status) {
     if (status.st_size && !target.reserve(0, status.st_size) && GetLastError() == ERROR_DISK_FULL)
         return (void)target.resize(target.size()), SetLastError(ERROR_DISK_FULL), false;
@@ -79,7 +80,7 @@ bool copy_to_new(file& source, const std::string& path, const struct stat& statu
     return (!lasts || target.settle()) && target.put(false);
 }
 
-// A copy lasts where the source goes.
+// `lasts` is for a source that is deleted afterwards: the copy must then be on the disk.
 bool copy(file& source, std::u16string_view target, bool fail_if_exists, bool lasts = false) {
     const std::string path = native_path(target);
     struct stat status, there;

@@ -18,11 +18,11 @@ namespace win {
 class sleeper;
 struct thread;
 
-// Which messages a caller wants to see.
+// Which messages a caller wants to get.
 struct message_filter {
     HWND window;
     std::uint32_t first, last;
-    moment until = never;  // what has come later is left, but for windows to paint
+    moment until = never;  // later messages are ignored, except WM_PAINT
 
     bool everything() const { return !window && !first && !last; }
     bool takes_number(std::uint32_t message) const {
@@ -37,7 +37,7 @@ struct message_filter {
 // A message whose sender waits for the answer.
 struct sent_message {
     MSG message;
-    std::shared_ptr<void> data;  // that the message points to
+    std::shared_ptr<void> data;  // keeps alive what the message points to
     std::shared_ptr<thread> sender;
     LRESULT result = 0;
     std::atomic<bool> answered{false};
@@ -49,32 +49,32 @@ class message_queue {
   public:
     explicit message_queue(sleeper& owner) : owner_(owner) {}
 
-    // Both answer false when the thread has ended, and post also when the queue is full.
+    // Both return false when the thread has ended, and post also when the queue is full.
     bool post(const MSG& message, std::shared_ptr<void> data, moment arrived = now());
     bool send(std::shared_ptr<sent_message> message);
     void quit(int exit_code);
     void add_input(std::unique_ptr<raw_input> input);
     void mark_update(HWND window, bool pending);
     void forget_window(HWND window);
-    // Posted messages go to another window, or with null are dropped.
+    // Moves the posted messages of `from` that `is_meant` accepts to the window `to`; a null `to` drops them.
     void redirect(bool (*is_meant)(const MSG&), HWND from, HWND to);
-    // Answers what is still waiting, and refuses everything from now on.
+    // Answers 0 to the senders that still wait, and refuses all later messages.
     void close();
 
-    // The owner's side.
+    // Only the thread that owns the queue calls what follows.
     bool idle() const { return !filled_.load(std::memory_order_acquire); }
     std::shared_ptr<sent_message> next_sent();
-    std::optional<MSG> next(const message_filter& filter, bool remove);  // posted messages and quit
+    std::optional<MSG> next(const message_filter& filter, bool remove);  // takes posted messages and quit
     std::optional<MSG> next_paint(const message_filter& filter);
-    // The input at this place in the row, which stays there and takes over nothing any more; null at the end,
-    // and for what came later.
+    // Returns the input at this index, which stays in the queue and is no longer joined with later input.
+    // Null at the end, and for input that came after `until`.
     std::shared_ptr<raw_input> input(std::size_t place, moment until = never);
     void drop_input(const raw_input& done);
-    void return_input(std::shared_ptr<raw_input> dropped);  // before all others
-    // What the message points to, when it is the last one with data that was removed.
+    void return_input(std::shared_ptr<raw_input> dropped);  // puts it back, before all others
+    // Returns the data of the message, if it is the last one with data that was taken out.
     std::shared_ptr<void> data_of(const MSG& message);
-    // The kinds that wait here and, when only new ones count, came after the last look. Answering makes them
-    // old.
+    // Returns the kinds (QS_...) of the mask that wait here; without `old_too`, only those that came after
+    // the last look. These are old from now on.
     std::uint32_t arrived(std::uint32_t mask, bool old_too);
 
   private:
@@ -90,7 +90,8 @@ class message_queue {
     sleeper& owner_;
     std::mutex lock_;
     std::deque<posted_message> posted_;
-    posted_message removed_{};  // only the owner touches it
+    // The last message with data that was taken out; only the owning thread uses it.
+    posted_message removed_{};
     std::deque<std::shared_ptr<sent_message>> sent_;
     struct arrived_input {
         std::shared_ptr<raw_input> input;
@@ -98,7 +99,7 @@ class message_queue {
     };
     std::deque<arrived_input> inputs_;
     std::size_t inputs_seen_ = 0;
-    std::vector<HWND> updates_;  // in the order of marking
+    std::vector<HWND> updates_;  // windows that need WM_PAINT, in the order of marking
     int exit_code_ = 0;
     bool quit_ = false;
     bool closed_ = false;
@@ -115,7 +116,7 @@ class timer_list {
 
     bool empty() const { return timers_.empty(); }
     std::optional<MSG> next(const message_filter& filter, bool remove);
-    // When a timer will be due that is not due yet.
+    // Returns when the next timer will be due, leaving out those that are due already.
     moment next_due() const;
     bool arrived(bool old_too);
 

@@ -1,5 +1,5 @@
-// Reading from a socket while a thread waits for something else. What arrives there needs no other thread
-// that receives it and wakes this one, which would take most of the time of a short exchange.
+// Lets a thread read from a socket while it waits for something else. Otherwise another thread would have to
+// receive the bytes and wake this one, which would take most of the time of a short exchange.
 #pragma once
 
 namespace win {
@@ -7,14 +7,14 @@ namespace win {
 class waiting_reader {
   public:
     virtual ~waiting_reader() = default;
-    // The socket to wait for, and an end() follows. Or -1, while another thread reads from it.
+    // Returns the socket to wait for, and end() is called later. Or -1, while another thread reads from it.
     virtual int begin() = 0;
-    // Something can be read.
+    // Called when the socket has something to read.
     virtual void read() = 0;
     virtual void end() = 0;
 };
 
-// While it lasts, this thread reads in its waits for objects and messages. Null for nothing to read.
+// In its scope, the thread's waits for objects and messages also read with this reader. Null turns that off.
 class reading_scope {
   public:
     explicit reading_scope(waiting_reader* reader);

@@ -1,6 +1,6 @@
-// Two tables: keys, each with the number of its parent, and their values. Beside each name stands its folded
-// form, which alone is compared. The references between the tables keep the tree whole. Every call opens the
-// file anew and leaves nothing behind.
+// The database has two tables: keys, each with the number of its parent, and their values. Beside each name
+// stands its folded form, which alone is compared. The foreign keys keep the tree whole. Every call opens the
+// file anew and keeps nothing in memory.
 #include "win/registry.h"
 
 #include <sys/stat.h>
@@ -20,7 +20,7 @@ namespace {
 
 constexpr int patience_milliseconds = 10'000;
 
-// The roots are rows, too, so all other keys have higher numbers.
+// The roots are rows, too, with the lowest numbers.
 constexpr const char* schema = R"(
 PRAGMA application_id = 0x4f565247;
 CREATE TABLE keys (
@@ -41,7 +41,7 @@ INSERT INTO keys (id) VALUES
     (0x80000000), (0x80000001), (0x80000002), (0x80000003), (0x80000004), (0x80000005), (0x80000006);
 )";
 
-// Programs keep passwords there, so it is the user's alone.
+// Programs keep passwords in the registry, so only the user may read the file.
 void make_private_file(const std::string& path) {
     for (std::size_t end = 0; (end = path.find('/', end + 1)) != path.npos;)
         mkdir(path.substr(0, end).c_str(), 0700);
@@ -50,7 +50,7 @@ void make_private_file(const std::string& path) {
 
 enum class purpose { reading, deleting, adding };
 
-// The first failure stays: nothing runs after it, and nothing is stored.
+// After a failure the other statements don't run, and nothing is stored.
 class transaction {
   public:
     explicit transaction(purpose why) {
@@ -69,7 +69,7 @@ class transaction {
         is_empty_ = why != purpose::adding;
     }
 
-    // True when the statement gives a row.
+    // Returns true when the statement gives a row.
     template <typename... Values>
     bool run(const char* sql, const Values&... values) {
         if (failed_ || is_empty_) return false;
@@ -92,7 +92,7 @@ class transaction {
         return {data, static_cast<std::size_t>(sqlite().column_bytes(statement_.get(), column))};
     }
 
-    // True when nothing has failed and what was sought is there.
+    // Commits when `found`, otherwise sets ERROR_FILE_NOT_FOUND. Returns true when nothing has failed either.
     bool finish(bool found) {
         statement_.reset();
         if (found && !is_empty_) execute("COMMIT");

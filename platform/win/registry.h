@@ -1,8 +1,8 @@
-// The registry: trees of keys with typed values, in one SQLite file of the user. That is the file which the
-// environment variable ORVANT_REGISTRY names, else ~/.config/orvant/registry.db; the first change makes it.
+// The registry: trees of keys with typed values, in one SQLite file of the user. The environment variable
+// ORVANT_REGISTRY names the file, otherwise it is ~/.config/orvant/registry.db; the first change makes it.
 //
 // Names keep their case and are found without regard to it. A path is names with `\` between them; the empty
-// one means the key that it starts from. Each call is one transaction, so threads and processes may use the
+// path means the key that it starts from. Each call is one transaction, so threads and processes may use the
 // registry side by side. A call that fails leaves its reason for GetLastError.
 #pragma once
 
@@ -14,7 +14,7 @@
 #include <string_view>
 #include <vector>
 
-// A key's number. It holds nothing and is not closed; once the key is deleted it names none, for ever.
+// The number of a key. It needs no closing, and is never given again after the key has been deleted.
 enum HKEY : std::int64_t {
     HKEY_CLASSES_ROOT = 0x80000000,
     HKEY_CURRENT_USER,
@@ -39,7 +39,7 @@ enum registry_type : std::uint32_t {
 
 namespace win {
 
-// The bytes are whatever was stored: they need not fit the type.
+// A value of the registry. The bytes are whatever was stored: they need not fit the type.
 struct registry_value {
     registry_type type;
     std::vector<std::byte> bytes;
@@ -49,11 +49,11 @@ struct registry_value {
     // Has 8 bytes for REG_QWORD, else 4.
     static registry_value of_number(std::uint64_t number, registry_type type = REG_DWORD);
 
-    // Up to the first 0.
+    // Returns the text up to the first 0.
     std::u16string text() const;
-    // Up to the first empty one.
+    // Returns the texts before the first empty one.
     std::vector<std::u16string> texts() const;
-    // Nothing when there are too few bytes.
+    // Returns nothing when there are too few bytes.
     std::optional<std::uint64_t> number() const;
 };
 
@@ -62,14 +62,14 @@ struct registry_value {
 std::optional<HKEY> RegOpenKeyExW(HKEY parent, std::u16string_view path);
 // Makes the keys of the path that are missing.
 std::optional<HKEY> RegCreateKeyExW(HKEY parent, std::u16string_view path);
-// With its values. Neither a root nor a key that has keys.
+// Deletes a key with its values. Fails for the roots, and for a key that contains other keys.
 [[nodiscard]] bool RegDeleteKeyW(HKEY parent, std::u16string_view path);
 
-// The empty name is that of the key's default value.
+// An empty name means the key's default value.
 std::optional<win::registry_value> RegQueryValueExW(HKEY key, std::u16string_view name);
 [[nodiscard]] bool RegSetValueExW(HKEY key, std::u16string_view name, const win::registry_value& value);
 [[nodiscard]] bool RegDeleteValueW(HKEY key, std::u16string_view name);
 
-// All names at once: keys by name, values in the order in which they were made.
+// These return all names at once: keys sorted by name, values in the order in which they were made.
 std::optional<std::vector<std::u16string>> RegEnumKeyExW(HKEY key);
 std::optional<std::vector<std::u16string>> RegEnumValueW(HKEY key);

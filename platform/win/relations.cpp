@@ -1,4 +1,4 @@
-// How windows stand to each other. Children stand in the order of their creation, other windows latest first.
+// Parents, owners and siblings of windows. Children are in the order of creation, other windows latest first.
 #include "win/desk.h"
 #include "win/error.h"
 
@@ -27,7 +27,7 @@ HWND root_owner(const window& record) {
     return found;
 }
 
-// Calls with the window's record under the lock; null without one.
+// Calls with the window's record under the lock; returns null when there is no such window.
 template <class Call>
 HWND look(HWND handle, Call call) {
     std::scoped_lock guard(the_desk().lock);

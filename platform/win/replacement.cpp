@@ -27,7 +27,7 @@ namespace win {
 namespace {
 
 constexpr std::string_view prefix = ".orvant-", suffix = ".new";
-constexpr std::time_t surely_abandoned = 10;  // seconds; a new file is not locked at once
+constexpr std::time_t surely_abandoned = 10;  // seconds; a new file is locked only after it has been made
 
 std::string folder_of(const std::string& path) { return path.substr(0, path.rfind('/') + 1) + "./"; }
 
@@ -40,13 +40,13 @@ std::string unused_name(const std::string& folder) {
     return name.append(suffix);
 }
 
-// Folders on other machines tell of failed writes whenever a descriptor of the file is closed.
+// Folders of the network report failed writes whenever a descriptor of the file is closed.
 bool tells_no_failure(int descriptor) {
     const int second = fcntl(descriptor, F_DUPFD_CLOEXEC, 0);
     return second < 0 || close(second) == 0 || fail_with_errno();
 }
 
-// Writes the contents to a file in memory, which is closed when that fails.
+// Writes the contents to a file in memory; returns an empty `file` when that fails.
 file written_by(const contents_writer& write) {
     file memory(memfd_create("contents", MFD_CLOEXEC), true);
     if (!memory) fail_with_errno();
@@ -66,15 +66,14 @@ bool copy_part(const file& source, file& target, std::int64_t start, std::int64_
     return true;
 }
 
-// Nothing when the file has none, or its file system no such lists.
+// Returns the access list of a file; empty when it has none, or the file system knows none.
 std::string access_list(int descriptor, const char* kind) {
     std::string list(std::max<ssize_t>(fgetxattr(descriptor, kind, nullptr, 0), 0), '\0');
     list.resize(std::max<ssize_t>(fgetxattr(descriptor, kind, list.data(), list.size()), 0));
     return list;
 }
 
-// Copies the lists that give access to others than the owner and the group. A new file may have got such a
-// list from its folder.
+// Copies the lists that give access to further users and groups. A new file may have got one from its folder.
 bool copy_access_lists(int from, int to) {
     for (const char* kind : {"system.posix_acl_access", "system.nfs4_acl", "system.cifs_acl"}) {
         const std::string wanted = access_list(from, kind);
@@ -111,7 +110,7 @@ std::string without_links(const std::string& path) {
 int rename_to_new(const std::string& source, const std::string& target) {
     if (renameat2(AT_FDCWD, source.c_str(), AT_FDCWD, target.c_str(), RENAME_NOREPLACE) == 0) return 0;
     if (errno != EINVAL && errno != ENOSYS) return -1;
-    // Not every file system can refuse by itself.
+    // This file system can't refuse to replace a file, so a check comes first.
     struct stat status;
     if (lstat(target.c_str(), &status) == 0) return errno = EEXIST, -1;
     return rename(source.c_str(), target.c_str());
@@ -145,14 +144,14 @@ bool replacement::resemble(const file& former) {
     const int descriptor = contents_.descriptor();
     struct stat status, wanted;
     if (fstat(descriptor, &status) != 0 || fstat(former.descriptor(), &wanted) != 0) return fail_with_errno();
-    // Permissions are for a group. Without it they would let others in.
+    // Without the same group, the group's permissions would let other users in.
     const bool has_group =
         status.st_gid == wanted.st_gid || fchown(descriptor, same_owner, wanted.st_gid) == 0;
     if (!has_group) return fail_with_errno();
     const bool is_owned =
         status.st_uid == wanted.st_uid || fchown(descriptor, wanted.st_uid, wanted.st_gid) == 0;
     const mode_t mode = wanted.st_mode & (is_owned ? 07777 : 0777);
-    // Changing the owner takes some permissions away, and a list changes those of the group.
+    // fchmod comes last: a change of owner clears some permissions, and an access list changes the group's.
     const bool is_open_to_same =
         copy_access_lists(former.descriptor(), descriptor) && fchmod(descriptor, mode) == 0;
     return is_owned && is_open_to_same ? true : fail_with_errno();
@@ -161,7 +160,7 @@ bool replacement::resemble(const file& former) {
 void replacement::resemble_former() {
     const file former(open(path_.c_str(), O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC), false);
     struct stat status;
-    // Another user's file says nothing of what this user wants.
+    // The permissions of another user's file don't tell what this user wants.
     if (!former || fstat(former.descriptor(), &status) != 0 || status.st_uid != geteuid()) return;
     (void)resemble(former);  // what can't be the same stays different
 }
@@ -191,7 +190,7 @@ bool replacement::place(bool replaces) {
     return !is_settled_ || settle_name(path_);
 }
 
-// What is written first is behind the former end, and the disk has taken it before anything is lost.
+// Writes the part behind the former end first, and waits for the disk, before any old byte is overwritten.
 bool overwrite(file& former, const file& made) {
     const std::int64_t before = former.size(), size = made.size(), common = std::min(before, size);
     const bool has_room = !size || former.reserve(0, size) || GetLastError() != ERROR_DISK_FULL;
@@ -218,7 +217,7 @@ renewal::renewal(std::u16string_view path, file former) : former_(std::move(form
     made_.emplace(target);
     if (!former_) return;
     resembles_ = *made_ && made_->resemble(former_);
-    // A folder that is closed to this user may have files that are not.
+    // A user who may not make files in the folder may still write to this one, so use another folder.
     if (!*made_) made_.emplace("/var/tmp/");
 }
 
@@ -258,12 +257,13 @@ bool save_file(std::u16string_view path, const contents_writer& write) {
 
 void clear_abandoned(const std::string& path) {
     static std::mutex lock;
-    // Reading a large folder takes long. Others may save while the process ends.
+    // Remembers the folders that need no clearing, since reading a large one takes long. Never destroyed:
+    // other threads may save while the process ends.
     static auto& clear = *new std::set<std::array<std::uint64_t, 5>>;
     const std::string folder = folder_of(path);
     struct statx found;
     if (statx(AT_FDCWD, folder.c_str(), 0, STATX_INO | STATX_BTIME, &found) != 0) return;
-    // Numbers come again when a folder has gone.
+    // A new folder may get the inode number of a deleted one, so the time of its creation is compared, too.
     const std::array<std::uint64_t, 5> place{found.stx_dev_major, found.stx_dev_minor, found.stx_ino,
                                              static_cast<std::uint64_t>(found.stx_btime.tv_sec),
                                              found.stx_btime.tv_nsec};

@@ -11,7 +11,7 @@ void keep_signals_away() {
     pthread_sigmask(SIG_SETMASK, &all, nullptr);
 }
 
-// What is ignored stays so in programs that are started by whatever way; a handler does not.
+// Installs an empty handler instead of SIG_IGN, which child processes would inherit.
 void outlive_readers() {
     struct sigaction now;
     if (sigaction(SIGPIPE, nullptr, &now) != 0 || now.sa_handler != SIG_DFL) return;

@@ -1,13 +1,12 @@
-// Threads that serve libraries leave signals to the program's own, and notice a broken connection without
-// one.
+// Which threads get signals, and what a broken connection does.
 #pragma once
 
 namespace win {
 
-void keep_signals_away();  // from the calling thread, but for those of its own mistakes
+void keep_signals_away();  // blocks all signals in the calling thread, except those of its own faults
 
-// For programs that own their process: a write to a pipe or connection that nobody reads any more fails, and
-// does not end the program. Programs that are started have the usual handling.
+// Lets a write to a pipe or connection that no program reads any more fail, instead of ending this program.
+// For programs that own their process; child processes keep the usual handling.
 void outlive_readers();
 
 }  // namespace win

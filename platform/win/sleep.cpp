@@ -1,4 +1,4 @@
-// The clock, and sleeping until a word in memory changes.
+// The clock, and how threads sleep and wake each other.
 #include <linux/futex.h>
 #include <poll.h>
 #include <sys/eventfd.h>

@@ -40,7 +40,7 @@ bool stream::read_all(std::span<char> room) {
     return true;
 }
 
-// As much as sendmsg() takes, -1 with errno.
+// Returns how much sendmsg() takes, or -1 with errno.
 static ssize_t send_parts(int descriptor, std::string_view bytes, std::string_view more, int flags) {
     std::array<iovec, 2> parts{
         {{const_cast<char*>(bytes.data()), bytes.size()}, {const_cast<char*>(more.data()), more.size()}}};
@@ -90,7 +90,7 @@ static bool is_pipe(int descriptor) {
     return !getsockopt(descriptor, SOL_SOCKET, SO_DOMAIN, &family, &size) && family == AF_UNIX;
 }
 
-// Small messages go out at once, and a machine that has gone is noticed.
+// Sends small messages at once, and notices when the other machine has gone.
 static void set_up_port(int descriptor) {
     const int on = 1;
     setsockopt(descriptor, IPPROTO_TCP, TCP_NODELAY, &on, sizeof on);
@@ -125,8 +125,7 @@ std::unique_ptr<stream> stream_listener::accept() {
         } else if (errno == EBADF || errno == EINVAL || errno == ENOTSOCK) {
             break;
         } else if (errno == EMFILE || errno == ENFILE || errno == ENOBUFS || errno == ENOMEM) {
-            // Descriptors or memory are short: programs that want to connect wait until something has been
-            // freed.
+            // Descriptors or memory are short: programs that want to connect wait until some are free.
             poll(nullptr, 0, 50);
         }
     }
@@ -135,7 +134,7 @@ std::unique_ptr<stream> stream_listener::accept() {
 
 void stream_listener::stop() {
     if (stopped_.exchange(true)) return;
-    // The name goes first: a program that still finds it would wait for an answer.
+    // The pipe's name is removed first: a program that still found it would wait for an answer.
     sockaddr_storage address{};
     socklen_t size = sizeof address;
     if (lock_ >= 0 && !getsockname(descriptor_, reinterpret_cast<sockaddr*>(&address), &size))

@@ -1,8 +1,8 @@
-// Where programs find each other: ports, and the names of pipes.
+// The addresses of streams: ports, and the names of pipes.
 //
-// A pipe NAME is the socket NAME in the folder, with each byte that is no letter or digit as %XX, so no name
-// leads out of it. The program that listens holds the lock of NAME.lock. A socket without a holder was left
-// behind by a program that was killed, and is replaced.
+// The pipe NAME is the socket NAME in pipe_folder(), with each byte that is no letter or digit as %XX, so no
+// name leads out of the folder. The program that listens holds the lock of the file NAME.lock. A socket whose
+// lock is free was left behind by a program that was killed, and is replaced.
 #include <fcntl.h>
 #include <netdb.h>
 #include <sys/file.h>
@@ -29,7 +29,7 @@ namespace {
 
 constexpr int waiting_programs = 128;
 
-// Closes the descriptor, and leaves the reason of the call that failed.
+// Sets the last error from errno, and closes the descriptor.
 std::nullptr_t give_up(int descriptor) {
     switch (errno) {
         case ECONNREFUSED:
@@ -63,10 +63,10 @@ struct addresses {
     addresses(std::u16string_view host, std::u16string_view port) {
         addrinfo wanted{};
         wanted.ai_socktype = SOCK_STREAM;
-        // Without a host the older kind alone, so that both ends mean the same one.
+        // Without a host only IPv4 is used, so that both ends mean the same address.
         wanted.ai_family = host.empty() ? AF_INET : AF_UNSPEC;
         const std::string host_name = to_utf8(host), port_name = to_utf8(port);
-        // getaddrinfo would take the lower half of a larger number.
+        // getaddrinfo would take the lower 16 bits of a larger number.
         constexpr unsigned long last_port = 65535;
         const bool is_port = !port.empty() && std::strtoul(port_name.c_str(), nullptr, 10) <= last_port;
         const int failure = !is_port ? EAI_SERVICE
@@ -85,8 +85,7 @@ int open_socket(const addrinfo& address) {
     return socket(address.ai_family, address.ai_socktype | SOCK_CLOEXEC, address.ai_protocol);
 }
 
-// The folder of the pipes, made when it is not there. Empty when it belongs to another user or others may
-// enter it.
+// Returns the folder of the pipes, and makes it if missing. Empty when other users own it or may enter.
 std::string pipe_folder() {
     const char* const session = std::getenv("XDG_RUNTIME_DIR");
     const std::string path = session && *session == '/' ? std::string(session) + "/orvant"
@@ -124,7 +123,7 @@ std::u16string name_of_file(std::string_view file) {
     return from_utf8(result);
 }
 
-// False for an empty name and one that is too long.
+// Returns false when the name is empty or too long.
 bool find_pipe(std::u16string_view name, sockaddr_un& address) {
     const std::string folder = pipe_folder();
     if (folder.empty()) return false;

@@ -1,7 +1,7 @@
-// SQLite, which keeps libraries and the registry: sqlite().step(statement).
+// SQLite, in which libraries and the registry are stored: sqlite().step(statement).
 //
-// It is loaded and not linked, although every program needs it: libraries of others bring a SQLite of their
-// own, and would find the names of this one before theirs.
+// It is loaded at its first use and not linked, although every program needs it: foreign libraries bring
+// their own SQLite, and would find the names of this one first.
 #pragma once
 
 #include <sqlite3.h>
@@ -25,7 +25,7 @@ struct sqlite_functions {
 };
 #undef WIN_MEMBER
 
-// Says on the terminal when it is missing, and ends the program.
+// Ends the program with a message on stderr when SQLite is missing.
 const sqlite_functions& sqlite();
 
 }  // namespace win

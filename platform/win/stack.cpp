@@ -10,7 +10,7 @@ namespace win {
 
 constinit thread_local stack_range own_stack{};
 
-// The C library reads a long file to find out about the first thread.
+// Finds the first thread's stack. pthread_getattr_np would read the long file /proc/self/maps for it.
 static stack_range first_stack() {
     rlimit limit;
     if (getrlimit(RLIMIT_STACK, &limit) != 0 || limit.rlim_cur == RLIM_INFINITY) return {0, SIZE_MAX};

@@ -18,7 +18,7 @@ inline constexpr std::uint32_t MAXIMUM_WAIT_OBJECTS = 64;
 // Threads that were started in another way have one too.
 std::uint32_t GetCurrentThreadId();
 using THREADPROC = std::uint32_t (*)(void* argument);
-// A stack size of 0 takes the usual one. Null when the thread can't be started.
+// A stack size of 0 means the system's default. Returns null when the thread can't be started.
 HANDLE CreateThread(std::size_t stack_size, THREADPROC start, void* argument, std::uint32_t* thread_id);
 void Sleep(std::uint32_t milliseconds);
 
@@ -30,7 +30,7 @@ struct CRITICAL_SECTION {
     std::uint32_t depth;
     std::atomic<std::uint32_t> owner;
     std::uint32_t unused;
-    CRITICAL_SECTION* next_held;  // the owner's list of locks, latest first
+    CRITICAL_SECTION* next_held;  // the next in the owner's list of locks, latest first
 };
 static_assert(sizeof(CRITICAL_SECTION) <= 40 && alignof(CRITICAL_SECTION) <= 8);
 
@@ -43,7 +43,7 @@ void LeaveCriticalSection(CRITICAL_SECTION* section);
 HANDLE CreateEventW(bool manual_reset, bool signalled);
 bool SetEvent(HANDLE event);
 bool ResetEvent(HANDLE event);
-// Waits that are under way on the object go on.
+// Waits on the object that have already begun go on.
 bool CloseHandle(HANDLE handle);
 
 std::uint32_t WaitForSingleObject(HANDLE handle, std::uint32_t milliseconds);
@@ -55,7 +55,7 @@ std::uint32_t GetTickCount();
 
 namespace win {
 
-// For tests: GetTickCount goes on from this value. Waits and timers do not notice.
+// For tests: GetTickCount goes on from this value. Waits and timers are not affected.
 void set_tick_count(std::uint32_t ticks);
 
 // Holds a critical section for a block.

@@ -1,5 +1,5 @@
-// What the layer keeps for each thread. The part that hot calls need lies in thread-local memory; the rest is
-// one record that other threads reach by number, from the thread's first call until its end.
+// What platform/win keeps for each thread. The part that hot calls need lies in thread-local memory; the rest
+// is one record that other threads find by the thread's number, from its first call until its end.
 #pragma once
 
 #include <atomic>
@@ -32,7 +32,7 @@ class sleeper {
     void sleep(moment deadline);
     void wake();
 
-    // For the thread alone.
+    // Only the thread itself uses these.
     waiting_reader* reader = nullptr;
     bool is_reading = false;
 
@@ -42,14 +42,14 @@ class sleeper {
 
     enum : std::uint32_t { idle, woken, asleep, reading };
     std::atomic<std::uint32_t> state_{idle};
-    int bell_ = -1;  // wakes who waits for a socket, too
+    int bell_ = -1;  // eventfd that wakes the thread while it waits for a socket; -1 until needed
 };
 
-// That runs, or waits for what lies above it (cause.h).
+// Code that the thread runs, with its cause (cause.h).
 struct work {
     std::uint32_t cause = 0;
     bool waits_for_user = false;
-    std::uint32_t begun = 0;  // the act that has begun it, when an answer has become its cause
+    std::uint32_t begun = 0;  // the act that has begun it, if `cause` is a later answer; otherwise 0
 };
 
 struct thread : std::enable_shared_from_this<thread> {
@@ -57,12 +57,13 @@ struct thread : std::enable_shared_from_this<thread> {
     sleeper sleep;
     message_queue queue{sleep};
     timer_list timers;
-    moment looks_until = never;                           // in the next look at the queue
-    std::vector<std::shared_ptr<sent_message>> handling;  // sent to this thread, being handled, latest last
-    std::vector<work> works;                              // latest last
-    waitable* handle = nullptr;                           // signalled when the thread ends
+    moment looks_until = never;  // the limit of the next look at the queue, see earlier_messages
+    // Messages of other threads that are being handled, the latest last.
+    std::vector<std::shared_ptr<sent_message>> handling;
+    std::vector<work> works;     // latest last; all but the last wait for the next one to end
+    waitable* handle = nullptr;  // signalled when the thread ends
     bool had_windows = false;
-    std::unique_ptr<thread_part> part;  // of the layer that shows windows
+    std::unique_ptr<thread_part> part;  // what the layer that shows windows keeps (layer.h)
     void* signal_stack = nullptr;
 };
 
@@ -70,11 +71,11 @@ struct thread_locals {
     std::uint32_t id;
     std::uint32_t last_error;
     thread* record;
-    CRITICAL_SECTION* held;  // latest first
-    guard_frame* guard;      // the innermost
+    CRITICAL_SECTION* held;  // the locks that this thread holds, latest first
+    guard_frame* guard;      // the innermost guard
     bool signal_stack_ready;
 };
-// Signal handlers read this, too, and must not allocate: hence the model.
+// Signal handlers read this, too, and must not allocate memory: hence the TLS model.
 extern constinit thread_local thread_locals local __attribute__((tls_model("initial-exec")));
 
 thread& register_this_thread();
@@ -84,11 +85,10 @@ std::shared_ptr<thread> find_thread(std::uint32_t id);
 
 // Runs the window procedures for messages that other threads sent to this one; false when there were none.
 bool handle_sent(thread& me);
-// Answers 0 to the senders whose messages were being handled deeper than this when a crash ended the
-// handling.
+// Answers 0 to the senders whose messages were handled deeper than this when a crash ended the handling.
 void answer_abandoned(thread& me, std::size_t depth);
 
-// Parts of a thread's end.
+// These do parts of the work when a thread ends.
 void mark_ended(waitable* handle);
 void drop_windows(thread& ended);
 void drop_signal_stack(thread& ended);

@@ -1,12 +1,11 @@
-// The tick count for those who ask very often.
+// A quicker tick count, for code that asks very often.
 #pragma once
 
 #include <cstdint>
 
 namespace win {
 
-// As GetTickCount, but some milliseconds late, for a tenth of the time. Compare it with its own answers
-// alone.
+// Like GetTickCount, but ten times as fast and some milliseconds late: compare only its own results.
 std::uint32_t recent_tick_count();
 
 }  // namespace win

@@ -69,7 +69,7 @@ std::optional<MSG> timer_list::next(const message_filter& filter, bool remove) {
     if (remove) {
         earliest->ready = false;
         earliest->due += earliest->period;
-        if (earliest->due <= time) earliest->due = time + earliest->period;  // no catching up
+        if (earliest->due <= time) earliest->due = time + earliest->period;  // missed ticks are left out
     }
     return MSG{earliest->window, WM_TIMER, earliest->id, reinterpret_cast<LPARAM>(earliest->procedure),
                GetTickCount(),   {}};

@@ -9,12 +9,12 @@ using LPARAM = std::intptr_t;
 using LRESULT = std::intptr_t;
 using ATOM = std::uint16_t;
 
-// A waitable thing: event or thread. Its maker closes it.
+// An event or thread, which can be waited for. Close it with CloseHandle.
 using HANDLE = void*;
-// A window. The value fits into 31 bits and comes back only after the window's place has been used 32,767
-// times.
+// A window. The value fits into 31 bits, and is given to another window only after its slot in the table of
+// windows has been used 32,767 times.
 using HWND = struct win_window_handle*;
-// A loaded program or shared object. Null stands for the program.
+// A loaded shared object. Null stands for the program itself.
 using HMODULE = struct win_module_handle*;
 using HINSTANCE = HMODULE;
 

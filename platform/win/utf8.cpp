@@ -13,7 +13,7 @@ namespace win {
 
 namespace {
 
-// Counts what is written, and stores it while whole characters have room.
+// Stores whole characters while there is room, and counts them all.
 template <typename Unit>
 class sink {
   public:
@@ -56,7 +56,7 @@ std::size_t ascii_blocks(Text text, std::size_t at) {
     return end - at;
 }
 
-// Longer texts are measured first, so that none takes more memory than it needs.
+// Converts a whole text. Longer texts are measured first, so that none takes more memory than it needs.
 template <typename Unit, typename Text>
 std::basic_string<Unit> whole(Text text, std::size_t (*convert)(Text, Unit*, std::size_t)) {
     if (ascii_blocks(text, 0) == text.size()) return {text.begin(), text.end()};

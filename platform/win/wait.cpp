@@ -7,14 +7,14 @@
 
 namespace win {
 
-// The signal stays until a waiter takes it, so all are woken and look for themselves.
+// Wakes all threads, each of which checks the signal itself: it stays until one takes it.
 void waitable::wake_waiters() {
     for (sleeper* waiter : waiters) waiter->wake();
 }
 
 namespace {
 
-// Keeps the thread on the lists of waiters, and the objects alive.
+// Keeps the thread on the objects' lists of waiters, and the objects alive.
 class enlisted {
   public:
     enlisted(std::span<waitable* const> objects, sleeper& waiter) : objects_(objects), waiter_(waiter) {
@@ -51,7 +51,7 @@ std::uint32_t take_any(std::span<waitable* const> objects) {
     return WAIT_TIMEOUT;
 }
 
-// Takes all or none: their locks are held together, and always taken in the order of their addresses.
+// Takes the signals of all objects or of none. All locks are held together, taken in the order of addresses.
 std::uint32_t take_all(std::span<waitable* const> objects) {
     std::vector<waitable*> ordered(objects.begin(), objects.end());
     std::sort(ordered.begin(), ordered.end());
@@ -70,7 +70,7 @@ bool message_arrived(thread& me, message_wish wish) {
     return arrived;
 }
 
-// WAIT_TIMEOUT while there is nothing to answer.
+// Returns the result of the wait, or WAIT_TIMEOUT when it must go on.
 std::uint32_t look(std::span<waitable* const> objects, bool all, message_wish wish, thread& me) {
     const auto message = static_cast<std::uint32_t>(objects.size());
     if (!all || objects.empty()) {
@@ -78,8 +78,7 @@ std::uint32_t look(std::span<waitable* const> objects, bool all, message_wish wi
         if (result != WAIT_TIMEOUT) return result;
         return wish.kinds && message_arrived(me, wish) ? message : WAIT_TIMEOUT;
     }
-    // With messages, all means a message as well. A first look makes it old, yet it counts until the objects
-    // are there.
+    // With `all`, a message must have come, too. A look makes it old, yet it counts until all are signalled.
     if (wish.kinds && !message_arrived(me, {wish.kinds, true})) return WAIT_TIMEOUT;
     return take_all(objects);
 }

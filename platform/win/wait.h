@@ -1,4 +1,4 @@
-// Waitable objects. A handle is a pointer to one; a thread that waits keeps it alive until the wait ends.
+// Waitable objects. A HANDLE points to one; a thread that waits keeps the object alive until the wait ends.
 #pragma once
 
 #include <atomic>
@@ -22,7 +22,7 @@ struct waitable {
         if (references.fetch_sub(1, std::memory_order_acq_rel) == 1) delete this;
     }
 
-    // All of these are called with the lock held.
+    // Call both with `lock` held.
     void take() {
         if (what == kind::event) is_signalled = false;
     }
@@ -37,7 +37,7 @@ struct waitable {
 
 // Which messages end a wait.
 struct message_wish {
-    std::uint32_t kinds = 0;  // 0: none
+    std::uint32_t kinds = 0;  // a mask of QS_ values; 0: no message ends the wait
     bool old_too = false;
 };
 

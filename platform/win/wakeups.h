@@ -1,4 +1,4 @@
-// Waking a thread while holding a lock that it needs first of all only sends it to sleep again.
+// Delays waking another thread, which would only sleep again while this one holds a lock that it needs.
 #pragma once
 
 #include <atomic>
@@ -6,8 +6,8 @@
 
 namespace win {
 
-// The first thread that is woken in its scope starts to run at the end of the outermost such scope. Declare
-// it before the locks, and wait for nothing in between that the woken thread has to do.
+// Delays the first wake-up in its scope to the end of the outermost such scope. Declare it before the locks,
+// and don't wait in the scope for something that the woken thread has to do.
 class late_wake_up {
   public:
     late_wake_up();
@@ -19,8 +19,7 @@ class late_wake_up {
     friend class sleeper;
 
     late_wake_up* outer_;
-    // The word of the thread to wake. That thread may have ended by then, so only the kernel gets the
-    // address.
+    // The state of the sleeper to wake. Its thread may have ended since, so only the kernel gets the address.
     const std::atomic<std::uint32_t>* word_ = nullptr;
 };
 

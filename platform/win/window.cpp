@@ -1,4 +1,4 @@
-// The life of a window.
+// Creates and destroys windows, and handles the messages that all windows have in common.
 #include <unistd.h>
 
 #include "win/desk.h"
@@ -10,7 +10,7 @@ namespace win {
 
 namespace {
 
-// Puts a child into its parent, and gives any other window its owner.
+// Puts a child window into its parent, and gives any other window its owner.
 bool set_family(desk& desk, window& record, HWND parent) {
     const bool child = record.style & WS_CHILD;
     window* place = parent == HWND_MESSAGE ? &desk.message_only : &desk.desktop;
@@ -79,7 +79,7 @@ void tell_destroyed(HWND handle) {
     for (HWND child : children_of(handle)) tell_destroyed(child);
 }
 
-// Procedures may have destroyed or moved windows meanwhile, so each step looks at what is there.
+// Window procedures may destroy or move windows meanwhile, so each step looks up what is there.
 void release_window(HWND handle) {
     for (HWND child : children_of(handle)) release_window(child);
     SendMessageW(handle, WM_NCDESTROY, 0, 0);
@@ -152,7 +152,8 @@ bool DestroyWindow(HWND window) {
             SetLastError(ERROR_ACCESS_DENIED);
             return false;
         }
-        if (std::exchange(record->ending, true)) return true;  // asked for while it is being destroyed
+        // A procedure may call this again while its window is being destroyed.
+        if (std::exchange(record->ending, true)) return true;
     }
     if (win::part_of(window)) win::upper_layer->ending(window);
     for (HWND owned : win::owned_by(window)) DestroyWindow(owned);

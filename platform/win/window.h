@@ -10,12 +10,12 @@
 
 using WNDPROC = LRESULT (*)(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam);
 
-inline constexpr std::uint32_t CS_GLOBALCLASS = 0x4000;  // found for every module
+inline constexpr std::uint32_t CS_GLOBALCLASS = 0x4000;  // every module finds such a class
 #define OV_NUMBER(name, value) inline constexpr std::uint32_t name = value;
 #include "win/styles.def"
 #undef OV_NUMBER
 inline constexpr std::int32_t CW_USEDEFAULT = INT32_MIN;
-// As parent: a window that is never shown and stands outside all others.
+// As the parent of a window: it only gets messages, is never shown, and is inside no other window.
 inline const HWND HWND_MESSAGE = reinterpret_cast<HWND>(std::intptr_t{-3});
 
 struct WNDCLASSEXW {
@@ -59,8 +59,7 @@ struct CREATESTRUCTW {
     std::uint32_t dwExStyle;
 };
 
-// Classes are found by name, without regard to case, or by the number that registering answered, passed as
-// pointer.
+// A class is found by its name, without regard to case, or by its number from RegisterClassW as a pointer.
 ATOM RegisterClassW(const WNDCLASSW* window_class);
 ATOM RegisterClassExW(const WNDCLASSEXW* window_class);
 bool UnregisterClassW(const char16_t* class_name, HINSTANCE instance);
@@ -77,7 +76,7 @@ std::uint32_t GetWindowThreadProcessId(HWND window, std::uint32_t* process_id);
 LRESULT DefWindowProcW(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam);
 LRESULT CallWindowProcW(WNDPROC procedure, HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam);
 
-// Fields of a window: one of these, or an offset into its extra bytes.
+// Fields of a window. GetWindowLongPtrW takes one of these, or an offset into the window's extra bytes.
 inline constexpr int GWLP_WNDPROC = -4;
 inline constexpr int GWLP_HINSTANCE = -6;
 inline constexpr int GWLP_HWNDPARENT = -8;  // the owner of a window that is not a child
@@ -86,9 +85,9 @@ inline constexpr int GWL_STYLE = -16;
 inline constexpr int GWL_EXSTYLE = -20;
 inline constexpr int GWLP_USERDATA = -21;
 std::intptr_t GetWindowLongPtrW(HWND window, int field);
-std::intptr_t SetWindowLongPtrW(HWND window, int field, std::intptr_t value);  // answers the previous value
+std::intptr_t SetWindowLongPtrW(HWND window, int field, std::intptr_t value);  // returns the previous value
 
-// Values that anybody may hang on a window under a name, or under a registered number passed as pointer.
+// Values that any code may attach to a window under a name, or under a registered number cast to a pointer.
 bool SetPropW(HWND window, const char16_t* name, HANDLE value);
 HANDLE GetPropW(HWND window, const char16_t* name);
 HANDLE RemovePropW(HWND window, const char16_t* name);
@@ -102,20 +101,20 @@ inline constexpr std::uint32_t GW_CHILD = 5;
 inline constexpr std::uint32_t GA_PARENT = 1;
 inline constexpr std::uint32_t GA_ROOT = 2;
 inline constexpr std::uint32_t GA_ROOTOWNER = 3;
-HWND GetParent(HWND window);  // a child's parent, otherwise the owner
+HWND GetParent(HWND window);  // returns a child's parent, for other windows the owner
 HWND SetParent(HWND window, HWND parent);
 HWND GetWindow(HWND window, std::uint32_t relation);
 HWND GetAncestor(HWND window, std::uint32_t relation);
 bool IsChild(HWND parent, HWND window);
 
-// Text is read and set by messages, so a window procedure may answer differently.
+// These send messages to read and set the text, so a window procedure may answer differently.
 bool SetWindowTextW(HWND window, const char16_t* text);
 int GetWindowTextW(HWND window, char16_t* buffer, int capacity);
 int GetWindowTextLengthW(HWND window);
 
 namespace win {
 
-// Marks a window as needing an update, or as updated. While the mark stands, its thread gets WM_PAINT for it.
+// Marks a window as needing an update, or as updated. While it is marked, its thread gets WM_PAINT for it.
 bool set_update_pending(HWND window, bool pending);
 
 }  // namespace win

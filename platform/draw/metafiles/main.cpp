@@ -1,4 +1,4 @@
-// Draws metafiles and XPS pages for the program that has started it.
+// Draws metafiles and XPS pages for the program that has started it (metafileprogram.h).
 #include <poll.h>
 #include <sys/resource.h>
 #include <sys/time.h>
@@ -21,7 +21,7 @@ bool receive(std::span<std::byte> room) {
     return true;
 }
 
-// The decoders may write there, too.
+// Reserves standard output for the answers: what the decoders write there goes to stderr.
 int take_standard_output() {
     const int taken = dup(STDOUT_FILENO);
     dup2(STDERR_FILENO, STDOUT_FILENO);
@@ -39,7 +39,7 @@ bool answer(int to, std::span<const std::byte> bytes) {
 
 constexpr std::uint32_t thousand = 1000;
 
-// Allows this process so much processor time; the system ends it when it needs more. Answers what was left.
+// Limits the process's time on the processor, after which the system ends it. Returns what was left before.
 std::uint32_t allow(std::uint32_t milliseconds) {
     const itimerval time{{0, 0}, {milliseconds / thousand, milliseconds % thousand * thousand}};
     itimerval left{};
@@ -67,7 +67,7 @@ bool draw_next(int answers) {
 }  // namespace
 
 int main() {
-    constexpr int longest_rest = 30'000;  // milliseconds
+    constexpr int longest_rest = 30'000;  // milliseconds without work
 #ifndef __SANITIZE_ADDRESS__
     constexpr rlim_t most_memory = 2'000'000'000;
     const rlimit memory{most_memory, most_memory};

@@ -1,4 +1,4 @@
-// Pages are read and drawn by libgxps, which is loaded with the first document.
+// Reads and draws XPS pages by libgxps, which is loaded for the first document.
 #include "draw/metafiles/xps.h"
 
 #include <cairo.h>
@@ -12,7 +12,7 @@ namespace draw {
 
 namespace {
 
-// What libgxps itself needs is found through it.
+// Functions of the libraries that libgxps needs are found through it, too.
 const win::late_library& gxps() {
     static const win::late_library library("libgxps.so.2");
     return library;
@@ -25,7 +25,7 @@ struct let_go {
 template <class Object>
 using kept = std::unique_ptr<Object, let_go>;
 
-// libgxps crashes where it has no place for the reason of a failure.
+// Receives the error of a call: libgxps crashes when it gets no place for it.
 class reason {
   public:
     reason() = default;
@@ -39,15 +39,15 @@ class reason {
     GError* error_ = nullptr;
 };
 
-// Null for what is no XPS document.
+// Returns null when the file is no XPS document.
 kept<GXPSFile> open_document(const std::string& path) {
     if (!gxps()) return nullptr;
     const kept<GFile> file(GXPS_CALL(g_file_new_for_path)(path.c_str()));
     return kept<GXPSFile>(GXPS_CALL(gxps_file_new)(file.get(), reason()));
 }
 
-// A file may hold several documents, whose pages count on. From 1 on; null beyond the last one, and then
-// `number` is how many there are.
+// Returns the page with this number, from 1. A file may hold several documents, whose pages are counted on.
+// Returns null beyond the last page, and sets `number` to that.
 kept<GXPSPage> open_page(GXPSFile& file, std::int32_t& number) {
     std::int32_t before = 0;
     const std::uint32_t documents = GXPS_CALL(gxps_file_get_n_documents)(&file);
@@ -84,7 +84,7 @@ std::shared_ptr<picture> draw_xps_page(const std::string& path, const drawing_ta
     cairo_t* const context = GXPS_CALL(cairo_create)(surface);
     GXPS_CALL(cairo_scale)
     (context, wanted.pixels.width / told.width, wanted.pixels.height / told.height);
-    // What is damaged lacks a part.
+    // The result is ignored: a page with damage is shown without the damaged parts.
     (void)GXPS_CALL(gxps_page_render)(page.get(), context, reason());
     GXPS_CALL(cairo_destroy)(context);
     GXPS_CALL(cairo_surface_destroy)(surface);

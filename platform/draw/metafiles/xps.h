@@ -4,7 +4,7 @@
 
 namespace draw {
 
-// Null without a picture; the measures may be known all the same.
+// Returns null when the page can't be drawn; `told` may have its size all the same.
 std::shared_ptr<picture> draw_xps_page(const std::string& path, const drawing_task& wanted,
                                        drawing_answer& told);
 
