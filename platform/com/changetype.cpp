@@ -20,7 +20,7 @@ using com::i128, com::rounded;
 struct number {
     i128 digits = 0;
     unsigned scale = 0;
-    double real = 0;  // also that of a text, which is closer than its digits would give
+    double real = 0;  // also set for a text, where it is closer than the digits would give
     bool is_real = false;
     bool is_truth = false;
 };
@@ -227,7 +227,7 @@ HRESULT write_text(const VARIANT& value, std::uint16_t flags, std::u16string& te
     return S_OK;
 }
 
-// Truth values and dates have texts that are no numbers.
+// Reads a date, `true` or `false`: texts that are no numbers.
 bool read_word(BSTR text, VARIANT& result) {
     if (!text) return false;
     if (result.vt == VT_DATE) {

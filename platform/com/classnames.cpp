@@ -9,7 +9,7 @@ namespace com {
 
 namespace {
 
-// Ids say nothing about the names that they were made of.
+// The names of ids that were made of names, which can't be read from the ids.
 struct known_names {
     std::mutex lock;
     std::map<CLSID, std::u16string, id_order> names;

@@ -20,7 +20,7 @@ class component_library {
     bool is_marked() const { return has("OLESelfRegister"); }
     bool can_register() const { return has(adding); }
     bool can_unregister() const { return has(removing); }
-    // E_FAIL when it crashes.
+    // Both return E_FAIL when the library crashes.
     [[nodiscard]] HRESULT add_classes() const { return call(adding); }
     [[nodiscard]] HRESULT remove_classes() const { return call(removing); }
 

@@ -21,7 +21,7 @@ std::optional<Number> number_in(std::string_view text) {
     return error == std::errc() && end == text.data() + text.size() ? std::optional(number) : std::nullopt;
 }
 
-// The text before the end that is sought, which goes with it.
+// Takes the text before the first `end` off the front, and `end` with it.
 std::string_view take_until(std::string_view& text, char end) {
     const std::string_view word = text.substr(0, text.find(end));
     text.remove_prefix(std::min(word.size() + 1, text.size()));
@@ -53,7 +53,8 @@ class introspection {
     }
 
   private:
-    // Interfaces of the object itself stand in the outermost node, their members in them.
+    // How deep an element lies: interfaces of the object itself stand in the outermost node, members in
+    // interfaces.
     enum level { in_interface = 2, in_member, in_argument };
     bool is_at(std::size_t level) const {
         return path_.size() == level && path_.size() > 1 && path_[1] == "interface";
@@ -78,10 +79,10 @@ class introspection {
     std::vector<std::string> path_;
     library_description library_;
     type_description type_;
-    std::optional<type_description> class_;  // whose objects have it
+    std::optional<type_description> class_;  // the class whose objects have the interface
     std::optional<member> member_;
     std::vector<argument> arguments_;
-    bool is_exact_ = false;  // the member was written by us, who say what has no result
+    bool is_exact_ = false;  // write_introspection wrote the member: then a method may have no result
     bool is_damaged_ = false;
 };
 
@@ -200,8 +201,8 @@ void introspection::end() {
     }
 }
 
-// What comes back under the name of an argument that goes in is that argument again. The first other value is
-// the result; without one the first value of all is the result, too.
+// An output with the name and type of an input is that argument again. The first other output is the result;
+// without one the first output of all is the result, too.
 void introspection::end_method() {
     member& method = *member_;
     for (const argument& each : arguments_)

@@ -1,4 +1,5 @@
-// What the layer's sources share about names and the transport.
+// Functions that the sources of this folder share: names of classes, and objects that the program has
+// registered.
 #pragma once
 
 #include <list>
@@ -20,12 +21,12 @@ std::u16string class_key(const CLSID& id);
 // here may run in another program under the name of its ProgID.
 std::optional<std::u16string> name_of(const CLSID& id);
 
-// Classes that are always there. What the registry says of their names and ids goes first.
+// Classes that are built in, for names and ids that the registry doesn't have.
 std::optional<CLSID> own_class_named(std::u16string_view name);
 reference<IClassFactory> own_class(const CLSID& id);
 
-// The machine that is meant, empty for this one. RPC_E_SERVER_UNAVAILABLE for a name that the program which
-// connects would take for an option.
+// Reads the machine's name, which is empty for this one. Returns RPC_E_SERVER_UNAVAILABLE for a name that
+// begins with `-`, which ssh would take for an option.
 HRESULT read_machine(const COSERVERINFO* server, std::u16string& name);
 
 // Objects that this program has made known under the ids of classes.
