@@ -21,7 +21,7 @@ namespace orb {
 
 namespace {
 
-// 16 random bytes. The ORB's own keys are consecutive: a client could call the objects of others.
+// 16 random bytes. The ORB's own keys are consecutive: a client could guess those of other clients' objects.
 std::string unguessable_name() {
     unsigned char bytes[16];
     if (getrandom(bytes, sizeof bytes, 0) != sizeof bytes) raise(failure::no_resources, false);
@@ -33,7 +33,8 @@ std::string unguessable_name() {
     return name;
 }
 
-// The call did not reach its object: the ORB goes on only to another address that it was given.
+// Asked when a call did not reach its object. Repeats it only if it had been forwarded to the address that
+// failed.
 CORBA::Boolean try_again(void*, CORBA::ULong, const CORBA::TRANSIENT& error) {
     return error.minor() == omni::TRANSIENT_FailedOnForwarded;
 }
@@ -123,7 +124,7 @@ class network_adapter final : public adapter {
                 PortableServer::POAManager_var(own_objects_->the_POAManager())->discard_requests(false);
             });
         }
-        calls_.close();  // without the lock: those that run may add objects
+        calls_.close();  // without the lock: running calls may add objects
     }
 
     std::string pack(const writer& values) override {
@@ -161,13 +162,13 @@ class network_adapter final : public adapter {
         std::vector<std::string> words = {
             "orvant", "-ORBnativeCharCodeSet", "UTF-8", "-ORBdefaultCharCodeSet", "UTF-8",
             "-ORBsupportPerThreadTimeOut", "1",
-            // Certificates have the names of hosts.
+            // Keeps the names of hosts, for which certificates are checked.
             "-ORBresolveNamesForTransportRules", "0",
-            // Each call that waits has a connection; the next ones wait for one. So as many go out as may
-            // come in: two servers that call each other for their clients would wait for ever.
+            // Each waiting call takes a connection. As many go out as may come in, else two servers that call
+            // each other for their clients could wait for ever.
             "-ORBmaxGIOPConnectionPerServer", std::to_string(most_clients()), "-ORBgiopMaxMsgSize",
             "1073741824",
-            // Seconds until it closes connections that have to make room.
+            // Seconds until the ORB closes connections that have to make room.
             "-ORBscanGranularity", "1", "-ORBclientCallTimeOutPeriod",
             std::to_string(wanted.time_limit.count()), "-ORBendPoint", "giop:tcp:" + wanted.listen};
         if (!wanted.listen_ssl.empty())
@@ -184,8 +185,8 @@ class network_adapter final : public adapter {
             exchange_contexts();
             make_room_for_clients();
             check_ssl_hosts();
-            // What the ORB's threads work with is taken apart at the end of the process: they stand still
-            // then.
+            // Stops the ORB's threads at the end of the process, when the objects that they use are
+            // destroyed.
             std::atexit([] { omni::omniTransportLock->lock(); });
         });
     }
@@ -210,7 +211,7 @@ class network_adapter final : public adapter {
     posted_calls posted_{objects_};
     CORBA::ORB_ptr orb_ = nullptr;  // never released: its threads last as long as the process
     PortableServer::POA_ptr own_objects_ = PortableServer::POA::_nil();
-    // Its reference has the addresses that all have. The ORB keeps such a reference after its release.
+    // A reference for the addresses that all references have. Not released, since the ORB keeps it anyway.
     CORBA::Object_ptr any_object_ = CORBA::Object::_nil();
 };
 

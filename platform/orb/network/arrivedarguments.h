@@ -12,7 +12,8 @@ namespace orb {
 
 class arrived_arguments {
   public:
-    // Throws `marshal` when there are more bytes, and what the ORB throws when the caller falls silent.
+    // Waits for all bytes. Throws `marshal` when there are more than `most`, and the ORB's exception when the
+    // caller stops sending.
     arrived_arguments(cdrStream& message, std::size_t most);
 
     cdrStream& message() { return *message_; }

@@ -29,7 +29,7 @@ class posted_calls {
 
     references& objects_;
     std::mutex lock_;
-    std::map<CORBA::ULong, std::deque<posted>> waiting_;  // the first one of each runs
+    std::map<CORBA::ULong, std::deque<posted>> waiting_;  // by object; the first call of each is running
 };
 
 }  // namespace orb

@@ -18,7 +18,7 @@ auto message_values::guarded(const Action& action) -> decltype(action()) {
         fail(failure::no_memory);
         return result();
     } catch (...) {
-        fail(failure::comm_failure);  // the ORB's own sign for it
+        fail(failure::comm_failure);  // the ORB throws another type when a connection breaks
     }
     thrown_ = std::current_exception();
     return result();
