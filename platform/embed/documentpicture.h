@@ -9,8 +9,8 @@
 
 namespace embed {
 
-// Makes one on a thread of its own, by the programs of the desktop, which may take long. They are ended when
-// this object goes, or after a minute.
+// Makes a picture on a thread of its own, by programs of the desktop, which may take long. They are stopped
+// when this object ends, or after a minute.
 class picture_job {
   public:
     // Gets nothing where no program can show the document. Called once on that thread, unless the job ends

@@ -30,7 +30,7 @@ struct xps_document : control_base {
         {source_id, u"Source", 0, VT_BSTR, member_of<&xps_document::source>::get, set_source},
         field<&xps_document::page>(page_id, u"Page")};
 
-    // Beyond the last page is the last one.
+    // A number beyond the last page means the last page.
     void changed(DISPID) override {
         page = std::max(page, 1);
         drawn_ = {};
@@ -68,7 +68,7 @@ struct xps_document : control_base {
     }
 
     draw::xps_page page_;  // as it was painted last
-    draw::size drawn_;     // for which it was drawn, or could not be
+    draw::size drawn_;     // the size for which the page was drawn, or could not be
 };
 
 }  // namespace
