@@ -91,7 +91,7 @@ outcome list_members(dispatcher& of, const ole_members_request* request) {
     if (!request) return outcome::no_record;
     if (!request->box) return outcome::no_list_box;
     const com::reference<IDispatch> asked(of.interface());
-    (void)call_outside(nullptr, [&] {  // what a component that crashes has told stands in the list
+    (void)call_outside(nullptr, [&] {  // after a crash the list has what was told before
         com::reference<ITypeInfo> info;
         if (FAILED(asked->GetTypeInfo(0, LOCALE_SYSTEM_DEFAULT, info.receive())) || !info) return;
         name_box box(request->box, request->is_drop_down);

@@ -14,7 +14,7 @@ namespace automation::net {
 
 namespace {
 
-// A name in a session's programs remembers what it meant last.
+// What each name in a session's programs meant last.
 struct known_places {
     std::map<std::u16string, dotnet::place, std::less<>> all[5];
 
@@ -35,7 +35,7 @@ finding send(COB_THIS* session, std::span<const value_record* const> given, sent
     return {};
 }
 
-// Components count moments less exactly than both worlds.
+// Assigns a date or time without a VARIANT, which would be less exact. False for other values.
 bool assign_moment(COB_THIS* session, own_value& value, ot_refpak* variable) {
     const std::uint16_t type = value.record().type;
     const bool is_moment = !value.record().is_null() && !value.record().is_array() &&
