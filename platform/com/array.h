@@ -36,8 +36,7 @@ struct SAFEARRAY {
 };
 static_assert(sizeof(SAFEARRAY) == 32);
 
-// `bounds` begins with the first dimension. Returns null when the type can't be in an array, or without
-// memory.
+// `bounds` begins with the first dimension. Null when the type can't be in an array, or without memory.
 [[nodiscard]] SAFEARRAY* SafeArrayCreate(VARTYPE type, std::uint32_t dimensions,
                                          const SAFEARRAYBOUND* bounds);
 [[nodiscard]] SAFEARRAY* SafeArrayCreateVector(VARTYPE type, std::int32_t lower, std::uint32_t count);

@@ -43,8 +43,7 @@ class IMessageFilter : public IUnknown {
     ~IMessageFilter() = default;
 };
 
-// Sets the calling thread's filter, or removes it when null. `previous` receives the old one, to be released
-// by the caller.
+// Sets the calling thread's filter; null removes it. The caller releases the old one, `previous`.
 HRESULT CoRegisterMessageFilter(IMessageFilter* filter, IMessageFilter** previous);
 
 namespace com {
@@ -86,8 +85,7 @@ class outgoing_call {
     [[nodiscard]] HRESULT wait();
     // Waits whatever the message filter says, for calls that can't be given up.
     void wait_to_the_end();
-    // Called when the other program was too busy to begin. Waits as long as the message filter wants, and
-    // returns whether to try again.
+    // Waits as long as the filter wants when the other program was too busy. Returns whether to try again.
     [[nodiscard]] bool wait_to_retry();
 
   private:

@@ -1,4 +1,4 @@
-// Classes: who makes their objects, and what they are called.
+// Classes: what makes their objects, and their names.
 //
 // The registry comes first: a ProgID is a key below HKEY_CLASSES_ROOT with the class's id in its key `CLSID`,
 // and below `CLSID\{id}` stands the shared object that makes its objects, `InProcServer32`. A name on the bus
@@ -79,8 +79,7 @@ struct MULTI_QI {
     HRESULT hr;
 };
 
-// Returns REGDB_E_CLASSNOTREG when the class is found at none of the places, E_NOINTERFACE when its objects
-// have no such interface.
+// Returns REGDB_E_CLASSNOTREG when no place has the class, E_NOINTERFACE when its objects lack the interface.
 [[nodiscard]] HRESULT CoCreateInstance(const CLSID& id, IUnknown* outer, std::uint32_t where,
                                        const IID& interface, void** object);
 // Creates the object on `server`; without a name that is this machine. Returns CO_S_NOTALLINTERFACES when

@@ -9,7 +9,7 @@ namespace com {
 
 namespace {
 
-// The names of ids that were made of names, which can't be read from the ids.
+// The names of which ids were made, since an id doesn't tell its name.
 struct known_names {
     std::mutex lock;
     std::map<CLSID, std::u16string, id_order> names;

@@ -66,8 +66,7 @@ struct type_description {
     TYPEKIND kind = TKIND_DISPATCH;
     std::vector<member> members;
 
-    // Of a class: the interfaces that its objects have, and those that they fire events to
-    // (IMPLTYPEFLAG_FSOURCE).
+    // A class's interfaces: those of its objects, and those that get their events (IMPLTYPEFLAG_FSOURCE).
     struct implemented {
         std::shared_ptr<const type_description> type;
         std::int32_t flags;
@@ -77,9 +76,8 @@ struct type_description {
     // Finds a member by its exact name, else without regard to case. `Interface.Member` chooses among members
     // of one name; the name alone gives an id that stands for all of them.
     std::optional<DISPID> find(std::u16string_view name_of_member) const;
-    // Returns the member that a call with these flags means. Among several of one name, those of the
-    // interface that is named as the type go first, then the first that takes so many arguments. Null when
-    // none allows the call.
+    // Returns the member that a call with these flags means, or null. Among several of one name, those of the
+    // interface that is named as the type go first, then the first that takes so many arguments.
     const member* choose(DISPID id, std::uint16_t flags, std::size_t arguments) const;
 };
 
@@ -111,8 +109,7 @@ struct library_description {
 };
 reference<ITypeLib> type_library(library_description library);
 
-// Reads the interfaces in an introspection text, XML in UTF-8, each as a type. Returns nothing when it is
-// damaged.
+// Reads the interfaces in an introspection text, XML in UTF-8, each as a type. Nothing when it is damaged.
 std::optional<library_description> read_introspection(std::string_view text);
 // Writes an introspection text, for the bus and for type libraries. A member without a name on the bus gets
 // one that is allowed there, and a type without a signature the one that fits it best.
@@ -120,8 +117,7 @@ std::string write_introspection(const library_description& library);
 // Makes a name that the bus allows: letters, digits and `_`, and no digit first. Other letters become their
 // numbers, as in `Gr_00f6_00dfe`, so that different names stay different.
 std::string name_on_bus(std::u16string_view name);
-// Joins all interfaces of one object into one type. Those that every object has come last, and members get
-// new numbers.
+// Joins all interfaces of an object into one type, those that every object has last. Members get new numbers.
 type_description joined(std::u16string_view name, const library_description& interfaces);
 
 }  // namespace com

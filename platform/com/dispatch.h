@@ -69,7 +69,7 @@ class IEnumVARIANT : public IUnknown {
     using parent = IUnknown;
     static constexpr IID id = com::classic_id(0x00020404);
 
-    // Returns S_FALSE when there are fewer.
+    // Returns S_FALSE when fewer items are left.
     virtual HRESULT Next(std::uint32_t count, VARIANT* items, std::uint32_t* fetched) = 0;
     virtual HRESULT Skip(std::uint32_t count) = 0;
     virtual HRESULT Reset() = 0;

@@ -39,7 +39,7 @@ HRESULT GetErrorInfo(std::uint32_t reserved, IErrorInfo** info);
 
 namespace com {
 
-// Takes the texts over.
+// Makes error information that owns the texts of `told`.
 reference<IErrorInfo> error_info(exception told, const GUID& interface);
 
 }  // namespace com

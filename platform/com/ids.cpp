@@ -18,7 +18,7 @@ constexpr std::array<std::uint8_t, 16> names_of_classes = {0x5A, 0x1D, 0x60, 0x7
 constexpr std::u16string_view form = u"{00000000-0000-0000-0000-000000000000}";
 using id_bytes = std::array<std::uint8_t, 16>;
 
-// In the order in which an id is written.
+// The bytes in the order in which an id is written.
 id_bytes bytes_of(const GUID& id) {
     id_bytes bytes{static_cast<std::uint8_t>(id.Data1 >> 24), static_cast<std::uint8_t>(id.Data1 >> 16),
                    static_cast<std::uint8_t>(id.Data1 >> 8),  static_cast<std::uint8_t>(id.Data1),

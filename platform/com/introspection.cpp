@@ -53,8 +53,7 @@ class introspection {
     }
 
   private:
-    // How deep an element lies: interfaces of the object itself stand in the outermost node, members in
-    // interfaces.
+    // How deep elements lie: the object's own interfaces in the outermost node, members in interfaces.
     enum level { in_interface = 2, in_member, in_argument };
     bool is_at(std::size_t level) const {
         return path_.size() == level && path_.size() > 1 && path_[1] == "interface";
@@ -166,7 +165,7 @@ void introspection::annotate_type(const std::string& name, const std::string& va
     if (name == "org.orvant.Help") describe_help(value);
 }
 
-// `{...} Name`
+// Reads `{...} Name`.
 void introspection::describe_class(std::string_view rest) {
     class_.emplace();
     class_->id = id_of(win::from_utf8(take_until(rest, ' '))).value_or(GUID_NULL);
@@ -174,7 +173,7 @@ void introspection::describe_class(std::string_view rest) {
     class_->kind = TKIND_COCLASS;
 }
 
-// `{...} 1.0 Name`
+// Reads `{...} 1.0 Name`.
 void introspection::describe_library(std::string_view rest) {
     library_.id = id_of(win::from_utf8(take_until(rest, ' '))).value_or(GUID_NULL);
     library_.major = number_in<std::uint16_t>(take_until(rest, '.')).value_or(0);
@@ -182,7 +181,7 @@ void introspection::describe_library(std::string_view rest) {
     library_.name = win::from_utf8(rest);
 }
 
-// `12 shop.chm`
+// Reads a page and a file, such as `12 shop.chm`.
 void introspection::describe_help(std::string_view rest) {
     library_.help_context = number_in<std::uint32_t>(take_until(rest, ' ')).value_or(0);
     library_.help_file = win::from_utf8(rest);

@@ -42,8 +42,7 @@ std::string argument(const std::string& text) {
     return result + '"';
 }
 
-// The command names all that the server needs, since the bus gives it neither the caller's folder nor its
-// environment.
+// The command is complete, since the bus gives the server neither the caller's folder nor its environment.
 std::string service_text(const std::string& name, const std::string& prog_id) {
     std::string command = argument(win::to_utf8(win::runtime_folder()) + "/ovcom");
     if (const std::string registry = variable("ORVANT_REGISTRY"); !registry.empty())

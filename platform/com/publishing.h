@@ -11,9 +11,8 @@ namespace com {
 // (`com::name_on_bus`). A name without a dot gets `org.orvant.` in front.
 std::u16string bus_name_of(std::u16string_view prog_id);
 
-// Writes a D-Bus service file for each programmable class that has none yet, removes those of classes that
-// are gone, and tells the bus. Returns the names that are left out, since other programs have service files
-// for them.
+// Writes a D-Bus service file for each new programmable class, removes those of classes that are gone, and
+// tells the bus. Returns the names that are left out, since other programs have files for them.
 std::vector<std::u16string> publish_classes();
 
 }  // namespace com

@@ -15,7 +15,7 @@ namespace {
 
 constexpr std::u16string_view source = u"Recordset";
 
-// What the type's values are kept as. VT_EMPTY for types that are not known.
+// The VARTYPE in which values of a field's type are kept; VT_EMPTY for types that are not known.
 VARTYPE kept_type(std::int32_t type) {
     switch (type) {
         case adBinary: return VT_ARRAY | VT_UI1;

@@ -1,5 +1,4 @@
-// Texts that register classes: keys below HKEY_CLASSES_ROOT with their values, as GenerateRegFile writes
-// them.
+// Texts that register classes: keys below HKEY_CLASSES_ROOT and their values, as GenerateRegFile writes them.
 #pragma once
 
 #include <string>

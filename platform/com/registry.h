@@ -1,5 +1,4 @@
-// Functions that the sources of this folder share: names of classes, and objects that the program has
-// registered.
+// Shared by the sources of this folder: names of classes, and objects that the program has registered.
 #pragma once
 
 #include <list>
@@ -14,7 +13,7 @@ namespace com {
 
 // The text of a key's default value below HKEY_CLASSES_ROOT; empty when there is none.
 std::u16string registered_text(const std::u16string& path);
-// `CLSID\{...}`
+// The path of the class's key, `CLSID\{...}`.
 std::u16string class_key(const CLSID& id);
 
 // The class's ProgID, or the name on the bus that the id was made of. Objects of a class that is registered
@@ -47,8 +46,7 @@ class known_objects {
     std::uint32_t last_number_ = 0;
 };
 
-// Asks one object for several interfaces. S_OK, CO_S_NOTALLINTERFACES, or E_NOINTERFACE when it has none of
-// them.
+// Asks an object for several interfaces: S_OK, CO_S_NOTALLINTERFACES, or E_NOINTERFACE when it has none.
 HRESULT ask_for_all(IUnknown& object, std::uint32_t count, MULTI_QI* interfaces);
 
 }  // namespace com

@@ -1,6 +1,5 @@
 // Texts that components hand to each other. A BSTR leads to its first unit. The number of bytes stands in the
-// four bytes before that, a closing 0 behind the text, and the text may hold zeros. Null means the empty
-// text.
+// four bytes before it, a closing 0 behind the text, which may hold zeros. Null means the empty text.
 #pragma once
 
 #include <cstdint>

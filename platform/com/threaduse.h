@@ -53,8 +53,7 @@ class thread_use {
     reference<waiting_filter> filter_;
 };
 
-// Counts what keeps this library loaded in a program that loaded it for its classes. Counts never fall below
-// 0.
+// Counts what keeps this library loaded in a program that uses its classes. Counts never fall below 0.
 class library_use {
   public:
     void lock(bool is_new) { count(locks_, is_new); }

@@ -1,9 +1,7 @@
-// Connects this program's objects with those of other programs. `combus` does so over the desktop's bus;
-// tests have a transport in memory.
+// Connects this program's objects with those of others: `combus` over the desktop's bus, tests in memory.
 //
 // Objects of other programs are proxies with IDispatch, and with IPersistFile where the program opens files.
-// Proxies may be called from any thread. Their calls wait as calls.h tells, so other calls may come in
-// meanwhile.
+// Proxies may be called from any thread. While a call waits, other calls may come in (calls.h).
 #pragma once
 
 #include <memory>
@@ -34,14 +32,12 @@ class offered_class {
     virtual HRESULT create(reference<IDispatch>& made, exception& reason) = 0;
 };
 
-// A class that is served under its name. The destructor gives the name back, and takes the objects from their
-// callers.
+// A class that is served under its name. The destructor gives back the name and takes away the objects.
 class offer {
   public:
     virtual ~offer() = default;
 
-    // Gives the name back early: a program that calls it from now on starts another server. Callers keep the
-    // objects that they have here.
+    // Gives the name back early: its next caller starts another server. Present callers keep their objects.
     virtual void give_up_name() = 0;
     // Whether this program still has the name: another server may have taken it over.
     virtual bool has_name() = 0;

@@ -16,8 +16,7 @@ class IUnknown {
   public:
     static constexpr IID id = com::classic_id(0);
 
-    // Hands out another interface of the object, with a reference for the caller. Null and E_NOINTERFACE when
-    // there is none.
+    // Hands out another interface, with a reference for the caller; null and E_NOINTERFACE without one.
     virtual HRESULT QueryInterface(const IID& id, void** object) = 0;
     // Both return the number of references, for tests alone.
     virtual std::uint32_t AddRef() = 0;
@@ -74,8 +73,7 @@ class reference {
         return reference<Other>::taken(static_cast<Other*>(found));
     }
 
-    // The place for an object that a called function hands out, as `T**` or `void**`. Releases the present
-    // object.
+    // The place for an object that a call hands out, as `T**` or `void**`. Releases the present object.
     struct place {
         T** object;
         operator T**() const { return object; }

@@ -114,7 +114,7 @@ struct VARIANT {
                 IDispatch* pdispVal;
                 SAFEARRAY* parray;
 
-                // With VT_BYREF.
+                // For types with VT_BYREF.
                 void* byref;
                 std::int8_t* pcVal;
                 std::uint8_t* pbVal;
@@ -153,8 +153,7 @@ static_assert(sizeof(VARIANT) == 24 && offsetof(VARIANT, lVal) == 8);
 void VariantInit(VARIANT* variant);
 // Frees what the variant owns and makes it empty. DISP_E_ARRAYISLOCKED while the array's items are in use.
 HRESULT VariantClear(VARIANT* variant);
-// Frees what the target held; the target may be the source. Texts and arrays are copied, objects get a
-// reference more.
+// Frees what the target held, which may be the source. Texts and arrays are copied, objects referenced.
 [[nodiscard]] HRESULT VariantCopy(VARIANT* target, const VARIANT* source);
 // Works as VariantCopy, but copies the value that a source with VT_BYREF leads to.
 [[nodiscard]] HRESULT VariantCopyInd(VARIANT* target, const VARIANT* source);
@@ -172,13 +171,12 @@ inline constexpr std::uint16_t VARIANT_ALPHABOOL = 2;
 
 namespace com {
 
-// Returns the value that a variant with VT_BYREF leads to, and any other variant as it is. The result owns
-// nothing.
+// Returns the value that a variant with VT_BYREF leads to, or any other as it is. The result owns nothing.
 VARIANT value_in(const VARIANT& variant);
 // Returns a variant with VT_BYREF that leads to a variable of this type.
 VARIANT variant_to(VARTYPE type, void* variable);
 
-// Owns what it holds.
+// A VARIANT that owns its value.
 class variant : public VARIANT {
   public:
     variant() : variant(typed{VT_EMPTY}) {}
@@ -239,12 +237,10 @@ class variant : public VARIANT {
 };
 
 // Gives a value another type without loss or guess, between programs that know each other's types: a fraction
-// becomes no whole number, and a date no number. True counts as 1, and is written as "True". `result` is not
-// `given`.
+// becomes no whole number, a date no number. True counts as 1, its text is "True". `result` is not `given`.
 [[nodiscard]] HRESULT change_exactly(const VARIANT& given, VARTYPE type, variant& result);
 
-// Replaces the value of the variable that a variant with VT_BYREF leads to. The new value must have the
-// variable's type.
+// Replaces the value behind a variant with VT_BYREF. The new value must have the variable's type.
 void replace(const VARIANT& reference, variant value);
 
 }  // namespace com

@@ -1,6 +1,5 @@
 // A connection to a bus. sd-bus is not safe for several threads: each use of it holds the connection's lock.
-// A thread of the connection reads what arrives; it never calls a component and never waits for another
-// thread.
+// A thread of the connection reads what arrives; it calls no component and waits for no other thread.
 #pragma once
 
 #include <systemd/sd-bus.h>
@@ -21,15 +20,13 @@ class server;
 
 class connection : public std::enable_shared_from_this<connection> {
   public:
-    // Takes the bus over. `needed`, such as the program that carries the messages, is kept until the bus has
-    // ended.
+    // Takes the bus over, and keeps `needed`, such as the program that carries the messages, until it ends.
     static std::shared_ptr<connection> start(opened_bus opened, std::shared_ptr<void> needed = nullptr);
     ~connection();
     connection(const connection&) = delete;
     connection& operator=(const connection&) = delete;
 
-    // Gives the bus to the work, which may begin a call but not wait for its answer. Does nothing when the
-    // bus has gone.
+    // Gives the bus to the work, which may begin a call but not wait for it. Does nothing without the bus.
     template <class Work>
     void use(Work work) {
         const std::scoped_lock holding(lock_);

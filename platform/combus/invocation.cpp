@@ -15,8 +15,7 @@ namespace {
 
 using com::variant;
 
-// Converts a received value to the type that our type information declares, where the bus has no such type: a
-// date arrives as a text.
+// Converts a received value to its declared type, where the bus has no such type: a date arrives as a text.
 void give_declared_type(variant& given, VARTYPE declared, const std::string& signature) {
     if (declared == com::type_of(signature) || declared == VT_VARIANT) return;
     // A value that can't be converted stays as it is.
@@ -34,8 +33,7 @@ HRESULT text_on_bus(const VARIANT& given, variant& text) {
     return converted;
 }
 
-// The value of list items that are not assigned yet, for types where the list's owner would refuse an empty
-// value.
+// The value of list items that are not assigned yet, where the list's owner would refuse an empty one.
 variant beginning_of(std::u16string_view declared) {
     constexpr DATE first_day = 2;  // 1900-01-01
     if (declared == u"blob") return variant::taken(com::array_of_bytes({}).release());

@@ -34,8 +34,7 @@ all_types& all() {
 // Limits the cache, since services may hand out a new path with each answer.
 constexpr std::size_t most_types = 1'000;
 
-// Makes the type's name of the path: among members of one name, those of the interface with this name go
-// first.
+// Makes the type's name of the path. Among members of one name, the interface with this name goes first.
 std::u16string name_of(const std::string& path) {
     std::u16string name = win::from_utf8(path.substr(1));
     std::ranges::replace(name, u'/', u'.');
@@ -88,8 +87,7 @@ HRESULT learned_type::learn_again(const place& object, description& known) {
     return S_OK;
 }
 
-// Numbers the members; the lock must be held. A type without members is not kept, since the object may
-// describe some later.
+// Numbers the members, under the lock. A type without any is not kept: the object may describe some later.
 learned_type::description learned_type::keep(com::type_description type) {
     for (const com::member& each : properties_)
         if (std::ranges::find(type.members, key_of(each), key_of) == type.members.end())

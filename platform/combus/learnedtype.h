@@ -25,8 +25,7 @@ class learned_type {
     // and E_FAIL when it can't be started. An object that describes no members has none.
     [[nodiscard]] HRESULT get(const place& object, description& known);
     [[nodiscard]] HRESULT learn_again(const place& object, description& known);
-    // Adds properties that the service doesn't announce: their values tell the types. Asks the service only
-    // once.
+    // Adds properties that the service doesn't announce; their values tell the types. Asks it only once.
     [[nodiscard]] HRESULT learn_properties(const place& object, description& known);
 
     // Whether the object has this interface or, without a name, any besides those that every object has.

@@ -1,5 +1,4 @@
-// Measures messages before they are sent, since the bus closes the connection of a program that sends too
-// long a message.
+// Measures messages before they are sent: the bus closes the connection after one that is too long.
 #include "combus/value.h"
 
 namespace combus {

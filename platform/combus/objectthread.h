@@ -1,6 +1,5 @@
 // A thread for an object that another program has this one make. Each new object gets one, so that a long
-// call delays no other caller; objects that it hands out live on the same thread. The thread ends with the
-// last of them.
+// call delays no other caller; objects that it hands out live there, too. It ends with the last of them.
 #pragma once
 
 #include <atomic>

@@ -179,8 +179,7 @@ HRESULT proxy::Invoke(DISPID id, const IID&, LCID, std::uint16_t flags, DISPPARA
     std::uint32_t wrong = 0;
     HRESULT sent = send(*called, flags, *arguments, result, told, wrong);
     if (sent == DISP_E_MEMBERNOTFOUND) {
-        // When the object still has the member, the error came from another service that it called: the
-        // member has run.
+        // The object still has the member, so that has run: the error came from a service that it called.
         if (FAILED(type().learn_again(object_, known)) || known->choose(id, flags, count))
             sent = DISP_E_EXCEPTION;
     }

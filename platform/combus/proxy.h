@@ -12,8 +12,7 @@ namespace combus {
 
 com::reference<IDispatch> proxy_for(place object);
 
-// Makes the object for a path in an answer; null for `/`. The service isn't asked about it, since many paths
-// have no object.
+// Makes the object for a path in an answer; null for `/`. Doesn't ask the service whether it exists.
 com::variant object_at(place object);
 // The path that a proxy stands for; nothing when the object is no proxy.
 std::optional<std::string> path_of(IUnknown& object);

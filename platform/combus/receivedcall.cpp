@@ -75,8 +75,7 @@ received_call::failure received_call::failure_of(HRESULT status, com::exception&
     return {"org.freedesktop.DBus.Error.Failed", u"The call has failed"};
 }
 
-// Converts a result to its type on the bus. A null fails with an error of its own where the type has no null,
-// as numbers.
+// Converts a result to its type on the bus. A null has an error of its own where the type has no null.
 bool received_call::to_value(const com::variant& given, const com::parameter& told, value& result,
                              failure& why) {
     const HRESULT done = to_bus(given, told.signature, result, told.declared);
@@ -141,8 +140,7 @@ received_call::results received_call::call_method(IDispatch& called, const com::
     }
     DISPPARAMS parameters{given.data(), nullptr, static_cast<std::uint32_t>(count), 0};
     com::variant result;
-    // With variables, a null gets another error: callers take null_value for the function's result, and would
-    // not assign their variables.
+    // With variables, a null gets another error: after null_value callers would not assign their variables.
     const bool has_variables = std::ranges::any_of(method->parameters, comes_out);
     const auto take = [&]() -> results {
         std::vector<value> answer;

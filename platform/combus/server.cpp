@@ -28,8 +28,7 @@ com::variant ask_bus(const std::shared_ptr<connection>& bus, const char* member,
     return told.values.size() == 1 ? std::move(told.values[0]) : com::variant();
 }
 
-// The connection that handed out the object at this path, where `:1.23` is written `_1_23`. Empty for other
-// paths.
+// The connection that handed out the object at this path, with `:1.23` as `_1_23`; empty for other paths.
 std::string owner_in(const std::string& path) {
     if (!path.starts_with(handed_out)) return {};
     std::string owner = path.substr(handed_out.size(), path.find('/', handed_out.size()) - handed_out.size());

@@ -34,16 +34,14 @@ class server {
     void pass_on(const std::string& name, const std::string& peer);
     // Releases all that the peer, or the name, holds: it has left the bus.
     void forget(const std::string& peer);
-    // Releases what a caller holds if it left the bus while its call ran, since the bus doesn't tell that
-    // again.
+    // Releases what a caller holds if it left the bus during its call: the bus doesn't tell that again.
     void look_for_caller(const std::string& peer);
     bool has_caller(const std::string& peer);
     // Returns the object for a path that a peer has sent. An object of this program that lives on the
     // receiver's thread is returned itself, any other as a proxy.
     com::variant object_at(const place& peer, const std::string& path,
                            const std::optional<com::home>& receiver);
-    // Works as object_at, for an argument of a call. The path of a class means the caller's own object of
-    // that class.
+    // Works as object_at, for arguments. The path of a class means the caller's own object of that class.
     com::variant argument_at(const place& caller, const std::string& path,
                              const std::optional<com::home>& receiver);
 
@@ -95,7 +93,7 @@ class server {
     static object take_new(const std::shared_ptr<served_class>& its_class);
 
     connection& bus_;
-    std::string own_name_, prefix_;  // begins the paths of objects that are handed out
+    std::string own_name_, prefix_;  // prefix_ begins the paths of objects that are handed out
 
     std::mutex lock_;
     std::map<std::string, entry> objects_;                          // by path

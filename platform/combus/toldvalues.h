@@ -14,8 +14,7 @@ namespace combus {
 
 class told_values {
   public:
-    // The result of com::remote_object::version_of for each property that can be read, by its name on the
-    // bus.
+    // What com::remote_object::version_of gives for each readable property, by its name on the bus.
     using versions = std::map<std::string, std::uint64_t>;
 
     // Remembers what the peer has read at this path. `all` is an `a{sv}`.

@@ -20,12 +20,10 @@ inline bool is_in_one_piece(std::string_view items) { return items != "b" && num
 
 // The VARTYPE of an array's items for this type on the bus.
 VARTYPE type_of_items(std::string_view type);
-// Whether items of this type are arrays that add a dimension to the array around them. Arrays of bytes are
-// single values.
+// Whether the items are arrays that add a dimension to the one around them. Arrays of bytes are values.
 bool is_inner_array(std::string_view items);
 
-// Moves an item to a place in the array's memory, which must still be empty. The item must have the array's
-// type.
+// Moves an item, which has the array's type, to a place in the array's memory that is still empty.
 void put_item(SAFEARRAY& array, std::size_t place, com::variant item);
 
 // Gives the items of an array another type. False when one can't have it; nothing has changed then.

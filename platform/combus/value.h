@@ -1,5 +1,4 @@
-// A value as the bus has it, ready to be put into a message. It is made before the bus is used, since objects
-// may be asked on the way.
+// A value as the bus has it, ready for a message. Made before the bus is used, since that may call objects.
 #pragma once
 
 #include <systemd/sd-bus.h>
@@ -25,9 +24,8 @@ struct value {
     bool operator==(const value& other) const { return type == other.type && held == other.held; }
 };
 
-// Converts a value to a type of the bus. Nothing is cut: DISP_E_TYPEMISMATCH or DISP_E_OVERFLOW when it does
-// not fit. A date is written as `declared` says, its type in the language (com/declaredtype.h); without that
-// the value decides.
+// Converts a value to a type of the bus, whole: else DISP_E_TYPEMISMATCH or DISP_E_OVERFLOW. A date is
+// written as `declared` says, its type in the language (com/declaredtype.h); without that the value decides.
 [[nodiscard]] HRESULT to_bus(const VARIANT& given, std::string_view type, value& result,
                              std::u16string_view declared = {});
 

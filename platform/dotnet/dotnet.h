@@ -78,8 +78,8 @@ struct cell {
 };
 static_assert(sizeof(cell) == 16);
 
-// A decimal has its high 32 bits in `length`, and these in `flags`: the places behind the point, 0 to 28, and
-// the sign.
+// The high 32 bits of a decimal are in `length`; `flags` has the places behind the point, 0 to 28, and the
+// sign.
 inline constexpr unsigned decimal_scale_shift = 8;
 inline constexpr std::uint16_t decimal_negative = 0x8000;
 
@@ -124,9 +124,9 @@ class runtime {
 
     // Makes an object of the class. The arguments are those of a constructor.
     answer make(reference assembly, std::u16string_view class_name, std::span<const cell> arguments);
-    // Uses a member. An argument by reference gets the new value of a `ref` parameter, with that parameter's
-    // type: a `ref int` gives an int32. Other parameters take such arguments, too. Numbers are converted
-    // where nothing gets lost.
+    // Uses a member. An argument by reference gets the new value of a `ref` parameter, in its type: a `ref
+    // int` gives an int32. Other parameters take such arguments, too. Numbers are converted if nothing is
+    // lost.
     answer call(reference object, place& where, std::span<cell> arguments);
     void release(reference held);
 

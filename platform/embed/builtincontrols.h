@@ -1,5 +1,4 @@
-// Controls that need no shared object and are always there. A registered control of the same name or id goes
-// first.
+// Controls that need no shared object. A control that is registered under the same name or id goes first.
 #pragma once
 
 #include "embed/controlbase.h"

@@ -1,5 +1,4 @@
-// A compound file that storages are open in. Its members are in memory; the file changes when it is saved, as
-// a whole or not at all.
+// A compound file with open storages. Its members are in memory; saving changes the file as a whole.
 #pragma once
 
 #include <sys/stat.h>

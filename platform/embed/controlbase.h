@@ -1,4 +1,5 @@
-// Writing controls: their properties, functions and events stand in three tables, and the rest is made of them.
+// Writing controls: their properties, functions and events stand in three tables, and the rest is made of
+// them.
 //
 //     struct gauge : embed::control_base {
 //         std::int32_t value = 0;
@@ -102,8 +103,7 @@ class control_base
     virtual void changed(DISPID) {}
     static constexpr DISPID all_properties = DISPID_UNKNOWN;
 
-    // Adds a button to a window that `work_place::add_tools` has made, behind those that are there. A click
-    // comes to `command`.
+    // Adds a button to a window made by `work_place::add_tools`, behind the others. Clicks come to `command`.
     static HWND add_button(HWND tools, const std::u16string& text, std::uint16_t number);
 
     // The functions below are for the control itself. Any event may end its window.

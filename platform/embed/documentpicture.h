@@ -13,8 +13,7 @@ namespace embed {
 // when this object ends, or after a minute.
 class picture_job {
   public:
-    // Gets nothing where no program can show the document. Called once on that thread, unless the job ends
-    // before.
+    // Gets nothing when the document can't be shown. Called once on that thread, unless the job ends first.
     using receiver = std::function<void(std::optional<stored_picture>)>;
 
     picture_job(stored_file file, receiver done);

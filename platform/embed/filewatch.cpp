@@ -58,7 +58,7 @@ bool file_watch::settle() const {
     return false;
 }
 
-// Takes all events that have arrived. Answers the last change of the file.
+// Takes all events that have arrived, and returns the last change of the file.
 file_watch::change file_watch::take_events() const {
     alignas(inotify_event) char events[4096];
     change last = change::none;

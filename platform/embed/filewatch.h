@@ -1,5 +1,4 @@
-// Tells when another program has saved a file: by writing into it, also without closing it, or by putting a
-// new file in its place.
+// Tells when another program has saved a file: by writing into it, also without closing it, or by a new file.
 #pragma once
 
 #include <atomic>
@@ -19,8 +18,7 @@ class file_watch {
 
     // False where nothing can be watched.
     explicit operator bool() const { return thread_.joinable(); }
-    // Waits, some seconds at most, until `saved` was called for all that was written so far. False when a
-    // program still writes.
+    // Waits some seconds, until `saved` was called for all that was written. False if the writing goes on.
     [[nodiscard]] bool settle() const;
 
   private:

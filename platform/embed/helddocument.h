@@ -1,4 +1,4 @@
-// Documents in forms. Their programs work on files in private folders, and their pictures are made by others.
+// Documents in forms. Other programs work on them, in private folders, and make their pictures.
 #pragma once
 
 #include <mutex>

@@ -49,11 +49,9 @@ class held_object {
 
     // E_NOTIMPL for what it can't do, OLEOBJ_E_NOVERBS when no program here works with it.
     [[nodiscard]] virtual HRESULT run(int verb) = 0;
-    // Puts all that the document's program has saved by now into the folder. False when there was nothing
-    // new.
+    // Puts all that the document's program has saved into the folder. False when there was nothing new.
     virtual bool take_back() = 0;
-    // Makes the folder ready to be stored: takes back, and adds a picture for programs that can't paint the
-    // object.
+    // Readies the folder to be stored: takes back, and adds a picture for programs that can't paint it.
     virtual bool settle() = 0;
     // What has arrived since the last call.
     virtual news take_news() = 0;
@@ -85,8 +83,7 @@ class held_object {
     // Null for an object that users can't work on inside of the form.
     virtual in_place_object* in_place() const { return nullptr; }
 
-    // The data by media type, texts in UTF-8. Nothing, or false, for a type that the object neither has nor
-    // can become.
+    // The data by media type, texts in UTF-8. Nothing, or false, for types that it can't give or take.
     virtual std::optional<std::string> data(const std::string& media_type) = 0;
     [[nodiscard]] virtual bool set_data(const std::string& media_type, std::string bytes) = 0;
 };
@@ -101,8 +98,7 @@ folder folder_of_data(const std::string& media_type, std::string bytes);
 // A link to the file at the path.
 folder folder_of_link(std::u16string_view path);
 
-// How an object stands in a file or a database: with its folder, as older programs have stored it, or as the
-// document alone.
+// The form of a stored object: its folder, the records of older programs, or the document alone.
 enum class stored_form : std::uint8_t { folder, older_object, document };
 // Null when the bytes are no stored object.
 folder read_stored(std::string_view bytes, stored_form& form);

@@ -172,8 +172,7 @@ class ink_picture : public control_base, private gui::ink_board_window {
         return cancel;
     }
     void tell_selection() override { fire(selection_changed); }
-    // Scripts may refuse the change, as if the ink had been set. While they are asked, the former ink is
-    // there.
+    // Scripts may refuse the change, as if the ink had been set. They are asked with the former ink there.
     void tell_change() override {
         ink::sheet next = board_.sheet();
         if (std::ranges::equal(next.strokes(), before_.strokes())) return;

@@ -49,8 +49,7 @@ class work_place {
     // An empty window along that side, for the object to make its tools in. Null when the object would no
     // longer be seen. It ends with the work.
     virtual HWND add_tools(tool_border at, tool_side side, int thickness) = 0;
-    // An object that has refused to end could do so now. That ends it, and closes the window that waits for
-    // it.
+    // An object that has refused to end could do so now. That ends it, and closes the window that waits.
     virtual void can_end() = 0;
 
   protected:

@@ -29,8 +29,7 @@ struct offered_type {
     std::string media_type;  // for its icon
 };
 
-// Classes, empty documents that a program here opens, and the user's templates. Of those with one title the
-// first counts.
+// Classes, empty documents for programs here, and the user's templates. Of one title only the first stays.
 std::vector<offered_type> offered_types(offered what) {
     std::vector<offered_type> found;
     if (what == offered::components_too)

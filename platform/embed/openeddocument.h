@@ -1,8 +1,7 @@
 // A document that the user works on in the desktop's program for it.
 //
 // The program gets a file in a private folder. What it saves there is taken back as soon as it is complete,
-// whether the program rewrites the file or puts another in its place. Nothing tells when the program closes
-// the file.
+// whether the program rewrites the file or puts another in its place. Nothing tells when it closes the file.
 #pragma once
 
 #include <functional>
@@ -20,8 +19,7 @@ enum class opening { done, no_program, failed };
 
 class opened_document {
   public:
-    // Gets each new content once, on a thread of its own or in take_back(). It may not wait for a thread that
-    // uses this object.
+    // Gets each new content once, on any thread. It may not wait for a thread that uses this object.
     using receiver = std::function<void(std::string bytes)>;
 
     // Null unless `result` is `done`. A file that the desktop would run instead of show has no program.

@@ -122,7 +122,7 @@ void put_class(shr::compound_member& storage, const GUID& id, std::string_view s
     put_stream(storage, class_stream, std::move(stream));
 }
 
-// Storages that office programs of old made are documents themselves. Empty for others.
+// A name for a storage that is itself the document of an old office program. Empty for others.
 std::u16string_view whole_document_name(const shr::compound_member& storage) {
     static constexpr std::pair<std::u16string_view, std::u16string_view> kinds[] = {
         {u"WordDocument", u"document.doc"},

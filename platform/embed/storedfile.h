@@ -23,8 +23,7 @@ std::u16string safe_name(std::u16string_view path);
 // A name for a document without one, such as `document.pdf`; empty when the bytes tell no type.
 std::u16string_view name_by_content(std::string_view bytes);
 
-// Replaces the document that the storage holds, and removes its picture. False for a file that is too large;
-// then nothing has changed.
+// Replaces the storage's document, and removes its picture. False, without a change, if it is too large.
 [[nodiscard]] bool put_file(shr::compound_member& storage, const stored_file& file);
 // Gives the storage's document new bytes. It keeps its name.
 [[nodiscard]] bool put_bytes(shr::compound_member& storage, std::string bytes);

@@ -34,7 +34,7 @@ std::string name_record(std::u16string_view path) {
     return record;
 }
 
-// Its length counts the four bytes of the length itself.
+// Writes a name behind its length, which counts its own four bytes, too.
 void put_name(std::string& to, std::u16string_view path) {
     const std::string record = path.empty() ? "" : name_record(path);
     put_number(to, record.empty() ? 0 : record.size() + 4);

@@ -6,8 +6,7 @@
 
 namespace embed {
 
-// The command that writes a PNG file, at most `pixels` wide and high. Empty when the desktop has none for
-// this media type.
+// The command for a PNG file, at most `pixels` wide and high. Empty when the desktop has none for this type.
 std::vector<std::string> thumbnailer_for(const std::string& type, const std::string& file,
                                          const std::string& picture, int pixels);
 

@@ -38,14 +38,13 @@ class control_host {
     virtual void repaint() = 0;
     // DISP_E_MEMBERNOTFOUND for what the window doesn't tell.
     [[nodiscard]] virtual HRESULT ambient(DISPID which, com::variant& value) = 0;
-    // Reads and sets values of the control's object in the form: `x`, `y`, `width`, `height`, `visible`,
-    // `default` and `cancel`.
+    // Values of the object in the form: `x`, `y`, `width`, `height`, `visible`, `default`, `cancel`.
     [[nodiscard]] virtual HRESULT form_value(std::u16string_view name, std::int32_t& value) = 0;
     [[nodiscard]] virtual HRESULT set_form_value(std::u16string_view name, std::int32_t value) = 0;
     // Called before and after a bindable property changes. Scripts may refuse the change.
     virtual bool may_change(std::u16string_view property) = 0;
     virtual void has_changed(std::u16string_view property) = 0;
-    // All such controls that stand beside each other, this one among them; in their order.
+    // All such controls beside this one, in their order, and itself among them.
     virtual std::vector<com::reference<IUnknown>> objects_around() = 0;
     // Works as `form_value`, for values of any type. Also knows `name`, the class of the object in the form,
     // `hwnd`, and `parent`, which is null.
@@ -84,12 +83,10 @@ class window_control : public IUnknown {
     virtual bool take(const window_message& message, LRESULT& answer) = 0;
     // Whether the control takes a key that would otherwise move the focus or press a button.
     virtual bool wants_key(std::uint32_t key) = 0;
-    // Whether letters are typed into the control. Otherwise they choose the control that has the letter
-    // underlined.
+    // Whether letters are typed into the control. If not, they choose the control with the letter underlined.
     virtual bool takes_text() = 0;
 
-    // All data of the control, for storing. set_state returns false when it can't read them, and has changed
-    // nothing then.
+    // All data of the control, for storing. False, without a change, for bytes that it can't read.
     virtual std::string state() = 0;
     [[nodiscard]] virtual bool set_state(std::string_view bytes) = 0;
 

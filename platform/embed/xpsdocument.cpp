@@ -51,7 +51,7 @@ struct xps_document : control_base {
         const double pixels = std::min(on.pixels_per_unit(),
                                        std::max(most_pixels_a_side / std::max(own.width, own.height), 1.0));
         const draw::size wanted{static_cast<int>(own.width * pixels), static_cast<int>(own.height * pixels)};
-        // What can't be drawn isn't tried again in another size.
+        // A page that can't be drawn isn't tried again in another size.
         if (drawn_ != wanted && (page_.shown || drawn_.empty())) {
             page_.shown = ask(wanted).shown;
             drawn_ = wanted;

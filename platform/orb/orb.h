@@ -67,12 +67,11 @@ struct outcome {
 // A call that was refused before it did anything.
 inline outcome refused(failure why) { return {why, {}, false}; }
 
-// A counted reference to an object, or 0. One that a function returns or a stream gives is released by its
-// receiver.
+// A counted reference to an object, or 0. The receiver releases one that a function or a stream gives.
 using handle = std::uint32_t;
 
 // Texts are UTF-8. After the first failure, writing does nothing, and reading gives 0 and empty texts: it is
-// enough to ask for `status` at the end, and before one does something with what was read.
+// enough to ask for `status` at the end, and before the values are used.
 class stream {
   public:
     virtual ~stream() = default;
@@ -145,8 +144,7 @@ struct request {
     std::string operation;  // of an attribute: "_get_NAME", "_set_NAME"
     writer arguments = {};  // `in` and `inout`, in their order
     reader reply = {};      // the result, then `out` and `inout`
-    // Waits for no answer, and learns of no failure after sending. The arguments may be written later, on
-    // another thread.
+    // Waits for no answer, and learns of no failure after sending. `arguments` may run on another thread.
     bool one_way = false;
     std::chrono::milliseconds time_limit{0};  // 0: that of the settings
     std::vector<service_context> contexts = {};
@@ -161,7 +159,7 @@ struct caller {
 };
 
 // One running call to a servant, on one thread from its beginning to its end. Several run at once, also to
-// the same servant. The functions are called in this order; what fails leaves out the next ones.
+// the same servant. The functions are called in this order; after a failure the next ones are left out.
 class incoming_call {
   public:
     virtual ~incoming_call() = default;
@@ -174,8 +172,7 @@ class incoming_call {
     // Commits or undoes what the call has done. `known` is the result of `run`, or why its answer can't be
     // sent. Returns what the caller is told.
     virtual outcome settle(outcome known) { return known; }
-    // The result, then `inout` and `out`; after a user exception its members. Called more than once, as
-    // writers are.
+    // Writes the result, then `inout` and `out`, or the members of a user exception. May be called again.
     virtual void write_reply(stream& to) const = 0;
 };
 
@@ -209,8 +206,7 @@ class ssl_questions {
     // The functions below are called when a server wants to know its client, once for each server until the
     // settings change. No value gives the connection up; an empty text goes on with what there is.
     using answer = std::optional<std::string>;
-    // The file with our certificate, when the settings have none. `signers` are those that the server trusts,
-    // if it tells them.
+    // The file with our certificate, when the settings have none. `signers` are those that the server trusts.
     virtual answer own_file(const peer_certificate& peer, const std::vector<std::string>& signers) = 0;
     // Chooses a certificate in the folder; an empty text means the first one.
     virtual answer own_name(const peer_certificate& peer, const std::vector<std::string>& names) = 0;
@@ -230,8 +226,7 @@ struct ssl_settings {
 
 // A process has one ORB. The first `start` counts for all.
 struct settings {
-    // Where own objects can be called, as HOST:PORT; port 0 is any free one. Nothing listens before the first
-    // `add`.
+    // HOST:PORT for calls of own objects; port 0 is any free one. Nothing listens before the first `add`.
     std::string listen = "127.0.0.1:0";
     std::string listen_ssl = {};              // a further address, with SSL; empty: none
     std::chrono::milliseconds time_limit{0};  // of calls; 0: none
@@ -265,8 +260,7 @@ class adapter {
 
     virtual handle duplicate(handle object) = 0;  // and returns it
     virtual void release(handle object) = 0;
-    // Whether the object has this interface; asks it unless its reference tells. False when it can't be
-    // reached.
+    // Whether the object has this interface; asks it unless its reference tells. False without an answer.
     virtual outcome is_a(handle object, const std::string& repository_id, bool& answer) = 0;
 
     virtual outcome invoke(handle target, const request& call) = 0;

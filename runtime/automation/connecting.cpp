@@ -1,5 +1,4 @@
-// How a dispatcher comes to its object: by the name of a class, among the objects that run, from a file, on
-// another machine.
+// Connects a dispatcher: to a new object, a running one, one from a file, or one on another machine.
 #include "automation/dispatcher.h"
 #include "automation/outsidecall.h"
 #include "com/objects.h"

@@ -33,8 +33,7 @@ class choice {
         substitute_.record().flags |= value_flag::takes_any;
     }
 
-    // Runs the event with these arguments. Nothing when the object has no script for it, or when that has
-    // failed.
+    // Runs the event with these arguments. Nothing when the object has no script for it, or after a failure.
     std::optional<action> ask(OB_OBJECT* object, const char16_t* event, std::array<value_record, 8> told) {
         const rt_reference references[] = {{refpak_variable, &action_},
                                            {refpak_variable, &substitute_.record()}};

@@ -34,8 +34,7 @@ bool is_about_count(HRESULT failure) {
     return failure == DISP_E_BADPARAMCOUNT || failure == DISP_E_PARAMNOTOPTIONAL;
 }
 
-// Whether a call was refused because it wants a result that the member doesn't have. The member has not run
-// then.
+// Whether a call was refused, and has not run, because it wants a result that the member doesn't have.
 bool wants_no_result(const EXCEPINFO& told) {
     constexpr std::uint16_t has_no_result = 5007;
     return told.wCode == has_no_result && shr::same_name(com::view(told.bstrSource), u"Microsoft Word");
@@ -134,8 +133,7 @@ HRESULT dispatcher::ask_for_id(member_use& member) {
     return returned ? done : E_UNEXPECTED;
 }
 
-// Tries other locales, since a component may know its names in one language alone. The locale that has helped
-// stays.
+// Tries other locales, since a component may know its names in only one. The locale that has helped stays.
 HRESULT dispatcher::find(member_use& member) {
     if (const auto known = ids_.find(std::u16string_view(member.name)); known != ids_.end()) {
         member.object = interface_;

@@ -42,7 +42,7 @@ std::vector<com::bstr> names_of(ITypeInfo& info, const FUNCDESC& function) {
     return names;
 }
 
-// As in "Notify(string summary, REF long id)".
+// The line of a member, as in "Notify(string summary, REF long id)".
 std::u16string line_for(ITypeInfo& info, const FUNCDESC& function) {
     constexpr std::size_t longest = 1000;
     const std::vector<com::bstr> names = names_of(info, function);

@@ -1,5 +1,4 @@
-// A component's record set is read by member names, whichever program made it: its count, its fields, and one
-// value after the other.
+// A component's record set is read by member names: its count, its fields, and one value after the other.
 #include "automation/recordsets.h"
 
 #include <optional>

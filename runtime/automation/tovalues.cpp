@@ -1,8 +1,7 @@
 // Values of components on their way to scripts.
 //
 // A value that comes alone gets the type of the language that holds it. A variable or an item keeps its type:
-// the value is changed to what components have for that type, which refuses what would be lost, and then
-// read.
+// the value is changed to what components have for that type, which refuses any loss, and then read.
 #include <cmath>
 #include <cstring>
 
@@ -340,8 +339,8 @@ outcome read_for(COB_THIS* session, object_gate& objects, const VARIANT& given, 
     return objmgr::fits_place(session, place, result.record()) ? outcome::ok : outcome::not_for_variable;
 }
 
-// Where the variable's array has this item of the given one; nothing when it has no room for it. Each
-// dimension begins at its first item.
+// The index in the variable's array for this item of the given one; nothing when there is no room for it.
+// Each dimension begins at its first item.
 std::optional<std::uint32_t> place_in(const ob_array& array, const SAFEARRAY& given, std::uint32_t item) {
     if (array.is_unbounded()) return item;
     std::uint32_t place = 0, step = 1;

@@ -111,8 +111,7 @@ com::owned_array make_array(const ob_array& array, VARTYPE item_type) {
         SafeArrayCreate(item_type, static_cast<std::uint32_t>(bounds.size()), bounds.data()));
 }
 
-// Copies items of a type that has the same form in components' arrays, none of them null. False for other
-// types.
+// Copies items, none of them null, if their type has the same form in components' arrays; else false.
 bool copy_numbers(COB_THIS* session, const ob_array& array, SAFEARRAY& to) {
     return numbers::visit(array.item_type, [&](auto type) {
         if constexpr (type == type_decimal) {
@@ -140,8 +139,7 @@ void move_into_item(com::variant& value, VARTYPE item_type, void* item) {
         std::memcpy(item, &moved.byref, com::item_size(item_type));
 }
 
-// The type for items without a declared one. Blobs become variants, and decimals numbers unless their digits
-// are wanted.
+// The type for items without a declared one. Blobs become variants; `convert` tells what decimals become.
 VARTYPE natural_item_type(const ob_array& array, const conversion& convert) {
     const VARTYPE type = component_type({0, array.item_flags, array.item_type});
     const decimals how = convert.how_decimals_go();
@@ -159,8 +157,7 @@ bool has_null_among(const ob_array& array) {
     return false;
 }
 
-// Converts each item as if it came alone. Sets `is_mixed` when one has another type than the array, which
-// can't be filled then.
+// Converts each item as if it came alone. Stops with `is_mixed` when one has another type than the array.
 outcome fill(const conversion& convert, const ob_array& array, VARTYPE item_type, misfit otherwise,
              SAFEARRAY& made, bool& is_mixed) {
     const VARTYPE place_type = com::item_type(made);

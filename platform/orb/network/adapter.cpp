@@ -33,8 +33,7 @@ std::string unguessable_name() {
     return name;
 }
 
-// Asked when a call did not reach its object. Repeats it only if it had been forwarded to the address that
-// failed.
+// For a call that did not reach its object: repeats it only if it failed at an address it was forwarded to.
 CORBA::Boolean try_again(void*, CORBA::ULong, const CORBA::TRANSIENT& error) {
     return error.minor() == omni::TRANSIENT_FailedOnForwarded;
 }
@@ -105,7 +104,7 @@ class network_adapter final : public adapter {
     void remove(handle own) override {
         const CORBA::Object_var object = objects_.get(own);
         if (CORBA::is_nil(object) || CORBA::is_nil(own_objects_)) return;
-        // Fails for the objects of others, and for one that has been removed: then there is nothing to do.
+        // Fails for objects of other processes and for removed ones: then there is nothing to do.
         guarded([&] {
             const PortableServer::ObjectId_var id = own_objects_->reference_to_id(object);
             own_objects_->deactivate_object(id);
@@ -185,8 +184,7 @@ class network_adapter final : public adapter {
             exchange_contexts();
             make_room_for_clients();
             check_ssl_hosts();
-            // Stops the ORB's threads at the end of the process, when the objects that they use are
-            // destroyed.
+            // Stops the ORB's threads when the process ends, since the objects that they use are destroyed.
             std::atexit([] { omni::omniTransportLock->lock(); });
         });
     }

@@ -20,8 +20,7 @@ struct buffer_of : cdrStream {
     }
 };
 
-// Waits for more bytes. False at the end, which may be a fragment without bytes: the ORB takes that for an
-// error.
+// Waits for more bytes. False at the end, which may be a fragment without bytes: an error for the ORB.
 bool wait_for_more(omni::giopStream& message) {
     if (!message.checkInputOverrun(1, 1)) return false;
     unsigned long seconds, nanoseconds;

@@ -17,8 +17,7 @@ namespace {
 
 class outgoing_call final : public omniCallDescriptor {
   public:
-    // There is no function for local calls, so their arguments are written to memory as others to the
-    // network.
+    // Without a function for local calls, their arguments are written to memory as others to the network.
     outgoing_call(const request& call, references& objects)
         : omniCallDescriptor(nullptr, call.operation.c_str(), call.operation.size() + 1, call.one_way,
                              nullptr, 0, false),

@@ -1,6 +1,5 @@
-// One-way calls of objects in this process. The ORB would run them on the caller's thread, which
-// would wait, and for ever if the object calls it back. So they run on threads of their own; calls of one
-// object keep their order.
+// One-way calls to objects in this process. The ORB would run them on the caller's thread, which would wait,
+// for ever if the object calls it back. So they run on other threads; calls of one object keep their order.
 #pragma once
 
 #include <omniORB4/CORBA.h>

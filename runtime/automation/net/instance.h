@@ -22,13 +22,11 @@ class instance : public IDispatch {
     ~instance() = default;
 };
 
-// Wraps an object of .NET, which is released with the last reference. Components can use it until the session
-// ends.
+// Wraps an object of .NET, which ends with the last reference. Components can use it until the session ends.
 com::reference<instance> hold(COB_THIS* session, dotnet::runtime& home, dotnet::reference object);
 // What a script's object stands for; null when that is no object of .NET.
 com::reference<instance> instance_in(COB_THIS* session, OB_OBJECT* object);
-// Lets a dotnetobject stand for what a component gives. False for other objects, and when that is none of
-// .NET.
+// Lets a dotnetobject stand for an object of .NET that a component gives. False for any other object.
 bool connect_again(COB_THIS* session, OB_OBJECT* object, const com::reference<IDispatch>& given);
 
 }  // namespace automation::net

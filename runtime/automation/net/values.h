@@ -12,8 +12,7 @@
 
 namespace automation::net {
 
-// The arguments of one call. Texts, blobs and objects are not copied: the values must not change until it is
-// over.
+// The arguments of one call. Texts, blobs and objects are not copied, and must not change until it is over.
 class sent_values {
   public:
     sent_values(COB_THIS* session, const dotnet::runtime& home, std::size_t count)
@@ -40,8 +39,7 @@ class sent_values {
     std::forward_list<array> arrays_;
 };
 
-// Converts a value from .NET, before this thread's next call there. Takes objects over. False when there is
-// no memory.
+// Converts a value from .NET, before this thread's next call there. Takes objects over. False without memory.
 [[nodiscard]] bool receive(COB_THIS* session, dotnet::runtime& home, const dotnet::cell& given,
                            own_value& result);
 

@@ -22,8 +22,7 @@ class dispatcher;
 // A control whose automation interface is a dispatcher.
 class dispatcher_owner {
   public:
-    // Connects the dispatcher to the control's object, when that has gone or was not there yet. False when it
-    // can't.
+    // Connects the dispatcher to the control's object, which has gone or was not there yet. False on failure.
     virtual bool connect_again(dispatcher& its) = 0;
     // The script's object whose events tell of failures.
     virtual OB_OBJECT* object() = 0;

@@ -12,8 +12,7 @@ namespace automation {
 // In the order of the enumeration exceptionaction.
 enum class action : std::int16_t { fail, ignore, retry, substitute };
 
-// Runs the event `externalexception`; `fail` without a script for it. `substitute` is null unless the event
-// wants it.
+// Runs the event `externalexception`; `fail` without a script. `substitute` is null unless the event sets it.
 action tell_exception(COB_THIS* session, OB_OBJECT* object, const EXCEPINFO& told, own_value& substitute);
 
 enum class answer {

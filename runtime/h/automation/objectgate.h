@@ -10,8 +10,7 @@ class dispatcher;
 
 class component_objects : public object_gate {
   public:
-    // `giver` is the dispatcher of the object whose member gives the objects; null when they come from
-    // elsewhere.
+    // `giver` is connected to the object whose member gives the objects; null when they come from elsewhere.
     explicit component_objects(dispatcher* giver = nullptr) : giver_(giver) {}
 
     // Returns null for a structure.

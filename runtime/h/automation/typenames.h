@@ -7,8 +7,7 @@
 
 namespace automation {
 
-// Names a type, as in "REF long" and "string[]". `info` is where the type comes from; without it named types
-// have no name.
+// Names a type, as in "REF long" and "string[]". Only `info`, where it comes from, has names of named types.
 std::u16string type_name(ITypeInfo* info, const TYPEDESC& type, std::uint16_t parameter_flags = 0);
 
 }  // namespace automation

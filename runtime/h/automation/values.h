@@ -8,7 +8,7 @@
 // changed. Only a text ends at its first zero, as all texts of the language do. An array with a null among
 // its items is one of any type.
 //
-// Objects get across by the caller's `object_gate`: this code knows neither dispatchers nor published classes.
+// Objects get across by the caller's `object_gate`: dispatchers and published classes are unknown here.
 #pragma once
 
 #include "automation/outcomes.h"
@@ -44,7 +44,7 @@ class own_value {
     void clear();
     // Leaves a null without freeing the data, which belong elsewhere now.
     void forget() { record_ = nothing; }
-    // Passes over into the result of the running system function.
+    // Becomes the result of the running system function.
     void give_as_result();
 
   private:
@@ -69,16 +69,14 @@ enum class surplus { refused, left_out };
 // scripts a value arrives whole, or is refused (com::change_exactly).
 enum class losses { as_components, none };
 
-// Most components expect a double where they take anything. .NET has decimals of its own. Only texts have
-// room for all digits.
+// Most components expect a double where they take anything. .NET has decimals. Texts take all digits.
 enum class decimals { as_doubles, kept, as_texts };
 
 // Components get a single letter as the number of its code. The bus, .NET and callers of our own classes get
 // it as a text; values tell their type in the language there (com/declaredtype.h).
 enum class letters { as_numbers, as_texts };
 
-// Whether an array with one dimension keeps its bounds. A script that changes an array declares it with the
-// same bounds, or with none.
+// Whether arrays with one dimension keep their bounds: scripts may declare them with the same or with none.
 enum class rows { bounded, open };
 
 class conversion {
@@ -97,11 +95,9 @@ class conversion {
     outcome to_variant(const value_record& value, VARTYPE declared, misfit otherwise,
                        com::variant& result) const;
 
-    // An array of bytes with one dimension becomes a blob. Other arrays keep their bounds; with `open`, those
-    // with one dimension have none.
+    // An array of bytes with one dimension becomes a blob. Others keep their bounds, but see `rows`.
     outcome to_value(const VARIANT& given, own_value& result, rows with = rows::bounded) const;
-    // Converted to the variable's type. Bounded arrays take as many items as they have room for, others
-    // exactly those that are given.
+    // Converts to the variable's type. A bounded array takes as many items as it has room for, others all.
     outcome to_variable(const VARIANT& given, ot_refpak* variable, surplus items = surplus::refused,
                         losses may_lose = losses::as_components) const;
     // Makes the value the result of the running system function.
@@ -127,7 +123,7 @@ class sent_argument {
     }
     // What to pass to the call, which doesn't own it.
     VARIANT passed();
-    // After a call that succeeded: the script's variable gets what is here now.
+    // After a call that succeeded: assigns the argument's present value to the script's variable.
     outcome write_back(const conversion& convert);
 
   private:
@@ -136,8 +132,7 @@ class sent_argument {
     enum class way { value, reference, any_reference } way_ = way::value;
 };
 
-// An argument that a component gives to a script's routine, which may change it. It must not be moved until
-// the call is over.
+// An argument from a component to a script's routine, which may change it.
 class received_argument {
   public:
     explicit received_argument(COB_THIS* session) : session_(session), value_(session) {}
