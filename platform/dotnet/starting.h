@@ -56,7 +56,7 @@ class bridge_files {
     std::string folder_;
 };
 
-// These answer what went wrong; empty when the runtime runs and the functions are there.
+// These return an error text; empty when the runtime runs and the functions are there.
 std::u16string start_mono(const bridge_files& bridge, bridge_functions& functions);
 // Called for each later assembly, too: its configuration must fit the .NET that runs.
 std::u16string start_net(const std::string& configuration, const bridge_files& bridge,

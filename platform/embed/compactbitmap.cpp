@@ -71,7 +71,7 @@ void put_row(std::string& to, std::string_view row) {
 
 using palette = std::array<std::uint32_t, most_colours>;
 
-// False for a row that is too long, or not whole.
+// Reads a row of pixels. False for a row that is too long, or not whole.
 bool take_row(std::string_view& from, std::span<std::uint32_t> to, const palette& known) {
     const auto colour = [&known](char place) { return known[static_cast<unsigned char>(place)]; };
     while (from.size() >= 2) {

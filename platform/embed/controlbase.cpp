@@ -265,7 +265,7 @@ class control_factory : public com::object<IClassFactory> {
         made->begin(class_);
         return made->QueryInterface(interface, object);
     }
-    HRESULT LockServer(std::int32_t) override { return S_OK; }  // shared objects of classes stay
+    HRESULT LockServer(std::int32_t) override { return S_OK; }  // the shared object stays loaded
 
   private:
     const control_class& class_;

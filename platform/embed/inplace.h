@@ -66,7 +66,7 @@ class in_place_object : public IUnknown {
     virtual void work_begins(work_place& place) = 0;
     // False refuses. Then everything stays as it is, also a window that was about to close.
     virtual bool may_end_work() = 0;
-    // The work has ended, and `place` is gone. Called without a question before when the window is gone.
+    // The work has ended, and `place` is gone. Without a call of may_end_work when the window has gone.
     virtual void work_ends() = 0;
     // An item of its menus was chosen, or a button among its tools was clicked that has this number.
     virtual void command(std::uint16_t number) = 0;

@@ -82,7 +82,7 @@ OV_EXPORT std::uint32_t fnDotNetAssembly_LoadWithDotNetFramework(COB_THIS* sessi
     if (sysfunc::is_refused(session, u"LoadWithDotNetFramework")) return 0;
     arguments given(session, count);
     const std::u16string_view file = given.text();
-    if (given.has_more()) (void)given.enumerated();  // null counts, its value does not
+    if (given.has_more()) (void)given.enumerated();  // ignored unless it is null
     return load(session, given, file, dotnet::load_with_mono);
 }
 

@@ -1,5 +1,5 @@
-// One table has the types of the language with their way to .NET and back. A number, letter or truth value is
-// in both worlds what its bits say.
+// One table has the types of the language with their way to .NET and back. Numbers, letters and truth values
+// have the same bits on both sides.
 #include "values.h"
 
 #include "../places.h"

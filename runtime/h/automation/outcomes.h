@@ -48,9 +48,9 @@ enum class [[nodiscard]] outcome : std::int32_t{
     type_name_unknown = -6123, object_not_created = -6197,
 
     // Values.
-    type_unsupported = -6110,  // of what a component gave
+    type_unsupported = -6110,  // the type of a component's value
     value_unsupported = -6113,
-    array_not_made = -6232,  // of the language
+    array_not_made = -6232,  // an array of the language
     component_array_not_made = -6236, wrong_dimensions = -6219, array_not_read = -6229,
     not_for_variable = -6247,
 

@@ -7,7 +7,7 @@
 
 namespace automation {
 
-// Names a type, as in "REF long" and "string[]". Only `info`, where it comes from, has names of named types.
+// Names a type, as in "REF long" and "string[]". `info` is where it comes from, and knows named types.
 std::u16string type_name(ITypeInfo* info, const TYPEDESC& type, std::uint16_t parameter_flags = 0);
 
 }  // namespace automation
