@@ -1,4 +1,4 @@
-// A compound file with open storages. Its members are in memory; saving changes the file as a whole.
+// A compound file with open storages. Its members are in memory; saving changes all of the file or nothing.
 #pragma once
 
 #include <sys/stat.h>

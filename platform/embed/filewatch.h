@@ -18,7 +18,7 @@ class file_watch {
 
     // False where nothing can be watched.
     explicit operator bool() const { return thread_.joinable(); }
-    // Waits some seconds, until `saved` was called for all that was written. False if the writing goes on.
+    // Waits, some seconds at most, until `saved` was called for all writes. False if the writing goes on.
     [[nodiscard]] bool settle() const;
 
   private:
