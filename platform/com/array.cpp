@@ -1,4 +1,4 @@
-// The type of the items stands in the four bytes before the record, as everybody's arrays have it.
+// The VARTYPE of the items stands in the four bytes before the SAFEARRAY, where all components look for it.
 #include "com/array.h"
 
 #include <algorithm>
@@ -42,7 +42,7 @@ bool owns_items(const SAFEARRAY& array) {
     return array.fFeatures & (FADF_BSTR | FADF_UNKNOWN | FADF_DISPATCH | FADF_VARIANT);
 }
 
-// The item's own bytes, for one that owns something.
+// Wraps an item that owns a text or an object in a VARIANT, without a copy.
 VARIANT as_variant(const SAFEARRAY& array, const void* item) {
     VARIANT held{};
     if (array.fFeatures & FADF_VARIANT) {
@@ -54,14 +54,14 @@ VARIANT as_variant(const SAFEARRAY& array, const void* item) {
     return held;
 }
 
-// For items that own something; leaves bytes of 0.
+// Frees an item that owns a text or an object, and leaves bytes of 0.
 void release_item(const SAFEARRAY& array, void* item) {
     VARIANT held = as_variant(array, item);
     VariantClear(&held);
     std::memset(item, 0, array.cbElements);
 }
 
-// The target's bytes count for nothing.
+// Copies an item to `target`, whose old bytes are not freed.
 HRESULT copy_item(const SAFEARRAY& array, void* target, const void* source) {
     std::memcpy(target, source, array.cbElements);
     if (!owns_items(array)) return S_OK;

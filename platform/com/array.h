@@ -17,9 +17,9 @@ struct SAFEARRAYBOUND {
     std::int32_t lLbound;
 };
 
-inline constexpr std::uint16_t FADF_AUTO = 0x0001;       // neither the record nor the items are freed
-inline constexpr std::uint16_t FADF_STATIC = 0x0002;     // the same
-inline constexpr std::uint16_t FADF_FIXEDSIZE = 0x0010;  // keeps its bounds
+inline constexpr std::uint16_t FADF_AUTO = 0x0001;    // SafeArrayDestroy frees neither the record nor pvData
+inline constexpr std::uint16_t FADF_STATIC = 0x0002;  // as FADF_AUTO
+inline constexpr std::uint16_t FADF_FIXEDSIZE = 0x0010;  // SafeArrayRedim refuses it
 inline constexpr std::uint16_t FADF_HAVEVARTYPE = 0x0080;
 inline constexpr std::uint16_t FADF_BSTR = 0x0100;
 inline constexpr std::uint16_t FADF_UNKNOWN = 0x0200;
@@ -36,14 +36,14 @@ struct SAFEARRAY {
 };
 static_assert(sizeof(SAFEARRAY) == 32);
 
-// The bounds have the first dimension first. Null when the type can't be in an array, or without memory.
+// `bounds` begins with the first dimension. Null when the type can't be in an array, or without memory.
 [[nodiscard]] SAFEARRAY* SafeArrayCreate(VARTYPE type, std::uint32_t dimensions,
                                          const SAFEARRAYBOUND* bounds);
 [[nodiscard]] SAFEARRAY* SafeArrayCreateVector(VARTYPE type, std::int32_t lower, std::uint32_t count);
-// DISP_E_ARRAYISLOCKED while its items are in use.
+// Returns DISP_E_ARRAYISLOCKED while the array's items are in use.
 HRESULT SafeArrayDestroy(SAFEARRAY* array);
 [[nodiscard]] HRESULT SafeArrayCopy(SAFEARRAY* array, SAFEARRAY** copy);
-// Other bounds for the last dimension, of which rgsabound has the first place; items stay where they are.
+// Changes the bounds of the last dimension, which are rgsabound[0]; items keep their indices.
 [[nodiscard]] HRESULT SafeArrayRedim(SAFEARRAY* array, const SAFEARRAYBOUND* last);
 
 std::uint32_t SafeArrayGetDim(const SAFEARRAY* array);
@@ -54,13 +54,13 @@ std::uint32_t SafeArrayGetElemsize(const SAFEARRAY* array);
 [[nodiscard]] HRESULT SafeArrayGetUBound(const SAFEARRAY* array, std::uint32_t dimension,
                                          std::int32_t* bound);
 
-// The items as they lie in memory. Until SafeArrayUnaccessData the array can't be freed or changed in size.
+// Hands out the items as they lie in memory. Until SafeArrayUnaccessData the array can't be freed or resized.
 [[nodiscard]] HRESULT SafeArrayAccessData(SAFEARRAY* array, void** items);
 HRESULT SafeArrayUnaccessData(SAFEARRAY* array);
 [[nodiscard]] HRESULT SafeArrayPtrOfIndex(const SAFEARRAY* array, const std::int32_t* indices, void** item);
-// For texts and objects `item` leads to the pointer here,
+// For texts and objects `item` points to the pointer that receives the copy.
 [[nodiscard]] HRESULT SafeArrayGetElement(SAFEARRAY* array, const std::int32_t* indices, void* item);
-// and is the pointer itself here.
+// For texts and objects `item` is the pointer itself.
 [[nodiscard]] HRESULT SafeArrayPutElement(SAFEARRAY* array, const std::int32_t* indices, const void* item);
 
 namespace com {
@@ -77,10 +77,10 @@ std::size_t item_count(const SAFEARRAY& array);
 // The bytes of an item of this type; 0 when it can't be in an array.
 std::size_t item_size(VARTYPE type);
 
-// Bytes count from 0. Null without memory.
+// Copies the bytes into an array whose index begins at 0. Returns null without memory.
 owned_array array_of_bytes(std::span<const std::byte> bytes);
 
-// Uses the items of an array for a block; `items` has none when the array's are not of this size.
+// Locks an array and gives access to its items; has none when they are not of the size of `Item`.
 template <class Item>
 class array_items {
   public:

@@ -14,14 +14,14 @@ namespace {
 struct thread_calls {
     std::int32_t initialised = 0;
     HWND receiver = nullptr;
-    int serving = 0;  // calls from elsewhere that run now
+    int serving = 0;  // calls from other threads and programs that run now
     com::reference<IMessageFilter> filter;
 };
 thread_local thread_calls calls;
 
 constexpr std::uint32_t run_work = WM_APP;
-// A thread without messages asks its filter, too: soon, since windows may have waited to be painted before
-// the call began, then once a second.
+// Milliseconds after which a thread without messages asks its filter, too: few at first, since windows may
+// have waited to be painted before the call began.
 constexpr std::uint32_t first_look = 100, look_again = 1000;
 
 LRESULT receive(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
@@ -46,13 +46,13 @@ HWND make_receiver() {
                            0, HWND_MESSAGE, nullptr, nullptr, nullptr);
 }
 
-// Handles what others have sent, too.
+// Runs the calls that have arrived, and handles messages that other threads have sent.
 void serve_calls() {
     while (const auto message = com::take_message(calls.receiver, 0, 0)) DispatchMessageW(&*message);
 }
 
-// Until the event is signalled or the time is over. False when `go_on`, which is asked at each message and
-// once a second, ends the wait before.
+// Serves calls until the event is signalled or the time is over. Returns false when `go_on`, which is asked
+// at each message and once a second, ends the wait before.
 template <class GoOn>
 bool wait_serving(HANDLE event, std::uint32_t milliseconds, GoOn go_on) {
     const std::uint32_t begun = GetTickCount();

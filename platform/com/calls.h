@@ -11,7 +11,7 @@
 #include "com/unknown.h"
 #include "win/types.h"
 
-// 0 the first time on a thread, 1 after that. Each call needs its OleUninitialize.
+// Returns S_OK the first time on a thread, S_FALSE after that. Each call needs its OleUninitialize.
 HRESULT OleInitialize(void* reserved);
 void OleUninitialize();
 
@@ -31,10 +31,11 @@ class IMessageFilter : public IUnknown {
 
     virtual std::uint32_t HandleInComingCall(std::uint32_t call_type, std::uint32_t caller,
                                              std::uint32_t elapsed, void* call) = 0;
-    // The other side is busy. -1 gives up, below 100 tries again at once, else after so many milliseconds.
+    // Called when the other program is busy. -1 gives up, below 100 tries again at once, any other number
+    // waits so many milliseconds before.
     virtual std::uint32_t RetryRejectedCall(std::uint32_t called, std::uint32_t elapsed,
                                             std::uint32_t reason) = 0;
-    // A message has arrived while a call waits, or a second has passed.
+    // Called when a message arrives while a call waits, and once a second.
     virtual std::uint32_t MessagePending(std::uint32_t called, std::uint32_t elapsed,
                                          std::uint32_t pending) = 0;
 
@@ -42,7 +43,7 @@ class IMessageFilter : public IUnknown {
     ~IMessageFilter() = default;
 };
 
-// For the calling thread; hands out the one before with its count. Null takes the filter away.
+// Sets the calling thread's filter; null removes it. The caller releases the old one, `previous`.
 HRESULT CoRegisterMessageFilter(IMessageFilter* filter, IMessageFilter** previous);
 
 namespace com {
@@ -55,7 +56,8 @@ class home {
 
     bool is_here() const;
     bool operator==(const home&) const = default;
-    // False when the thread has ended. Work that is left over when it ends is destroyed without having run.
+    // Has the thread run the work. Returns false when the thread has ended. Work that is left over at its end
+    // is destroyed without having run.
     bool post(std::function<void()> work) const;
 
   private:
@@ -63,8 +65,8 @@ class home {
     HWND receiver_;
 };
 
-// A call to another program, for the thread that waits for its answer. The thread that brings the answer
-// holds it, too, since the caller may have given up before.
+// A call to another program, whose answer the thread waits for. The thread that brings the answer needs a
+// share of this object, too, since the caller may have given up before.
 //
 // While it waits, the thread serves calls of its objects, sent messages and painting; all other messages
 // stay. So any script may run inside of any call: hold references, not pointers, and no lock.
@@ -75,15 +77,15 @@ class outgoing_call {
     outgoing_call(const outgoing_call&) = delete;
     outgoing_call& operator=(const outgoing_call&) = delete;
 
-    // From any thread: the answer is there, or will never come.
+    // Ends the wait, from any thread: the answer is there, or will never come.
     void answered();
 
-    // S_OK when it was answered. RPC_E_CALL_CANCELED when the message filter has given up, which each
-    // `thread_use` has: the call may have run all the same, so never repeat it.
+    // Returns S_OK when the call was answered, and RPC_E_CALL_CANCELED when the thread's message filter has
+    // given up: the call may have run all the same, so never repeat it.
     [[nodiscard]] HRESULT wait();
-    // For what can't be given up, whatever the filter says.
+    // Waits whatever the message filter says, for calls that can't be given up.
     void wait_to_the_end();
-    // The other side was too busy to begin. Waits as long as the filter wants, and says whether to ask again.
+    // Waits as long as the filter wants when the other program was too busy. Returns whether to try again.
     [[nodiscard]] bool wait_to_retry();
 
   private:

@@ -20,7 +20,7 @@ using com::i128, com::rounded;
 struct number {
     i128 digits = 0;
     unsigned scale = 0;
-    double real = 0;  // also that of a text, which is closer than its digits would give
+    double real = 0;  // also set for a text, where it is closer than the digits would give
     bool is_real = false;
     bool is_truth = false;
 };
@@ -174,7 +174,7 @@ std::u16string text_of_double(double value) {
     return {text, shr_format_double(text, shr_number_text_size, nullptr, value, shr_format_value)};
 }
 
-// With the digits that a number of 32 bits has: 0.1 and not 0.10000000149.
+// Writes only the digits that a number of 32 bits has: 0.1 and not 0.10000000149.
 std::u16string text_of_float(float value) {
     char digits[32];
     const char* const end = std::to_chars(digits, std::end(digits), value).ptr;
@@ -227,7 +227,7 @@ HRESULT write_text(const VARIANT& value, std::uint16_t flags, std::u16string& te
     return S_OK;
 }
 
-// Truth values and dates have texts that are no numbers.
+// Reads a date, `true` or `false`: texts that are no numbers.
 bool read_word(BSTR text, VARIANT& result) {
     if (!text) return false;
     if (result.vt == VT_DATE) {
@@ -263,7 +263,7 @@ HRESULT change_object(const VARIANT& value, std::uint16_t flags, VARTYPE type, c
     const HRESULT asked = object->Invoke(DISPID_VALUE, GUID_NULL, LOCALE_SYSTEM_DEFAULT, DISPATCH_PROPERTYGET,
                                          &none, &content, &ignored, nullptr);
     if (FAILED(asked)) return DISP_E_TYPEMISMATCH;
-    // One object leads to one value: another object would ask on for ever.
+    // Doesn't ask a second object, which might lead to a third one, and so on for ever.
     return VariantChangeType(&result, &content, flags | VARIANT_NOVALUEPROP, type);
 }
 

@@ -18,7 +18,7 @@ known_objects& own_factories() {
 
 constexpr std::u16string_view runtime = u"vade190.dll";
 
-// The runtime is that which this layer is a part of, whatever folder is named.
+// The runtime's file name always means the library that this code is a part of, whatever its folder.
 HMODULE load_server(const std::u16string& library) {
     const std::u16string_view file = std::u16string_view(library).substr(library.find_last_of(u"\\/") + 1);
     return shr::same_name(file, runtime) ? win::module_of(reinterpret_cast<const void*>(&load_server))
@@ -103,7 +103,7 @@ HRESULT known_objects::add(const CLSID& id, IUnknown* object, std::uint32_t* num
 }
 
 HRESULT known_objects::remove(std::uint32_t number) {
-    // Let go after the lock: its end may run anything.
+    // Released after the lock, since the object's destructor may run any code.
     std::list<entry> ended;
     const std::scoped_lock holding(lock_);
     const auto found = std::ranges::find(entries_, number, &entry::number);

@@ -1,4 +1,4 @@
-// Classes: who makes their objects, and what they are called.
+// Classes: what makes their objects, and their names.
 //
 // The registry comes first: a ProgID is a key below HKEY_CLASSES_ROOT with the class's id in its key `CLSID`,
 // and below `CLSID\{id}` stands the shared object that makes its objects, `InProcServer32`. A name on the bus
@@ -37,7 +37,7 @@ struct LICINFO {
     std::int32_t fLicVerified;
 };
 
-// Makes objects for those who have a licence: the machine, or a key.
+// A class factory that wants a licence: that of the machine, or a key.
 class IClassFactory2 : public IClassFactory {
   public:
     using parent = IClassFactory;
@@ -52,13 +52,13 @@ class IClassFactory2 : public IClassFactory {
     ~IClassFactory2() = default;
 };
 
-// CO_E_CLASSSTRING for what is no class.
+// Both return CO_E_CLASSSTRING when the text is no ProgID or no id.
 [[nodiscard]] HRESULT CLSIDFromProgID(const char16_t* name, CLSID* id);
 [[nodiscard]] HRESULT CLSIDFromString(const char16_t* text, CLSID* id);
 // The caller frees the name.
 [[nodiscard]] HRESULT ProgIDFromCLSID(const CLSID& id, char16_t** name);
 
-// Those of the runtime itself, which need no entry in the registry: `Orvant.Application`, the context of
+// Classes of the runtime itself, which need no entry in the registry: `Orvant.Application`, the context of
 // objects that share a transaction, and a page in the properties of controls.
 inline constexpr CLSID CLSID_Application{
     0xEFC97381, 0xA83C, 0x5C37, {0xBA, 0x5D, 0x60, 0x90, 0x52, 0x28, 0x54, 0x1E}};
@@ -79,19 +79,18 @@ struct MULTI_QI {
     HRESULT hr;
 };
 
-// REGDB_E_CLASSNOTREG when nobody makes such objects at any of the places, E_NOINTERFACE when they have no
-// such interface. A server without a name means this machine; there E_ACCESSDENIED and
-// RPC_E_SERVER_UNAVAILABLE tell why it can't be reached.
+// Returns REGDB_E_CLASSNOTREG when no place has the class, E_NOINTERFACE when its objects lack the interface.
 [[nodiscard]] HRESULT CoCreateInstance(const CLSID& id, IUnknown* outer, std::uint32_t where,
                                        const IID& interface, void** object);
-// CO_S_NOTALLINTERFACES when some are missing.
+// Creates the object on `server`; without a name that is this machine. Returns CO_S_NOTALLINTERFACES when
+// some interfaces are missing, E_ACCESSDENIED or RPC_E_SERVER_UNAVAILABLE when the server can't be reached.
 [[nodiscard]] HRESULT CoCreateInstanceEx(const CLSID& id, IUnknown* outer, std::uint32_t where,
                                          const COSERVERINFO* server, std::uint32_t count,
                                          MULTI_QI* interfaces);
 [[nodiscard]] HRESULT CoGetClassObject(const CLSID& id, std::uint32_t where, const COSERVERINFO* server,
                                        const IID& interface, void** factory);
 
-// Makes a class of this program known to it, until the number is given back.
+// Registers a class factory inside this program, until CoRevokeClassObject gets the number.
 [[nodiscard]] HRESULT CoRegisterClassObject(const CLSID& id, IUnknown* factory, std::uint32_t where,
                                             std::uint32_t flags, std::uint32_t* number);
 HRESULT CoRevokeClassObject(std::uint32_t number);
@@ -101,16 +100,16 @@ namespace com {
 struct class_entry {
     CLSID id;
     std::u16string prog_id;
-    std::u16string name;    // for people
+    std::u16string name;    // shown to users
     std::u16string server;  // the shared object, or the name on the bus
-    std::u16string icon;    // a file, with `,NUMBER` when it has several
+    std::u16string icon;    // a file, with `,NUMBER` when it has several icons
     bool insertable;        // documents may hold its objects
-    bool control;           // for windows
+    bool control;           // a control for windows
     bool programmable;      // scripts may use its objects
 };
 enum class class_kind { all, insertable, control, programmable };
 
-// By name.
+// Returns all classes of this kind, sorted by name.
 std::vector<class_entry> classes(class_kind kind);
 
 }  // namespace com

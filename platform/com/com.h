@@ -1,5 +1,4 @@
-// Components: objects with interfaces, the values that they exchange, and classes that are found by name.
-// Knows no window and no bus.
+// Objects with interfaces, the values that they exchange, and their classes. Knows no window and no bus.
 #pragma once
 
 #include "com/array.h"

@@ -15,12 +15,11 @@ class component_library {
     component_library(const component_library&) = delete;
 
     bool is_loaded() const { return module_ != nullptr; }
-    // Whether the library exports `OLESelfRegister`, and so is meant to be offered to users who look for
-    // controls.
+    // Whether the library exports `OLESelfRegister`, which offers it to users who look for controls.
     bool is_marked() const { return has("OLESelfRegister"); }
     bool can_register() const { return has(adding); }
     bool can_unregister() const { return has(removing); }
-    // E_FAIL when it crashes.
+    // Both return E_FAIL when the library crashes.
     [[nodiscard]] HRESULT add_classes() const { return call(adding); }
     [[nodiscard]] HRESULT remove_classes() const { return call(removing); }
 

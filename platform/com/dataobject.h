@@ -17,7 +17,7 @@ class ISequentialStream : public IUnknown {
     ~ISequentialStream() = default;
 };
 
-// How data come: a stream alone.
+// How data are handed over; streams are the only way here.
 inline constexpr std::uint32_t TYMED_NULL = 0, TYMED_ISTREAM = 4;
 inline constexpr std::uint32_t DVASPECT_CONTENT = 1;
 inline constexpr std::uint16_t CF_TEXT = 1, CF_BITMAP = 2, CF_DIB = 8, CF_UNICODETEXT = 13;
@@ -61,7 +61,7 @@ class IDataObject : public IUnknown {
 
 namespace com {
 
-// To be read once, from the start.
+// Makes a stream of the bytes, to be read once from the start.
 reference<ISequentialStream> stream_of(std::string bytes);
 std::string read_all(ISequentialStream& stream);
 

@@ -1,4 +1,4 @@
-// Decimals as automation has them, and as the language does.
+// Converts decimals between automation and the language.
 #pragma once
 
 #include <optional>
@@ -8,9 +8,9 @@
 
 namespace com {
 
-// Places that have no room are rounded away. Nothing when the whole digits have none either.
+// Rounds away places that have no room. Returns nothing when the whole digits have no room either.
 std::optional<DECIMAL> to_automation(const shr_dec& value);
-// Exact. Nothing for a record with more places than there can be.
+// Converts exactly. Returns nothing when the record has more than 28 places.
 std::optional<shr_dec> to_decimal(const DECIMAL& value);
 
 }  // namespace com

@@ -13,7 +13,7 @@ namespace {
 // Names have numbers from 1 on, for as long as the program runs.
 class known_names {
   public:
-    // 0 when there are too many.
+    // Returns 0 when there are too many names.
     std::uint16_t number_of(std::u16string_view name) {
         {
             const std::shared_lock reading(lock_);
@@ -34,7 +34,7 @@ class known_names {
 
   private:
     std::shared_mutex lock_;
-    std::deque<std::u16string> names_;  // stay where they are
+    std::deque<std::u16string> names_;  // a deque, since numbers_ has views of its texts
     std::unordered_map<std::u16string_view, std::uint16_t> numbers_;
 };
 known_names& names() {

@@ -10,7 +10,7 @@ namespace {
 
 constexpr int deepest_type = 32;
 
-// The plain type behind pointers and names. What has members is an object.
+// The plain type behind pointers and names. Types with members count as objects.
 VARTYPE plain_type(ITypeInfo& info, const TYPEDESC& told, int depth = 0) {
     if (depth > deepest_type) return VT_VARIANT;
     if (told.vt == VT_PTR && told.lptdesc) return plain_type(info, *told.lptdesc, depth + 1);
@@ -31,7 +31,7 @@ VARTYPE plain_type(ITypeInfo& info, const TYPEDESC& told, int depth = 0) {
 
 std::vector<named_value> items_of(ITypeInfo& info, std::uint16_t count);
 
-// The same for the items of an enumeration; empty for other types.
+// The items of the enumeration behind pointers and names; empty for other types.
 std::vector<named_value> choices_of(ITypeInfo& info, const TYPEDESC& told, int depth = 0) {
     if (depth > deepest_type) return {};
     if (told.vt == VT_PTR && told.lptdesc) return choices_of(info, *told.lptdesc, depth + 1);
@@ -56,7 +56,7 @@ std::vector<bstr> names_of(ITypeInfo& info, MEMBERID id, std::size_t count) {
     return owned;
 }
 
-// None for a variable that is no constant.
+// Returns nothing for a variable that is no constant.
 std::optional<std::int32_t> constant_in(const VARDESC& variable) {
     variant value;
     const bool is_read =

@@ -8,7 +8,7 @@
 
 namespace com {
 
-// What such type information was made of.
+// An interface of type information that was made of a description.
 class described : public IUnknown {
   public:
     using parent = IUnknown;
@@ -20,7 +20,7 @@ class described : public IUnknown {
     ~described() = default;
 };
 
-// What type information tells, that of a class with its interfaces.
+// Turns type information into a description; that of a class has its interfaces, too.
 std::shared_ptr<const type_description> description_in(const reference<ITypeInfo>& info);
 
 reference<ITypeInfo> type_info(std::shared_ptr<const type_description> type, reference<ITypeLib> library,

@@ -9,10 +9,10 @@ namespace com {
 
 namespace {
 
-// Added to the number of one member, it means all that have its name.
+// Added to the number of a member, it means all members with the same name.
 constexpr DISPID any_of_name = 1 << 30;
 
-// Whole, or without what stands before its last dot.
+// Whether this is the interface's name, or the part of it after the last dot.
 bool is_named(const std::string& interface, std::u16string_view name) {
     const std::u16string whole = win::from_utf8(interface);
     const std::size_t dot = whole.rfind(u'.');

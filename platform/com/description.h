@@ -1,18 +1,18 @@
-// What a type has to offer, in plain words: the members of an object, of a class or of an enumeration.
+// Plain records that describe a type: the members of an object, of a class or of an enumeration.
 //
-// It comes from an object that tells its members itself, or from a text of introspection, as the bus and type
-// libraries have them, and serves as type information for components. In such a text these annotations add
-// what the bus has no words for:
-// - `org.orvant.Id`: of an interface, or the number of a member
-// - `org.orvant.Name`: as people call it, where a name on the bus can't be the same
+// A description comes from an object that has the interface `members`, or from an introspection text, the XML
+// of the bus and of type libraries, and serves as type information for components. In such a text these
+// annotations add what the bus can't express:
+// - `org.orvant.Id`: the GUID of an interface, or the number of a member
+// - `org.orvant.Name`: the name for scripts, where the name on the bus can't be the same
 // - `org.orvant.Kind` of an interface: `enum`, whose properties are its items
-// - `org.orvant.Value` of such a property
+// - `org.orvant.Value` of a property: the number of the enumeration's item
 // - `org.orvant.Type` of a property or an argument: the number of its VARTYPE
-// - `org.orvant.Declared` beside it: its type in the language (declaredtype.h). What goes in has none
+// - `org.orvant.Declared` of a property or a result: its type in the language (declaredtype.h)
 // - `org.orvant.Class` of an interface: id and name of the class whose objects have it
-// - `org.orvant.Library` of any interface: id, version and name of the whole, with blanks between them
-// - `org.orvant.About` beside it: what the whole is
-// - `org.orvant.Help` beside it: the number of a page in its help, and the file with that
+// - `org.orvant.Library` of any interface: id, version and name of the library, with blanks between them
+// - `org.orvant.About` of the same interface: the library's description
+// - `org.orvant.Help` of the same interface: the number of a page in the library's help, and the help file
 #pragma once
 
 #include <cstdint>
@@ -30,8 +30,8 @@ struct parameter {
     std::u16string name = {};
     VARTYPE type = VT_VARIANT;  // with VT_ARRAY for arrays
     std::uint16_t flags = PARAMFLAG_FIN;
-    std::string signature = {};    // the type on the bus, where it came from there
-    std::u16string declared = {};  // as in declaredtype.h
+    std::string signature = {};    // its type on the bus, if it came from there
+    std::u16string declared = {};  // its type in the language (declaredtype.h)
 };
 
 struct named_value {
@@ -42,22 +42,22 @@ struct named_value {
 struct member {
     DISPID id = DISPID_UNKNOWN;
     std::u16string name = {};
-    std::uint32_t kinds = INVOKE_FUNC;  // all that one may do with it, of INVOKEKIND
+    std::uint32_t kinds = INVOKE_FUNC;  // the ways to use it, of INVOKEKIND
     VARTYPE type = VT_VOID;             // of the result, or of the property
     std::string signature = {};
-    // Those that go in, then further results, which are marked PARAMFLAG_FOUT.
+    // The caller's arguments, then further results, which have PARAMFLAG_FOUT alone.
     std::vector<parameter> parameters = {};
     bool is_hidden = false;
     std::optional<std::int32_t> value = {};  // of an item of an enumeration
     std::vector<named_value> choices = {};   // of a property whose type is an enumeration
 
-    // On the bus.
+    // The interface on the bus that has the member.
     std::string interface = {};
-    std::string called = {};  // its name there
+    std::string called = {};  // its name on the bus
     bool is_answered = true;
-    // What each value of the answer belongs to: the place of a parameter, or -1 for the result.
+    // For each value of the bus's answer the index of its parameter, or -1 for the result.
     std::vector<int> answers = {};
-    std::u16string declared = {};  // of the result, or of the property
+    std::u16string declared = {};  // the type of the result or property in the language
 };
 
 struct type_description {
@@ -66,23 +66,22 @@ struct type_description {
     TYPEKIND kind = TKIND_DISPATCH;
     std::vector<member> members;
 
-    // Of a class: the interfaces that its objects have, and those that they fire events to
-    // (IMPLTYPEFLAG_FSOURCE).
+    // A class's interfaces: those of its objects, and those that get their events (IMPLTYPEFLAG_FSOURCE).
     struct implemented {
         std::shared_ptr<const type_description> type;
         std::int32_t flags;
     };
     std::vector<implemented> interfaces;
 
-    // Exactly, else without regard to case. `Interface.Member` chooses among members of one name; the name
-    // alone then stands for all of them.
+    // Finds a member by its exact name, else without regard to case. `Interface.Member` chooses among members
+    // of one name; the name alone gives an id that stands for all of them.
     std::optional<DISPID> find(std::u16string_view name_of_member) const;
-    // The member that such a call means: of several the first that takes so many arguments, from the
-    // interface that is named as the type if there is one. Null when there is none that allows it.
+    // Returns the member that a call with these flags means, or null. Among several of one name, those of the
+    // interface that is named as the type go first, then the first that takes so many arguments.
     const member* choose(DISPID id, std::uint16_t flags, std::size_t arguments) const;
 };
 
-// An object that tells its members. Its type information is made of that.
+// An interface of objects that describe their members themselves. Their type information is made of that.
 class members : public IUnknown {
   public:
     using parent = IUnknown;
@@ -94,11 +93,10 @@ class members : public IUnknown {
     ~members() = default;
 };
 
-// What the object tells of its members: by itself, else by its type information. Nothing when it does
-// neither.
+// Describes an object by its own interface `members`, else by its type information. Null when it has neither.
 std::shared_ptr<const type_description> describe(IUnknown& object);
 
-// Answers ITypeInfo2 as well.
+// The type information has ITypeInfo2 as well.
 reference<ITypeInfo> type_info(std::shared_ptr<const type_description> type);
 
 struct library_description {
@@ -111,15 +109,15 @@ struct library_description {
 };
 reference<ITypeLib> type_library(library_description library);
 
-// The interfaces in a text of introspection, XML in UTF-8, each as a type; nothing when it is damaged.
+// Reads the interfaces in an introspection text, XML in UTF-8, each as a type. Nothing when it is damaged.
 std::optional<library_description> read_introspection(std::string_view text);
-// The same as a text, for the bus and for type libraries. A member without a name on the bus gets one that is
-// allowed there, and a type without a signature that which fits it best.
+// Writes an introspection text, for the bus and for type libraries. A member without a name on the bus gets
+// one that is allowed there, and a type without a signature the one that fits it best.
 std::string write_introspection(const library_description& library);
-// As near as the bus allows: letters, digits and `_`, and no digit first. Letters that it doesn't have become
-// their numbers, as in `Gr_00f6_00dfe`, so that different names stay so.
+// Makes a name that the bus allows: letters, digits and `_`, and no digit first. Other letters become their
+// numbers, as in `Gr_00f6_00dfe`, so that different names stay different.
 std::string name_on_bus(std::u16string_view name);
-// All interfaces of one object as one type. What every object has comes last, and members get new numbers.
+// Joins all interfaces of an object into one type, those that every object has last. Members get new numbers.
 type_description joined(std::u16string_view name, const library_description& interfaces);
 
 }  // namespace com

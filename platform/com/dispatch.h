@@ -30,8 +30,8 @@ struct DISPPARAMS {
     std::uint32_t cNamedArgs;
 };
 
-// What DISP_E_EXCEPTION tells. The receiver frees the texts; either the code or the status is 0. A routine
-// that is given here fills in the rest when it is asked.
+// The details of a DISP_E_EXCEPTION. The receiver frees the texts; either wCode or scode is 0.
+// pfnDeferredFillIn, if it is set, fills in the rest when the receiver calls it.
 struct EXCEPINFO {
     std::uint16_t wCode;
     std::uint16_t wReserved;
@@ -52,7 +52,7 @@ class IDispatch : public IUnknown {
 
     virtual HRESULT GetTypeInfoCount(std::uint32_t* count) = 0;
     virtual HRESULT GetTypeInfo(std::uint32_t index, LCID locale, ITypeInfo** info) = 0;
-    // The first name is the member's, the others are those of parameters. The id of interfaces is GUID_NULL.
+    // The first name is the member's, the others are those of parameters. `reserved` is GUID_NULL.
     virtual HRESULT GetIDsOfNames(const IID& reserved, const char16_t* const* names, std::uint32_t count,
                                   LCID locale, DISPID* ids) = 0;
     virtual HRESULT Invoke(DISPID member, const IID& reserved, LCID locale, std::uint16_t flags,
@@ -69,7 +69,7 @@ class IEnumVARIANT : public IUnknown {
     using parent = IUnknown;
     static constexpr IID id = com::classic_id(0x00020404);
 
-    // S_FALSE when there are fewer.
+    // Returns S_FALSE when fewer items are left.
     virtual HRESULT Next(std::uint32_t count, VARIANT* items, std::uint32_t* fetched) = 0;
     virtual HRESULT Skip(std::uint32_t count) = 0;
     virtual HRESULT Reset() = 0;
@@ -81,7 +81,7 @@ class IEnumVARIANT : public IUnknown {
 
 namespace com {
 
-// Owns its texts.
+// An EXCEPINFO that owns its texts.
 class exception : public EXCEPINFO {
   public:
     exception() : EXCEPINFO{} {}

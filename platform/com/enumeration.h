@@ -1,4 +1,4 @@
-// Goes through a list of things, as the interfaces whose names begin with IEnum do.
+// Implements the interfaces whose names begin with IEnum, over a list.
 #pragma once
 
 #include <algorithm>

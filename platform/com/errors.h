@@ -20,7 +20,7 @@ class IErrorInfo : public IUnknown {
     ~IErrorInfo() = default;
 };
 
-// An object with it says for which of its interfaces it tells failures so.
+// Tells for which of an object's interfaces failures come with an IErrorInfo.
 class ISupportErrorInfo : public IUnknown {
   public:
     using parent = IUnknown;
@@ -32,14 +32,14 @@ class ISupportErrorInfo : public IUnknown {
     ~ISupportErrorInfo() = default;
 };
 
-// Null takes back what was told.
+// Sets the calling thread's error information; null clears it.
 HRESULT SetErrorInfo(std::uint32_t reserved, IErrorInfo* info);
-// Takes it; S_FALSE when nothing was told.
+// Takes the calling thread's error information; returns S_FALSE when there is none.
 HRESULT GetErrorInfo(std::uint32_t reserved, IErrorInfo** info);
 
 namespace com {
 
-// Takes the texts over.
+// Makes error information that owns the texts of `told`.
 reference<IErrorInfo> error_info(exception told, const GUID& interface);
 
 }  // namespace com

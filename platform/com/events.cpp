@@ -50,7 +50,7 @@ HRESULT connection_point::Advise(IUnknown* receiver, std::uint32_t* number) {
     *number = 0;
     if (!owner_) return CONNECT_E_CANNOTCONNECT;
     void* found = nullptr;
-    // The interface of the events, when the receiver has it, is called by name as well.
+    // The interface of the events, when the receiver has it, is an IDispatch and called by name as well.
     if (!receiver || (FAILED(receiver->QueryInterface(interface_, &found)) &&
                       FAILED(receiver->QueryInterface(IDispatch::id, &found))))
         return CONNECT_E_CANNOTCONNECT;
@@ -62,7 +62,7 @@ HRESULT connection_point::Advise(IUnknown* receiver, std::uint32_t* number) {
 HRESULT connection_point::Unadvise(std::uint32_t number) {
     const auto found = std::ranges::find(receivers_, number, &receiver::number);
     if (found == receivers_.end()) return CONNECT_E_NOCONNECTION;
-    // Let go when the list is in order again: its end may run anything.
+    // Released when the list is in order again, since the receiver's destructor may run any code.
     const receiver ended = std::move(*found);
     receivers_.erase(found);
     return S_OK;
@@ -77,7 +77,7 @@ void connection_point::fire(DISPID event, std::span<const variant> arguments) co
     std::vector<variant> reversed(arguments.rbegin(), arguments.rend());
     for (const receiver& each : std::vector(receivers_)) {
         DISPPARAMS passed{reversed.data(), nullptr, static_cast<std::uint32_t>(reversed.size()), 0};
-        // What a receiver makes of an event is its own affair.
+        // A receiver's failure is of no interest to the object that fires the event.
         (void)each.object->Invoke(event, GUID_NULL, LOCALE_SYSTEM_DEFAULT, DISPATCH_METHOD, &passed, nullptr,
                                   nullptr, nullptr);
     }

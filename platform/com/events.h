@@ -36,7 +36,7 @@ class IConnectionPoint : public IUnknown {
 
     virtual HRESULT GetConnectionInterface(IID* interface) = 0;
     virtual HRESULT GetConnectionPointContainer(IConnectionPointContainer** container) = 0;
-    // The receiver gets the events until the number is given back.
+    // The receiver gets the events until Unadvise gets the number.
     virtual HRESULT Advise(IUnknown* receiver, std::uint32_t* number) = 0;
     virtual HRESULT Unadvise(std::uint32_t number) = 0;
     virtual HRESULT EnumConnections(IEnumConnections** connections) = 0;
@@ -78,9 +78,9 @@ class connection_point;
 // The points of one object, which answers IConnectionPointContainer with their help.
 class connection_points {
   public:
-    // One for each interface. The owner ends after them.
+    // Makes a point for each interface. The owner must outlive this object.
     connection_points(IConnectionPointContainer& owner, std::span<const IID> interfaces);
-    // Points that are still held have no receivers any more.
+    // Takes the receivers from points that are still referenced.
     ~connection_points();
     connection_points(const connection_points&) = delete;
     connection_points& operator=(const connection_points&) = delete;
@@ -88,8 +88,8 @@ class connection_points {
     HRESULT enumerate(IEnumConnectionPoints** points) const;
     HRESULT find(const IID& interface, IConnectionPoint** point) const;
 
-    // Calls all receivers of the interface by the event's number. Any of them may end the object, so its
-    // caller holds it.
+    // Calls all receivers of the interface by the event's number. Any of them may release the object that
+    // fires, so the caller must hold a reference to it.
     void fire(const IID& interface, DISPID event, std::span<const variant> arguments) const;
 
   private:

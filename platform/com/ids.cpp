@@ -12,13 +12,13 @@ namespace com {
 
 namespace {
 
-// Chosen once for all names of classes.
+// The namespace of UUIDs for names of classes.
 constexpr std::array<std::uint8_t, 16> names_of_classes = {0x5A, 0x1D, 0x60, 0x7E, 0x33, 0xC9, 0x4F, 0x0B,
                                                            0xA2, 0x18, 0x9E, 0x4C, 0x71, 0xD5, 0x06, 0xBF};
 constexpr std::u16string_view form = u"{00000000-0000-0000-0000-000000000000}";
 using id_bytes = std::array<std::uint8_t, 16>;
 
-// In the order in which an id is written.
+// The bytes in the order in which an id is written.
 id_bytes bytes_of(const GUID& id) {
     id_bytes bytes{static_cast<std::uint8_t>(id.Data1 >> 24), static_cast<std::uint8_t>(id.Data1 >> 16),
                    static_cast<std::uint8_t>(id.Data1 >> 8),  static_cast<std::uint8_t>(id.Data1),

@@ -21,8 +21,7 @@ constexpr GUID classic_id(std::uint32_t number) { return {number, 0, 0, {0xC0, 0
 // The text is "{8-4-4-4-12}" with hexadecimal digits, written in upper case and read in any.
 std::u16string text_of(const GUID& id);
 std::optional<GUID> id_of(std::u16string_view text);
-// The same id for the same name, everywhere: UUID version 5 within the names of classes on the bus. GUID_NULL
-// on a machine without OpenSSL.
+// The same id for a name everywhere: a UUID of version 5. GUID_NULL on a machine without OpenSSL.
 GUID id_of_name(std::u16string_view name);
 
 struct id_order {

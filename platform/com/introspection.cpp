@@ -21,7 +21,7 @@ std::optional<Number> number_in(std::string_view text) {
     return error == std::errc() && end == text.data() + text.size() ? std::optional(number) : std::nullopt;
 }
 
-// The text before the end that is sought, which goes with it.
+// Takes the text before the first `end` off the front, and `end` with it.
 std::string_view take_until(std::string_view& text, char end) {
     const std::string_view word = text.substr(0, text.find(end));
     text.remove_prefix(std::min(word.size() + 1, text.size()));
@@ -53,7 +53,7 @@ class introspection {
     }
 
   private:
-    // Interfaces of the object itself stand in the outermost node, their members in them.
+    // How deep elements lie: the object's own interfaces in the outermost node, members in interfaces.
     enum level { in_interface = 2, in_member, in_argument };
     bool is_at(std::size_t level) const {
         return path_.size() == level && path_.size() > 1 && path_[1] == "interface";
@@ -78,10 +78,10 @@ class introspection {
     std::vector<std::string> path_;
     library_description library_;
     type_description type_;
-    std::optional<type_description> class_;  // whose objects have it
+    std::optional<type_description> class_;  // the class whose objects have the interface
     std::optional<member> member_;
     std::vector<argument> arguments_;
-    bool is_exact_ = false;  // the member was written by us, who say what has no result
+    bool is_exact_ = false;  // write_introspection wrote the member: then a method may have no result
     bool is_damaged_ = false;
 };
 
@@ -165,7 +165,7 @@ void introspection::annotate_type(const std::string& name, const std::string& va
     if (name == "org.orvant.Help") describe_help(value);
 }
 
-// `{...} Name`
+// Reads `{...} Name`.
 void introspection::describe_class(std::string_view rest) {
     class_.emplace();
     class_->id = id_of(win::from_utf8(take_until(rest, ' '))).value_or(GUID_NULL);
@@ -173,7 +173,7 @@ void introspection::describe_class(std::string_view rest) {
     class_->kind = TKIND_COCLASS;
 }
 
-// `{...} 1.0 Name`
+// Reads `{...} 1.0 Name`.
 void introspection::describe_library(std::string_view rest) {
     library_.id = id_of(win::from_utf8(take_until(rest, ' '))).value_or(GUID_NULL);
     library_.major = number_in<std::uint16_t>(take_until(rest, '.')).value_or(0);
@@ -181,7 +181,7 @@ void introspection::describe_library(std::string_view rest) {
     library_.name = win::from_utf8(rest);
 }
 
-// `12 shop.chm`
+// Reads a page and a file, such as `12 shop.chm`.
 void introspection::describe_help(std::string_view rest) {
     library_.help_context = number_in<std::uint32_t>(take_until(rest, ' ')).value_or(0);
     library_.help_file = win::from_utf8(rest);
@@ -200,8 +200,8 @@ void introspection::end() {
     }
 }
 
-// What comes back under the name of an argument that goes in is that argument again. The first other value is
-// the result; without one the first value of all is the result, too.
+// An output with the name and type of an input is that argument again. The first other output is the result;
+// without one the first output of all is the result, too.
 void introspection::end_method() {
     member& method = *member_;
     for (const argument& each : arguments_)

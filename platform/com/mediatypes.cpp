@@ -31,7 +31,7 @@ struct unreference {
 template <class T>
 using owned = std::unique_ptr<T, unreference>;
 
-// From the name of the type to that of any file.
+// Names of icons for a type, from the type's own to that of any file.
 std::vector<std::string> icon_names(const std::string& type) {
     static const auto icon_for = LATE_FUNCTION(gio(), g_content_type_get_icon);
     static const auto names_of = LATE_FUNCTION(gio(), g_themed_icon_get_names);
@@ -61,7 +61,7 @@ std::vector<std::string> data_folders() {
 }
 
 std::string media_type(std::u16string_view file) {
-    // Other file systems would bring modules with threads and connections of their own.
+    // Only local files: other file systems would bring modules with threads and connections of their own.
     static const auto local_files = LATE_FUNCTION(gio(), g_vfs_get_local);
     static const auto at = LATE_FUNCTION(gio(), g_vfs_get_file_for_path);
     static const auto ask = LATE_FUNCTION(gio(), g_file_query_info);

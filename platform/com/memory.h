@@ -19,7 +19,7 @@ struct task_deleter {
 template <class T>
 using task_owned = std::unique_ptr<T, task_deleter>;
 
-// Ends with 0.
+// Copies a text, with a 0 at its end.
 task_owned<char16_t[]> task_text(std::u16string_view text);
 
 }  // namespace com

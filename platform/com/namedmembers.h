@@ -23,7 +23,7 @@ class member_call {
 
     bool assigns() const { return flags_ & (DISPATCH_PROPERTYPUT | DISPATCH_PROPERTYPUTREF); }
     std::size_t count() const { return given_.size(); }
-    // From 0, in the caller's order. Empty for what was left out.
+    // Counts from 0, in the caller's order. Returns an empty value for an argument that was left out.
     VARIANT argument(std::size_t place) const {
         const VARIANT given = place < count() ? value_in(given_[count() - 1 - place]) : VARIANT{};
         return given.vt == VT_ERROR ? VARIANT{} : given;
@@ -32,7 +32,7 @@ class member_call {
         if (result_) *result_ = value.release();
         return S_OK;
     }
-    // To the caller's variable, if the argument is one.
+    // Assigns the value to the caller's variable, if the argument is one.
     void give_back(std::size_t place, variant value) {
         if (place >= count()) return;
         const VARIANT& given = given_[count() - 1 - place];

@@ -1,23 +1,23 @@
-// Objects that are there already, and names that lead to objects.
+// Finds objects that are running, and objects by display names and files.
 #pragma once
 
 #include <cstdint>
 
 #include "com/classes.h"
 
-// An object that runs: one that this program has registered, or that of a name on the bus which has an owner.
-// Starts nothing. MK_E_UNAVAILABLE when there is none.
+// Returns a running object of the class: one that this program has registered, or that of the class's name on
+// the bus, if the name has an owner. Starts no program. MK_E_UNAVAILABLE when there is none.
 [[nodiscard]] HRESULT GetActiveObject(const CLSID& id, void* reserved, IUnknown** object);
-// The object is held until the number is given back.
+// The object is held until RevokeActiveObject gets the number.
 [[nodiscard]] HRESULT RegisterActiveObject(IUnknown* object, const CLSID& id, std::uint32_t flags,
                                            std::uint32_t* number);
 HRESULT RevokeActiveObject(std::uint32_t number, void* reserved);
 
-// The object that a display name leads to: `dbus:NAME/PATH` is any object on the bus, without a path the one
-// that the name spells; a file is opened by the program that the desktop has for it. MK_E_SYNTAX for what is
-// neither, MK_E_CANTOPENFILE for a file that no program opens.
+// Returns the object that a display name leads to. `dbus:NAME/PATH` is any object on the bus; without a path,
+// `org.example.Shop` means /org/example/Shop. A file is opened by the program that the desktop has for it.
+// MK_E_SYNTAX when the name is neither, MK_E_CANTOPENFILE when no program opens the file.
 [[nodiscard]] HRESULT CoGetObject(const char16_t* name, void* options, const IID& interface, void** object);
-// The file on another machine, opened there by the class or by the program that the desktop there has for it.
+// Opens a file on another machine, with the class `id` or the program that the desktop there has for it.
 [[nodiscard]] HRESULT CoGetInstanceFromFile(const COSERVERINFO* server, const CLSID* id, IUnknown* outer,
                                             std::uint32_t where, std::uint32_t mode, const char16_t* file,
                                             std::uint32_t count, MULTI_QI* interfaces);

@@ -21,7 +21,7 @@ constexpr VARTYPE type_for() {
     if constexpr (std::same_as<Value, std::u16string>) return VT_BSTR;
 }
 
-// What does not fit leaves the value as it is.
+// Converts a VARIANT to a plain value, which stays as it was when that fails.
 template <class Value>
 [[nodiscard]] HRESULT read(const VARIANT& from, Value& to) {
     variant given;

@@ -32,7 +32,7 @@ fs::path services() {
     return fs::path(data.empty() ? variable("HOME") + "/.local/share" : data) / "dbus-1/services";
 }
 
-// As the bus reads commands.
+// Quotes an argument for the Exec line of a D-Bus service file.
 std::string argument(const std::string& text) {
     std::string result = "\"";
     for (const char each : text) {
@@ -42,7 +42,7 @@ std::string argument(const std::string& text) {
     return result + '"';
 }
 
-// The bus gives neither the caller's folder nor its environment.
+// The command is complete, since the bus gives the server neither the caller's folder nor its environment.
 std::string service_text(const std::string& name, const std::string& prog_id) {
     std::string command = argument(win::to_utf8(win::runtime_folder()) + "/ovcom");
     if (const std::string registry = variable("ORVANT_REGISTRY"); !registry.empty())

@@ -7,12 +7,12 @@
 
 namespace com {
 
-// What a class is called there: its ProgID without a version, each part as the bus allows
-// (`com::name_on_bus`). One without a dot belongs to `org.orvant`.
+// Returns a class's name on the bus: its ProgID without a version, each part as the bus allows
+// (`com::name_on_bus`). A name without a dot gets `org.orvant.` in front.
 std::u16string bus_name_of(std::u16string_view prog_id);
 
-// Writes a file for each programmable class that has none yet, takes away those of classes that are gone, and
-// tells the bus. Answers the names that belong to programs of others, which keep them.
+// Writes a D-Bus service file for each new programmable class, removes those of classes that are gone, and
+// tells the bus. Returns the names that are left out, since other programs have files for them.
 std::vector<std::u16string> publish_classes();
 
 }  // namespace com

@@ -15,7 +15,7 @@ namespace {
 
 constexpr std::u16string_view source = u"Recordset";
 
-// What the type's values are kept as. VT_EMPTY for types that are not known.
+// The VARTYPE in which values of a field's type are kept; VT_EMPTY for types that are not known.
 VARTYPE kept_type(std::int32_t type) {
     switch (type) {
         case adBinary: return VT_ARRAY | VT_UI1;
@@ -42,7 +42,7 @@ struct table {
     };
     std::vector<field> fields;
     std::vector<std::vector<variant>> records;
-    std::size_t place = 0;  // 0 before the first record, past their number behind the last
+    std::size_t place = 0;  // 0 before the first record, records.size() + 1 behind the last
     bool is_open = false;
 
     bool has_record() const { return place > 0 && place <= records.size(); }
@@ -162,7 +162,7 @@ class record_set : public named_members<record_set> {
         table_->place = table_->records.size();
         return S_OK;
     }
-    // A record is there from its beginning on.
+    // Does nothing, since `add` has already put the record into the table.
     HRESULT update(member_call&) { return S_OK; }
     HRESULT count(member_call& call) { return call.give(static_cast<std::int32_t>(table_->records.size())); }
     HRESULT at_begin(member_call& call) { return call.give(table_->place == 0 || table_->records.empty()); }

@@ -1,10 +1,10 @@
-// A table that components hand to each other, as sets of records are known: programs append fields, open it,
-// add records and read them one after the other, all by name. It reads no database itself.
+// A record set in memory, which components hand to each other: programs append fields, open it, add records
+// and read them one after the other, all by name. It reads no database itself.
 #pragma once
 
 #include "com/dispatch.h"
 
-// As types are numbered in such sets.
+// The types of fields.
 enum DataTypeEnum : std::int32_t {
     adEmpty = 0,
     adSmallInt = 2,

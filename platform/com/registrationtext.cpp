@@ -13,7 +13,7 @@ namespace {
 constexpr std::u16string_view headers[] = {u"REGEDIT4", u"Windows Registry Editor Version 5.00"};
 constexpr std::u16string_view root = u"HKEY_CLASSES_ROOT\\";
 
-// The text in quotes that `rest` begins with, which goes.
+// Takes a text in quotes off the front of `rest`.
 std::optional<std::u16string> take_quoted(std::u16string_view& rest) {
     if (!rest.starts_with(u'"')) return std::nullopt;
     std::u16string text;
@@ -104,7 +104,7 @@ bool registration_text::remove() const {
         const auto key = RegOpenKeyExW(HKEY_CLASSES_ROOT, each.key);
         if (key && RegQueryValueExW(*key, each.name)) is_done &= RegDeleteValueW(*key, each.name);
     }
-    // From the innermost key to those above it, which the text may not name.
+    // Deletes empty keys, from the innermost to those above it, which the text may not name.
     for (auto each = lines.rbegin(); each != lines.rend(); ++each) {
         std::u16string path = each->key;
         for (auto key = RegOpenKeyExW(HKEY_CLASSES_ROOT, path); key && is_empty(*key);

@@ -1,5 +1,4 @@
-// Texts that register classes: keys below HKEY_CLASSES_ROOT with their values, as GenerateRegFile writes
-// them.
+// Texts that register classes: keys below HKEY_CLASSES_ROOT and their values, as GenerateRegFile writes them.
 #pragma once
 
 #include <string>
@@ -10,7 +9,7 @@ namespace com {
 
 struct registered_line {
     std::u16string key;   // below HKEY_CLASSES_ROOT
-    std::u16string name;  // of the value; empty for the key's own
+    std::u16string name;  // of the value; empty for the key's default value
     std::u16string text;
 };
 
@@ -18,7 +17,7 @@ struct registration_text {
     std::vector<registered_line> lines;
     int wrong_line = 0;  // the first that can't be read, or names another part of the registry
 
-    // In UTF-16 with a mark, or in UTF-8.
+    // Reads UTF-16 with a byte order mark, or UTF-8.
     static registration_text read(std::string_view bytes);
 
     // False when the registry can't be written to.
@@ -27,7 +26,7 @@ struct registration_text {
     [[nodiscard]] bool remove() const;
 };
 
-// With a quote and a backslash before each quote and backslash.
+// Puts a text in quotes, with a backslash before each quote and backslash in it.
 std::u16string quoted(std::u16string_view text);
 
 }  // namespace com

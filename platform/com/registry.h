@@ -1,4 +1,4 @@
-// What the layer's sources share about names and the transport.
+// Shared by the sources of this folder: names of classes, and objects that the program has registered.
 #pragma once
 
 #include <list>
@@ -13,19 +13,19 @@ namespace com {
 
 // The text of a key's default value below HKEY_CLASSES_ROOT; empty when there is none.
 std::u16string registered_text(const std::u16string& path);
-// `CLSID\{...}`
+// The path of the class's key, `CLSID\{...}`.
 std::u16string class_key(const CLSID& id);
 
 // The class's ProgID, or the name on the bus that the id was made of. Objects of a class that is registered
 // here may run in another program under the name of its ProgID.
 std::optional<std::u16string> name_of(const CLSID& id);
 
-// Classes that are always there. What the registry says of their names and ids goes first.
+// Classes that are built in, for names and ids that the registry doesn't have.
 std::optional<CLSID> own_class_named(std::u16string_view name);
 reference<IClassFactory> own_class(const CLSID& id);
 
-// The machine that is meant, empty for this one. RPC_E_SERVER_UNAVAILABLE for a name that the program which
-// connects would take for an option.
+// Reads the machine's name, which is empty for this one. Returns RPC_E_SERVER_UNAVAILABLE for a name that
+// begins with `-`, which ssh would take for an option.
 HRESULT read_machine(const COSERVERINFO* server, std::u16string& name);
 
 // Objects that this program has made known under the ids of classes.
@@ -46,8 +46,7 @@ class known_objects {
     std::uint32_t last_number_ = 0;
 };
 
-// Asks one object for several interfaces. S_OK, CO_S_NOTALLINTERFACES, or E_NOINTERFACE when it has none of
-// them.
+// Asks an object for several interfaces: S_OK, CO_S_NOTALLINTERFACES, or E_NOINTERFACE when it has none.
 HRESULT ask_for_all(IUnknown& object, std::uint32_t count, MULTI_QI* interfaces);
 
 }  // namespace com

@@ -1,4 +1,4 @@
-// What operations of components answer.
+// The status numbers that functions of components return.
 #pragma once
 
 #include <cstdint>

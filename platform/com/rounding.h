@@ -1,4 +1,4 @@
-// Whole numbers that stand for decimals, with fewer places.
+// Rounds decimals that are kept as whole numbers.
 #pragma once
 
 #include "shr/exactdecimal.h"
@@ -7,7 +7,7 @@ namespace com {
 
 using shr::exact_decimal::i128;
 
-// Halves go to the even digit.
+// Returns the digits with `wanted` instead of `places` decimal places. Halves go to the even digit.
 inline i128 rounded(i128 digits, unsigned places, unsigned wanted) {
     if (wanted >= places) return digits;
     const auto divisor = static_cast<i128>(shr::power_of_ten[places - wanted]);

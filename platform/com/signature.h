@@ -12,9 +12,9 @@ namespace com {
 
 // The length of the whole type that the signature begins with; 0 when there is none.
 std::size_t type_length(std::string_view signature);
-// Of values that have this type, which is whole.
+// The VARTYPE for values with this signature, which must be a whole type.
 VARTYPE type_of(std::string_view signature);
-// The type that has room for such values; `v` where none has.
+// The signature with room for values of this VARTYPE; `v`, which is any type, where no other fits.
 std::string signature_of(VARTYPE type);
 
 }  // namespace com

@@ -7,8 +7,8 @@
 
 namespace com {
 
-// The next one of this window, or of any, with such a number. The mark that the thread should quit passes
-// every filter: it stays.
+// Takes the next message with a number from `first` to `last`, of this window or, if it is null, of any.
+// WM_QUIT passes every filter, and stays in the queue.
 inline std::optional<MSG> take_message(HWND window, std::uint32_t first, std::uint32_t last) {
     MSG message;
     if (!PeekMessageW(&message, window, first, last, PM_NOREMOVE) || message.message == WM_QUIT)

@@ -1,6 +1,5 @@
 // Texts that components hand to each other. A BSTR leads to its first unit. The number of bytes stands in the
-// four bytes before that, a closing 0 behind the text, and the text may hold zeros. Null means the empty
-// text.
+// four bytes before it, a closing 0 behind the text, which may hold zeros. Null means the empty text.
 #pragma once
 
 #include <cstdint>
@@ -9,7 +8,8 @@
 
 using BSTR = char16_t*;
 
-// Null when there is no memory, and for a null text. Without a text so many units are left for the caller.
+// Both return null when there is no memory. For a null text, SysAllocString returns null and
+// SysAllocStringLen leaves `length` units for the caller to fill.
 [[nodiscard]] BSTR SysAllocString(const char16_t* text);
 [[nodiscard]] BSTR SysAllocStringLen(const char16_t* text, std::uint32_t length);
 void SysFreeString(BSTR text);
@@ -19,7 +19,7 @@ std::uint32_t SysStringByteLen(BSTR text);
 namespace com {
 
 inline std::u16string_view view(BSTR text) { return {text ? text : u"", SysStringLen(text)}; }
-// A new one, which the receiver frees.
+// Copies a text. The caller frees the copy.
 [[nodiscard]] BSTR new_bstr(std::u16string_view text);
 
 // Owns a BSTR.
@@ -37,7 +37,7 @@ class bstr {
     std::u16string_view view() const { return com::view(text_); }
     BSTR get() const { return text_; }
     [[nodiscard]] BSTR release() { return std::exchange(text_, nullptr); }
-    // For a call that hands a text out. What was here is freed.
+    // The place for a text that a called function hands out. Frees the present text.
     BSTR* receive() {
         *this = bstr();
         return &text_;

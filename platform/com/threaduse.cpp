@@ -26,7 +26,7 @@ thread_use& thread_use::begin() {
 int thread_use::end() {
     if (!record_here) return 0;
     if (const int left = --record_here->users_; left > 0) return left;
-    // Whatever ends with it finds no record any more.
+    // Detached first, so that whatever the record's destructor ends finds no record any more.
     detach();
     return 0;
 }

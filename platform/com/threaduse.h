@@ -1,7 +1,7 @@
 // A thread's use of components: how long its calls wait, and how many objects it has in use.
 //
-// It begins with the first who needs it and ends with the last, or with the thread. The record may be handed
-// to another thread, which goes on with it.
+// The record lasts from the thread's first `begin` to the last `end`, or to the end of the thread. `detach`
+// and `attach` move it to another thread.
 #pragma once
 
 #include <atomic>
@@ -12,7 +12,7 @@
 
 namespace com {
 
-// What other layers keep with it.
+// Base of what other layers keep in the record.
 struct thread_part {
     virtual ~thread_part() = default;
 };
@@ -24,21 +24,21 @@ class thread_use {
     thread_use();
     ~thread_use();
 
-    // That of the calling thread; null when it has none.
+    // The calling thread's record; null when it has none.
     static thread_use* current();
-    // Begins it, or counts one more user.
+    // Makes the calling thread's record, or counts one more user of it.
     static thread_use& begin();
-    // Answers how many users are left.
+    // Counts one user less, and returns how many are left.
     static int end();
 
-    // The calling thread's record, which it has no more. Null when it had none.
+    // Takes the record from the calling thread. Null when it has none.
     static std::unique_ptr<thread_use> detach();
     static void attach(std::unique_ptr<thread_use> record);
 
     // Milliseconds that a call may wait for its answer; below 1 means the usual five minutes.
     void set_time_out(std::int32_t milliseconds);
 
-    // Objects of other components that the thread holds, and storages.
+    // How many objects of other components the thread holds, storages included.
     std::uint32_t active_objects() const { return active_objects_; }
     void count_active_object(bool is_new);
 
@@ -53,8 +53,7 @@ class thread_use {
     reference<waiting_filter> filter_;
 };
 
-// What keeps a library in the process of others, who have loaded it for its classes. Counts never fall below
-// 0.
+// Counts what keeps this library loaded in a program that uses its classes. Counts never fall below 0.
 class library_use {
   public:
     void lock(bool is_new) { count(locks_, is_new); }

@@ -1,9 +1,7 @@
-// The way to objects of other programs, and theirs to objects of this one. `combus` has the one over the
-// desktop's bus, tests have one in memory.
+// Connects this program's objects with those of others: `combus` over the desktop's bus, tests in memory.
 //
-// What it hands out are proxies: objects with IDispatch, and IPersistFile where the other one opens files.
-// Proxies may be called from any thread. Their calls wait as calls.h tells, so other calls may come in
-// meanwhile.
+// Objects of other programs are proxies with IDispatch, and with IPersistFile where the program opens files.
+// Proxies may be called from any thread. While a call waits, other calls may come in (calls.h).
 #pragma once
 
 #include <memory>
@@ -17,8 +15,9 @@ namespace com {
 
 // An object in another program.
 struct bus_place {
-    std::u16string name;    // of the program, or of the class, such as `org.freedesktop.Notifications`
-    std::u16string path;    // empty: the object that the name spells, or the nearest one above
+    std::u16string name;  // of the program, or of the class, such as `org.freedesktop.Notifications`
+    // empty: the path that the name spells (/org/example/Shop), or the nearest one above
+    std::u16string path;
     std::u16string server;  // another machine; empty for this one
 };
 
@@ -27,27 +26,26 @@ class offered_class {
   public:
     virtual ~offered_class() = default;
 
-    // What its members belong to on the bus.
+    // The interface on the bus that has the members.
     virtual std::u16string interface(const std::u16string& name) { return name; }
-    // On the thread where the object will be called. The reason is for the caller who gets none.
+    // Called on the thread where the object will be used. After a failure, `reason` is sent to the caller.
     virtual HRESULT create(reference<IDispatch>& made, exception& reason) = 0;
 };
 
-// A class under its name. The end gives the name back, and takes the objects from their callers.
+// A class that is served under its name. The destructor gives back the name and takes away the objects.
 class offer {
   public:
     virtual ~offer() = default;
 
-    // A program that calls the name from now on starts another server. Callers keep the objects that they
-    // have here.
+    // Gives the name back early: its next caller starts another server. Present callers keep their objects.
     virtual void give_up_name() = 0;
-    // False also when another server has taken it over.
+    // Whether this program still has the name: another server may have taken it over.
     virtual bool has_name() = 0;
     // For how many milliseconds no other program has had an object here; nothing while one has.
     virtual std::optional<std::uint32_t> unused_for() = 0;
 };
 
-// What objects answer besides that may end before their last holder.
+// An interface of objects that may end while there are still references to them.
 class remote_object : public IUnknown {
   public:
     using parent = IUnknown;
@@ -55,7 +53,7 @@ class remote_object : public IUnknown {
 
     // Whether its program still runs. Starts nothing.
     virtual bool is_alive() = 0;
-    // Of a property: another number when it has another value; 0 where only reading it tells that.
+    // A number that changes with the property's value; 0 where only reading the property tells about changes.
     virtual std::uint64_t version_of(DISPID) { return 0; }
 
   protected:
@@ -67,33 +65,33 @@ class transport {
     virtual ~transport() = default;
 
     enum class presence { unknown, startable, running };
-    // Starts nothing. A machine that can't be reached knows no names.
+    // Looks for a name without starting its program. All names are unknown when the bus can't be reached.
     virtual presence find(const std::u16string& name) = 0;
-    // All that are running or startable, without those of single connections.
+    // All names that are running or startable, without those of single connections.
     virtual std::vector<std::u16string> names() = 0;
 
-    // The object there. One that does not exist may only be noticed by the first call.
+    // Makes a proxy for the object. That it doesn't exist may only turn out at the first call.
     virtual HRESULT connect(const bus_place& place, const IID& interface, void** object) = 0;
-    // An object of the caller's own, where the class makes such, else the one that is there.
+    // Gives the caller a new object of its own where the class makes such, else the one that is there.
     virtual HRESULT create(const bus_place& place, const IID& interface, void** object) = 0;
-    // The program that the desktop, or that of the server, has for the file opens it. The name of a class may
-    // stand for that program. MK_E_CANTOPENFILE when there is no file or no program opens it.
+    // Opens a file with this program or class. Without a name, the desktop of the machine chooses the
+    // program. Returns MK_E_CANTOPENFILE when there is no file or no program opens it.
     virtual HRESULT open_file(const bus_place& program, const std::u16string& file, const IID& interface,
                               void** object) = 0;
 
-    // Serves the class at the object that the name spells. E_ACCESSDENIED when another program has the name,
-    // MK_E_SYNTAX when the bus allows no such name, RPC_E_SERVER_UNAVAILABLE without a bus.
+    // Serves the class under its name, at the path that the name spells. E_ACCESSDENIED when another program
+    // has the name, MK_E_SYNTAX when the bus allows no such name, RPC_E_SERVER_UNAVAILABLE without a bus.
     virtual HRESULT serve(const std::u16string& name, std::shared_ptr<offered_class> offered,
                           std::unique_ptr<offer>& made) = 0;
-    // Has the server that has the name now give it up, if it is one of ours.
+    // Asks the program that has the name to give it up, if it is a server of this system.
     virtual void retire(const std::u16string& name) = 0;
-    // Tells the bus that there are other classes that it can start.
+    // Has the bus read again which classes it can start.
     virtual void classes_have_changed() = 0;
 };
 
-// Opened when it is first needed; null on a machine without it.
+// Opens the transport at the first call; null on a machine without it.
 transport* open_transport();
-// For tests: this one counts from now on. Null brings back the machine's own.
+// Replaces the transport, for tests. Null brings back the machine's own.
 void use_transport(transport* other);
 
 }  // namespace com

@@ -1,5 +1,5 @@
-// Type information as components ask for it, made of a description. The records that it hands out are blocks
-// of their own, which end when they are given back.
+// Type information as components ask for it, made of a description. Each record that it hands out is
+// allocated by itself, and freed when it is given back.
 #include "com/typeinfo.h"
 
 #include <algorithm>
@@ -231,7 +231,7 @@ HRESULT described_type::GetDocumentation(MEMBERID id, BSTR* name, BSTR* descript
     if (context) *context = 0;
     if (file) *file = nullptr;
     if (!told && id != MEMBERID_NIL) return TYPE_E_ELEMENTNOTFOUND;
-    // Types have what their library tells of itself; no page of its help is that of a member.
+    // Types have the description and the help file of their library, members only the help file.
     if (library_) (void)library_->GetDocumentation(-1, nullptr, told ? nullptr : description, nullptr, file);
     return hand_out(told ? told->name : type_->name, name);
 }

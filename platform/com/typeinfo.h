@@ -27,7 +27,7 @@ enum TYPEKIND : std::uint32_t {
     TKIND_UNION
 };
 
-// With VT_BYREF or VT_ARRAY for variables and arrays of a type, or by way of VT_PTR and VT_SAFEARRAY.
+// Variables and arrays of a type have VT_BYREF or VT_ARRAY, or lead to it by VT_PTR or VT_SAFEARRAY.
 struct TYPEDESC {
     union {
         TYPEDESC* lptdesc;          // VT_PTR, VT_SAFEARRAY
@@ -138,7 +138,7 @@ struct TLIBATTR {
 inline constexpr std::int32_t IMPLTYPEFLAG_FDEFAULT = 1;
 inline constexpr std::int32_t IMPLTYPEFLAG_FSOURCE = 2;  // it fires these events
 
-// Texts that are handed out belong to the caller; each place may be null.
+// Texts that are handed out belong to the caller, who may pass null for those that it doesn't need.
 class ITypeInfo : public IUnknown {
   public:
     using parent = IUnknown;
@@ -190,7 +190,7 @@ class ITypeInfo2 : public ITypeInfo {
     virtual HRESULT GetTypeFlags(std::uint32_t* flags) = 0;
     virtual HRESULT GetFuncIndexOfMemId(MEMBERID member, INVOKEKIND kind, std::uint32_t* index) = 0;
     virtual HRESULT GetVarIndexOfMemId(MEMBERID member, std::uint32_t* index) = 0;
-    // Data that others have hung on a type or its parts, under ids of their own.
+    // Custom data, which the author of a library has attached to a type or its parts under GUIDs.
     virtual HRESULT GetCustData(const GUID& kind, VARIANT* data) = 0;
     virtual HRESULT GetFuncCustData(std::uint32_t function, const GUID& kind, VARIANT* data) = 0;
     virtual HRESULT GetParamCustData(std::uint32_t function, std::uint32_t parameter, const GUID& kind,
@@ -220,7 +220,7 @@ class ITypeLib : public IUnknown {
     virtual HRESULT GetTypeInfoOfGuid(const GUID& type, ITypeInfo** info) = 0;
     virtual HRESULT GetLibAttr(TLIBATTR** attributes) = 0;
     virtual HRESULT GetTypeComp(ITypeComp** compiler) = 0;
-    // -1 means the library itself.
+    // The index -1 means the library itself.
     virtual HRESULT GetDocumentation(std::int32_t index, BSTR* name, BSTR* description,
                                      std::uint32_t* help_context, BSTR* help_file) = 0;
     virtual HRESULT IsName(char16_t* name, std::uint32_t hash, std::int32_t* is_name) = 0;
@@ -237,7 +237,7 @@ class IProvideClassInfo : public IUnknown {
     using parent = IUnknown;
     static constexpr IID id{0xB196B283, 0xBAB4, 0x101A, {0xB6, 0x9C, 0x00, 0xAA, 0x00, 0x34, 0x1D, 0x07}};
 
-    // Of the class: TKIND_COCLASS.
+    // Gives the type information of the object's class, of the kind TKIND_COCLASS.
     virtual HRESULT GetClassInfo(ITypeInfo** info) = 0;
 
   protected:
@@ -259,6 +259,6 @@ class IProvideClassInfo2 : public IProvideClassInfo {
 
 // A type library is a file of interfaces as the bus describes them (description.h).
 [[nodiscard]] HRESULT LoadTypeLib(const char16_t* file, ITypeLib** library);
-// The file that the registry has for this id and version.
+// Loads the file that the registry has for this id and version.
 [[nodiscard]] HRESULT LoadRegTypeLib(const GUID& library_id, std::uint16_t major, std::uint16_t minor,
                                      LCID locale, ITypeLib** library);

@@ -105,7 +105,7 @@ HRESULT described_library::FindName(char16_t* name, std::uint32_t, ITypeInfo** i
     return S_OK;
 }
 
-// The greatest minor version that the registry has is the one that knows most.
+// Returns the greatest minor version that is registered, from `least` on, since that describes the most.
 std::optional<std::uint16_t> newest_minor(const std::u16string& library, std::uint16_t major,
                                           std::uint16_t least) {
     std::optional<std::uint16_t> newest;
@@ -123,8 +123,8 @@ std::optional<std::uint16_t> newest_minor(const std::u16string& library, std::ui
     return newest;
 }
 
-// As which a library may be registered, the best first: the language as it is named, that of a country, the
-// same for all countries, and none.
+// The languages under which a library may be registered, the best first: the one that is asked for, the
+// user's with its country and without it, and none.
 std::array<LCID, 4> languages_for(LCID wanted) {
     constexpr LCID without_country = 0x3FF, of_no_desktop = 0x7F, english = 0x409;
     LCID language = wanted;

@@ -16,9 +16,9 @@ class IUnknown {
   public:
     static constexpr IID id = com::classic_id(0);
 
-    // Counts one more for the interface that it hands out. Null and E_NOINTERFACE when there is none.
+    // Hands out another interface, with a reference for the caller; null and E_NOINTERFACE without one.
     virtual HRESULT QueryInterface(const IID& id, void** object) = 0;
-    // Both answer how many are left, for tests alone.
+    // Both return the number of references, for tests alone.
     virtual std::uint32_t AddRef() = 0;
     virtual std::uint32_t Release() = 0;
 
@@ -28,13 +28,13 @@ class IUnknown {
 
 namespace com {
 
-// Holds an object: the only owner inside the layer.
+// A counted reference to an object.
 template <class T>
 class reference {
   public:
     reference() = default;
     reference(std::nullptr_t) {}
-    // Counts one more.
+    // Adds a reference.
     explicit reference(T* object) : object_(object) {
         if (object_) object_->AddRef();
     }
@@ -56,7 +56,7 @@ class reference {
         result.object_ = object;
         return result;
     }
-    // Hands the object over, with its count.
+    // Hands the object over, with its reference.
     [[nodiscard]] T* release() { return std::exchange(object_, nullptr); }
 
     T* get() const { return object_; }
@@ -73,7 +73,7 @@ class reference {
         return reference<Other>::taken(static_cast<Other*>(found));
     }
 
-    // For a call that hands an object out, whatever pointer it takes. What was here is let go.
+    // The place for an object that a call hands out, as `T**` or `void**`. Releases the present object.
     struct place {
         T** object;
         operator T**() const { return object; }
@@ -88,8 +88,8 @@ class reference {
     T* object_ = nullptr;
 };
 
-// An object with these interfaces and all that they begin with. It is made by `make` and ends with its last
-// holder, on whichever thread that lets it go. Descendants add what the interfaces do.
+// Base of objects with these interfaces and their parents. An object is made by `make` and destroyed with its
+// last reference, on whichever thread releases that.
 template <class... Interfaces>
 class object : public Interfaces... {
   public:

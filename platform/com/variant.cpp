@@ -16,7 +16,7 @@ HRESULT release_contents(const VARIANT& variant) {
     return S_OK;
 }
 
-// Makes a copy of a record its own.
+// Gives a bytewise copy of a VARIANT a text, an array or a reference of its own.
 HRESULT copy_contents(VARIANT& copy) {
     if (copy.vt & VT_BYREF) return S_OK;
     if (copy.vt & VT_ARRAY) {
@@ -64,7 +64,7 @@ namespace com {
 VARIANT value_in(const VARIANT& variant) {
     if (!(variant.vt & VT_BYREF)) return variant;
     if (variant.vt == (VT_BYREF | VT_VARIANT)) {
-        // What a variable of any type holds may be a reference itself, but to no further such variable.
+        // A VARIANT behind VT_BYREF may be a reference itself, but not to another VARIANT.
         const VARIANT inner = *variant.pvarVal;
         return inner.vt == variant.vt ? VARIANT{} : value_in(inner);
     }
@@ -133,7 +133,7 @@ void replace(const VARIANT& reference, variant value) {
     else
         std::memcpy(reference.byref, &made.byref,
                     made.vt & VT_ARRAY ? sizeof(SAFEARRAY*) : item_size(made.vt));
-    // An array in use stays with those who use it.
+    // Leaves an array in use to those who use it.
     VariantClear(&old);
 }
 

@@ -72,7 +72,7 @@ inline constexpr VARIANT_BOOL VARIANT_TRUE = -1, VARIANT_FALSE = 0;
 
 // Days since 1899-12-30; the fraction is the time of day, which counts forwards also before that.
 using DATE = double;
-// In ten-thousandths.
+// An amount of money in ten-thousandths.
 struct CY {
     std::int64_t int64;
 };
@@ -114,7 +114,7 @@ struct VARIANT {
                 IDispatch* pdispVal;
                 SAFEARRAY* parray;
 
-                // With VT_BYREF.
+                // For types with VT_BYREF.
                 void* byref;
                 std::int8_t* pcVal;
                 std::uint8_t* pbVal;
@@ -151,12 +151,11 @@ struct VARIANT {
 static_assert(sizeof(VARIANT) == 24 && offsetof(VARIANT, lVal) == 8);
 
 void VariantInit(VARIANT* variant);
-// Frees what it owns and makes it empty. DISP_E_ARRAYISLOCKED while the array's items are in use.
+// Frees what the variant owns and makes it empty. DISP_E_ARRAYISLOCKED while the array's items are in use.
 HRESULT VariantClear(VARIANT* variant);
-// What the target held is freed; it may be the source. Texts and arrays are copied, objects are held once
-// more.
+// Frees what the target held, which may be the source. Texts and arrays are copied, objects referenced.
 [[nodiscard]] HRESULT VariantCopy(VARIANT* target, const VARIANT* source);
-// The same, but for a variant with VT_BYREF what it leads to.
+// Works as VariantCopy, but copies the value that a source with VT_BYREF leads to.
 [[nodiscard]] HRESULT VariantCopyInd(VARIANT* target, const VARIANT* source);
 
 // Gives the value another type. Nothing is cut: what is too large gives DISP_E_OVERFLOW, what has no meaning
@@ -172,16 +171,16 @@ inline constexpr std::uint16_t VARIANT_ALPHABOOL = 2;
 
 namespace com {
 
-// What a variant with VT_BYREF leads to, lent; any other as it is.
+// Returns the value that a variant with VT_BYREF leads to, or any other as it is. The result owns nothing.
 VARIANT value_in(const VARIANT& variant);
-// Leads to a variable of the type, which keeps what it holds.
+// Returns a variant with VT_BYREF that leads to a variable of this type.
 VARIANT variant_to(VARTYPE type, void* variable);
 
-// Owns what it holds.
+// A VARIANT that owns its value.
 class variant : public VARIANT {
   public:
     variant() : variant(typed{VT_EMPTY}) {}
-    // No pointer becomes a truth value.
+    // A template, so that no pointer becomes a truth value.
     template <std::same_as<bool> Bool>
     variant(Bool value) : variant(typed{VT_BOOL}) {
         boolVal = value ? VARIANT_TRUE : VARIANT_FALSE;
@@ -197,18 +196,18 @@ class variant : public VARIANT {
     variant(double value) : variant(typed{VT_R8}) { dblVal = value; }
     variant(std::u16string_view value) : variant(typed{VT_BSTR}) { bstrVal = new_bstr(value); }
     variant(const char16_t* value) : variant(std::u16string_view(value)) {}
-    // Hold the object once more.
+    // Both add a reference to the object.
     variant(IDispatch* value);
     variant(IUnknown* value);
 
     static variant null() { return variant(typed{VT_NULL}); }
     static variant missing();  // an argument that is left out
     static variant of_date(DATE value);
-    // Take it over.
+    // Both take the value over.
     static variant taken(const VARIANT& value);
     static variant taken(SAFEARRAY* array);
 
-    // An array that can't be copied for lack of memory leaves it empty.
+    // The copy is empty when there is no memory for its array.
     variant(const variant& other);
     variant(variant&& other) noexcept : VARIANT(other.release()) {}
     variant& operator=(variant other) noexcept {
@@ -223,7 +222,7 @@ class variant : public VARIANT {
         VariantInit(this);
         return value;
     }
-    // For a call that hands a value out. What was here is freed.
+    // The place for a value that a called function hands out. Frees the present value.
     VARIANT* receive() {
         *this = variant();
         return this;
@@ -237,12 +236,11 @@ class variant : public VARIANT {
     explicit variant(typed kind) : VARIANT{} { vt = kind.type; }
 };
 
-// The same between programs that know each other's types, where nothing is lost or guessed: a fraction is
-// refused for a whole number, and a date is none. True counts as 1, and is written as "True". `result` is
-// another variant.
+// Gives a value another type without loss or guess, between programs that know each other's types: a fraction
+// becomes no whole number, a date no number. True counts as 1, its text is "True". `result` is not `given`.
 [[nodiscard]] HRESULT change_exactly(const VARIANT& given, VARTYPE type, variant& result);
 
-// Gives the variable that a reference leads to another value, which has its type.
+// Replaces the value behind a variant with VT_BYREF. The new value must have the variable's type.
 void replace(const VARIANT& reference, variant value);
 
 }  // namespace com

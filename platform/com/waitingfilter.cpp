@@ -18,7 +18,7 @@ constexpr std::uint32_t presses[] = {WM_KEYDOWN,       WM_SYSKEYDOWN,    WM_LBUT
                                      WM_RBUTTONDBLCLK, WM_MBUTTONDBLCLK, WM_NCLBUTTONDBLCLK};
 constexpr std::uint32_t patience = 3000;
 
-// A key that is held down says nothing new.
+// Whether a key or a mouse button has been pressed. A key that is held down doesn't count.
 bool somebody_presses() {
     return std::ranges::any_of(presses, [](std::uint32_t number) {
         MSG message;
@@ -37,7 +37,7 @@ void discard(std::uint32_t first, std::uint32_t last) {
 
 }  // namespace
 
-// One that wants to be painted again at once would keep us here.
+// Paints each window once: one that wants to be painted again at once would keep the thread here.
 void paint_windows() {
     std::vector<HWND> painted;
     MSG next;

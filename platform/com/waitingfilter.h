@@ -1,13 +1,13 @@
-// Decides what happens while a thread waits for another program. Windows go on being painted. What people
-// type and click after three seconds is thrown away, since it was meant for what they saw before. When the
-// time is over, the call is given up, unless it is part of answering a call itself.
+// Decides what happens while a thread waits for another program. Windows go on being painted. Keys and clicks
+// after three seconds are thrown away, since users meant them for what they saw before. When the time is
+// over, the call is given up, unless it is part of answering a call itself.
 #pragma once
 
 #include "com/calls.h"
 
 namespace com {
 
-// Those of this thread that want it, each once. Scripts may run there.
+// Paints the windows of this thread that need it, each once. Scripts may run meanwhile.
 void paint_windows();
 
 class waiting_filter : public object<IMessageFilter> {
@@ -15,7 +15,7 @@ class waiting_filter : public object<IMessageFilter> {
     static constexpr std::int32_t usual_time_out = 300'000;
 
     std::int32_t time_out = usual_time_out;  // milliseconds
-    reference<IMessageFilter> before;        // asked first, while this one counts
+    reference<IMessageFilter> before;  // the thread's earlier filter, which decides instead if there is one
 
     std::uint32_t HandleInComingCall(std::uint32_t, std::uint32_t, std::uint32_t, void*) override {
         return SERVERCALL_ISHANDLED;

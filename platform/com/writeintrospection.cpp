@@ -46,7 +46,7 @@ class writer {
     std::string text() && { return std::move(text_); }
 
   private:
-    // Control characters but those of lines can't stand in such a text at all.
+    // Control characters become blanks, since XML forbids most of them.
     void add(char unit) {
         constexpr char smallest = ' ';
         switch (unit) {
@@ -71,7 +71,7 @@ void write_type(writer& out, const written_type& told) {
     out.attribute("type", signature);
 }
 
-// Types that the bus does not tell apart.
+// Whether a type needs an annotation, since others have the same signature.
 bool needs_type(const written_type& told) {
     constexpr VARTYPE unclear[] = {VT_I1, VT_ERROR, VT_R4, VT_CY, VT_DECIMAL, VT_DATE, VT_UNKNOWN};
     return std::ranges::find(unclear, told.type & VT_TYPEMASK) != std::end(unclear);
@@ -157,7 +157,7 @@ std::string write_introspection(const library_description& library) {
     writer out;
     out.begin("node");
     out.end_of_begin();
-    const library_description* told = &library;  // in the first interface
+    const library_description* told = &library;  // written into the first interface alone
     for (const auto& type : library.types) {
         if (type->kind == TKIND_COCLASS) continue;
         const auto its_class = std::ranges::find_if(library.types, [&](const auto& each) {

@@ -11,7 +11,7 @@ namespace combus {
 
 namespace {
 
-// What every object has, as far as others need to be told.
+// The interfaces of every object, as far as other programs need to know them.
 constexpr std::string_view of_all =
     "<interface name=\"org.freedesktop.DBus.Introspectable\">\n"
     "<method name=\"Introspect\"><arg name=\"text\" type=\"s\" direction=\"out\"/></method>\n"
@@ -35,7 +35,7 @@ constexpr std::string_view of_classes =
     "</interface>\n";
 constexpr std::string_view end_of_node = "</node>\n";
 
-// Completes the type on the bus. False for what has none.
+// Fills in a missing type on the bus. False for a type that the bus doesn't have.
 bool complete(VARTYPE type, std::string& signature) {
     if (signature.empty()) signature = com::signature_of(type);
     return type != VT_EMPTY && type != VT_VOID && com::type_length(signature) == signature.size();

@@ -1,4 +1,4 @@
-// What the bus is told of an object of this program.
+// Introspection texts, which tell the bus about objects of this program.
 #pragma once
 
 #include <memory>
@@ -10,20 +10,20 @@
 
 namespace combus {
 
-// Objects of such a class belong to whoever asks for them: `New` gives one more.
+// The interface of served classes. Each call of its method `New` makes an object for the caller.
 inline constexpr std::string_view class_interface = "org.orvant.Class";
-// What was handed out is kept until `Release`, as often as it was.
+// The interface of objects that are handed out. A receiver holds such an object until it has called `Release`
+// as often as it was given the object.
 inline constexpr std::string_view object_interface = "org.orvant.Object";
 
-// The members that the bus can carry, under names that it allows, in small letters. Those that are hidden are
-// left out.
+// The members that the bus can carry, without hidden ones, under names in small letters that it allows.
 std::shared_ptr<const com::type_description> announced(const com::type_description& type,
                                                        const std::string& interface);
-// The interface of an object that is not the one under its class's name.
+// Makes an interface name of the class's name, for objects that are not served under that name.
 std::string interface_of(std::u16string_view class_name);
 
 std::string introspection_of(const com::type_description& type, bool is_class);
-// Of a path that only leads to others.
+// Describes a path without an object, which has only paths below it.
 std::string introspection_of(const std::vector<std::string>& children);
 
 }  // namespace combus

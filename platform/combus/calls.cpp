@@ -41,8 +41,8 @@ struct message_owner {
     ~message_owner() { sd_bus_message_unref(message); }
 };
 
-// Services pass on errors of others that they called, after they have run. So only the bus itself can say
-// that a peer has gone, or that nothing ran.
+// A service may pass on the error of another service that it called, after it has run itself. So only the bus
+// itself can say that a peer has gone, or that nothing ran.
 HRESULT status_of(std::string_view error, bool is_by_bus) {
     constexpr std::string_view family = "org.freedesktop.DBus.Error.";
     static constexpr std::pair<std::string_view, HRESULT> by_anybody[] = {
@@ -80,7 +80,7 @@ int receive(sd_bus_message* message, void* data, sd_bus_error*) {
     const bool is_by_bus = !sender || sender == bus;
     if (!is_by_bus) served.pass_on(call.object.service, sender);
     if (const sd_bus_error* const error = sd_bus_message_get_error(message)) {
-        // When the bus itself was called, its errors are about others, but for a missing reply.
+        // When the bus itself was called, its errors are about other programs, except for a missing reply.
         const bool is_about_peer =
             is_by_bus && (call.object.service != bus || sd_bus_error_has_name(error, SD_BUS_ERROR_NO_REPLY));
         read_error(*error, is_about_peer, call.received);
@@ -118,7 +118,7 @@ int send(sd_bus* bus, const std::shared_ptr<expected_answer>& call) {
     sd_bus_slot_set_userdata(slot, new std::shared_ptr<expected_answer>(call));
     sd_bus_slot_set_destroy_callback(
         slot, [](void* data) { delete static_cast<std::shared_ptr<expected_answer>*>(data); });
-    sd_bus_slot_set_floating(slot, 1);  // it ends with its answer
+    sd_bus_slot_set_floating(slot, 1);  // the slot ends with its answer
     sd_bus_slot_unref(slot);
     return result;
 }

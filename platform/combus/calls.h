@@ -15,7 +15,7 @@ namespace combus {
 struct place {
     std::shared_ptr<connection> bus;
     std::string service, path;
-    // The service keeps an object that it gives until that is released, as often as it gave it.
+    // The service counts the objects that it gives: each needs a `Release` for every time that it was given.
     bool counts_objects = false;
 };
 
@@ -31,14 +31,14 @@ struct answer {
     // has run after DISP_E_OVERFLOW, for more than a message can hold, and RPC_E_SERVERCALL_RETRYLATER, when
     // the bus had no room for the call for too long.
     HRESULT status = RPC_E_DISCONNECTED;
-    std::u16string error, description;  // its name and text
-    bool is_by_bus = false;             // which could not start the peer, or does not reach it
+    std::u16string error, description;  // the error's name and text
+    bool is_by_bus = false;             // the error is the bus's own: it can't start or reach the peer
     std::vector<com::variant> values;
 };
 
 // Waits for the answer, and serves other calls meanwhile.
 answer call(const place& object, request sent);
-// Waits for nothing, so nobody hears of a failure.
+// Sends a call without waiting for an answer, so failures go unnoticed.
 void tell(const place& object, request sent);
 
 }  // namespace combus

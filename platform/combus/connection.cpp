@@ -34,8 +34,8 @@ void connection::run() {
     if (served_) served_->end();
 }
 
-// Takes the messages that are there: before a call begins it is known whether its caller has gone behind it.
-// False when the bus has gone.
+// Reads the messages that have arrived before any call among them begins: a later one may tell that the
+// caller has left the bus. False when the bus has gone.
 bool connection::process() {
     constexpr int most_at_once = 64;
     std::vector<std::function<void()>> work;
@@ -69,7 +69,8 @@ void connection::wait() {
     if (waited[2].revents) eventfd_read(wake_up_, &count);
 }
 
-// A message that did not go out whole waits until there is room. The thread may be waiting for answers alone.
+// Wakes the connection's thread when a message did not go out whole: the thread may be waiting for answers
+// alone, and has to send the rest.
 void connection::look_for_room() {
     if (sd_bus_get_events(opened_.bus) & POLLOUT) eventfd_write(wake_up_, 1);
 }

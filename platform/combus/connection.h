@@ -1,5 +1,5 @@
-// A connection to a bus. sd-bus is not safe for several threads: whoever uses it holds the connection's lock.
-// What arrives is read by a thread of its own, which never calls an interface and never waits for anybody.
+// A connection to a bus. sd-bus is not safe for several threads: each use of it holds the connection's lock.
+// A thread of the connection reads what arrives; it calls no component and waits for no other thread.
 #pragma once
 
 #include <systemd/sd-bus.h>
@@ -20,14 +20,13 @@ class server;
 
 class connection : public std::enable_shared_from_this<connection> {
   public:
-    // Takes the bus over. What it needs is kept until it has ended.
+    // Takes the bus over, and keeps `needed`, such as the program that carries the messages, until it ends.
     static std::shared_ptr<connection> start(opened_bus opened, std::shared_ptr<void> needed = nullptr);
     ~connection();
     connection(const connection&) = delete;
     connection& operator=(const connection&) = delete;
 
-    // Gives the bus to the work, which may begin a call but not wait for its answer. Does nothing when the
-    // bus has gone.
+    // Gives the bus to the work, which may begin a call but not wait for it. Does nothing without the bus.
     template <class Work>
     void use(Work work) {
         const std::scoped_lock holding(lock_);
@@ -37,11 +36,11 @@ class connection : public std::enable_shared_from_this<connection> {
     }
     bool has_ended();
 
-    // What this program lets others call here.
+    // The objects and classes that other programs may call over this bus.
     server& served();
-    // For those who are called with a message: runs when the bus is free again.
+    // Runs the work when the bus is free again. For functions that sd-bus calls with a message.
     void run_after(std::function<void()> work) { work_.push_back(std::move(work)); }
-    // A message that somebody has kept.
+    // Releases a message that was kept after sd-bus had delivered it.
     void let_go(sd_bus_message* message);
 
   private:
@@ -51,7 +50,7 @@ class connection : public std::enable_shared_from_this<connection> {
     void wait();
     void look_for_room();
 
-    // What comes to its end while messages are read may use the bus.
+    // Recursive, since objects that end while messages are read may use the bus.
     std::recursive_mutex lock_;
     opened_bus opened_;
     const int wake_up_;

@@ -81,7 +81,7 @@ class held_dictionary : public com::object<IDispatch, dictionary> {
 
   private:
     std::shared_ptr<const com::type_description> describe() const;
-    // Most are never asked for their names.
+    // Made at the first use, since most dictionaries are never asked for their names.
     const std::shared_ptr<const com::type_description>& described() {
         std::call_once(is_described_, [this] { described_ = describe(); });
         return described_;
@@ -116,7 +116,7 @@ std::shared_ptr<const com::type_description> held_dictionary::describe() const {
     return type;
 }
 
-// Exactly, else without regard to case.
+// Finds an entry by its exact name, else without regard to case.
 std::optional<std::size_t> held_dictionary::place_of(std::u16string_view name) {
     std::call_once(has_places_, [this] {
         for (std::size_t i = 0; i < entries_.size(); ++i) {

@@ -11,7 +11,7 @@ namespace combus {
 
 struct dictionary_entry {
     com::variant key, item;
-    std::string type;  // the item's own one on the bus
+    std::string type;  // the item's own type on the bus
 };
 
 class dictionary : public IUnknown {

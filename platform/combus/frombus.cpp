@@ -1,5 +1,5 @@
-// Numbers are taken in one piece; other items are counted before memory is taken for them. Arrays in arrays
-// become one with several dimensions, the outer array's first, where their lengths agree.
+// Arrays of numbers are copied in one piece; other items are counted before memory is taken for them. Arrays
+// in arrays become one with several dimensions, the outer array's first, where their lengths agree.
 #include "combus/frombus.h"
 
 #include <cstring>
@@ -22,7 +22,7 @@ class reader {
     reader(sd_bus_message* message, const object_maker& make_object)
         : message_(message), make_object_(make_object) {}
 
-    // Nothing when the message is damaged. At its end there is no value to read.
+    // Reads the next value. Nothing at the end of the message, and when it is damaged.
     std::optional<variant> read();
     bool is_at_end() const { return sd_bus_message_at_end(message_, false) > 0; }
 
@@ -80,7 +80,7 @@ std::optional<variant> reader::read_basic(char type) {
         if (type == SD_BUS_TYPE_BOOLEAN) result.boolVal = result.lVal ? VARIANT_TRUE : VARIANT_FALSE;
         return variant::taken(result);
     }
-    if (type == SD_BUS_TYPE_UNIX_FD)  // no program of ours could use it
+    if (type == SD_BUS_TYPE_UNIX_FD)  // a file descriptor, which automation has no type for
         return sd_bus_message_skip(message_, "h") > 0 ? std::optional(variant::null()) : std::nullopt;
     const char* text;
     if (sd_bus_message_read_basic(message_, type, &text) <= 0) return std::nullopt;
@@ -128,7 +128,7 @@ std::optional<variant> reader::read_array(const std::string& items) {
     return result ? std::optional(variant::taken(result.release())) : std::nullopt;
 }
 
-// A structure is an array of any type.
+// Reads a structure, which becomes an array of variants.
 std::optional<variant> reader::read_items(const std::string&) {
     std::vector<variant> items;
     while (!is_at_end()) {

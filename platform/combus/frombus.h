@@ -1,4 +1,4 @@
-// Values of a message, as automation has them.
+// Turns the values of a message into VARIANTs.
 #pragma once
 
 #include <systemd/sd-bus.h>
@@ -11,10 +11,10 @@
 
 namespace combus {
 
-// Makes the object of a path.
+// Makes the object for an object path.
 using object_maker = std::function<com::variant(std::string path)>;
 
-// All that the message holds. False when it is damaged, or too deep.
+// Reads all values of the message. False when it is damaged, or nested too deeply.
 [[nodiscard]] bool read_all(sd_bus_message* message, const object_maker& make_object,
                             std::vector<com::variant>& values);
 

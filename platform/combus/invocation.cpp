@@ -15,17 +15,17 @@ namespace {
 
 using com::variant;
 
-// Our type information tells more than the bus can: a date arrives as a text.
+// Converts a received value to its declared type, where the bus has no such type: a date arrives as a text.
 void give_declared_type(variant& given, VARTYPE declared, const std::string& signature) {
     if (declared == com::type_of(signature) || declared == VT_VARIANT) return;
-    // What can't be converted stays what it is.
+    // A value that can't be converted stays as it is.
     if (declared & VT_ARRAY)
         (void)change_items(given, declared & VT_TYPEMASK);
     else
         (void)given.change_type(declared);
 }
 
-// What goes as a text stands in a list as it would alone.
+// Converts an item of a list to the text that the bus would get for the value alone.
 HRESULT text_on_bus(const VARIANT& given, variant& text) {
     value sent;
     const HRESULT converted = to_bus(given, "s", sent);
@@ -33,7 +33,7 @@ HRESULT text_on_bus(const VARIANT& given, variant& text) {
     return converted;
 }
 
-// What an item of a served list holds before it is written, where nothing at all would be refused.
+// The value of list items that are not assigned yet, where the list's owner would refuse an empty one.
 variant beginning_of(std::u16string_view declared) {
     constexpr DATE first_day = 2;  // 1900-01-01
     if (declared == u"blob") return variant::taken(com::array_of_bytes({}).release());
@@ -43,11 +43,11 @@ variant beginning_of(std::u16string_view declared) {
     return {};
 }
 
-// Gives the value to the variable that a reference leads to.
+// Assigns a value to the variable that a variant with VT_BYREF leads to. False when it does not fit.
 bool assign(const VARIANT& reference, variant value) {
     if (!(reference.vt & VT_BYREF)) return true;
     if (reference.vt == (VT_BYREF | VT_VARIANT)) {
-        // What a variable of any type holds may be a reference itself.
+        // A VARIANT behind VT_BYREF may be a reference itself.
         const VARIANT& held = *reference.pvarVal;
         if (held.vt & VT_BYREF && held.vt != reference.vt) return assign(held, std::move(value));
     } else {
@@ -79,7 +79,7 @@ HRESULT invocation::prepare_assignment(const VARIANT& given, request& sent) cons
     return to_bus(given, member_.signature, std::get<std::vector<value>>(assigned.held)[0]);
 }
 
-// Lists grow when something is written behind their end. An array that is no list is refused by its owner.
+// Lengthens a list when an item behind its end is assigned. An array that is no list is refused by its owner.
 bool invocation::make_room(const VARIANT& property) const {
     constexpr std::int64_t most_bytes = 1 << 26;  // in an array on the bus
     SAFEARRAY& items = *property.parray;
@@ -152,7 +152,7 @@ HRESULT invocation::find_item(const VARIANT& property, VARIANT& item) const {
     return found;
 }
 
-// The subscripts of a property choose from its array, or from its dictionary.
+// Replaces a property's array or dictionary by the item that the subscripts name.
 HRESULT invocation::choose(variant& property) const {
     if (given_.cArgs == 0) return S_OK;
     variant chosen;

@@ -31,10 +31,10 @@ all_types& all() {
     static auto* const types = new all_types;
     return *types;
 }
-// Services may hand out a new path with each answer.
+// Limits the cache, since services may hand out a new path with each answer.
 constexpr std::size_t most_types = 1'000;
 
-// The interface that is named as the object is the one that plain names mean.
+// Makes the type's name of the path. Among members of one name, the interface with this name goes first.
 std::u16string name_of(const std::string& path) {
     std::u16string name = win::from_utf8(path.substr(1));
     std::ranges::replace(name, u'/', u'.');
@@ -87,7 +87,7 @@ HRESULT learned_type::learn_again(const place& object, description& known) {
     return S_OK;
 }
 
-// The lock is held. What has nothing to tell may have so later.
+// Numbers the members; the caller holds the lock. A type without any isn't kept: some may come later.
 learned_type::description learned_type::keep(com::type_description type) {
     for (const com::member& each : properties_)
         if (std::ranges::find(type.members, key_of(each), key_of) == type.members.end())

@@ -1,5 +1,5 @@
-// What an object on the bus has to offer. It is asked once for each service and path, and again when the
-// service says that it has no such member. Members keep their numbers.
+// The members of an object on the bus. The service is asked once for each path, and again when it says that
+// it has no such member. Members keep their numbers.
 #pragma once
 
 #include <map>
@@ -18,17 +18,17 @@ class learned_type {
   public:
     using description = std::shared_ptr<const com::type_description>;
 
-    // The same one for everybody who asks for this place.
+    // Returns the type of the object at this place, which all callers share.
     static std::shared_ptr<learned_type> of(const place& object);
 
-    // These answer RPC_E_DISCONNECTED, RPC_E_CALL_CANCELED or E_ACCESSDENIED when nobody tells, and E_FAIL
-    // when the service can't be started. An object that has nothing to tell has no members.
+    // These return RPC_E_DISCONNECTED, RPC_E_CALL_CANCELED or E_ACCESSDENIED when the service doesn't answer,
+    // and E_FAIL when it can't be started. An object that describes no members has none.
     [[nodiscard]] HRESULT get(const place& object, description& known);
     [[nodiscard]] HRESULT learn_again(const place& object, description& known);
-    // Some services announce no properties: their values tell the types. Asked once.
+    // Adds properties that the service doesn't announce; their values tell the types. Asks it only once.
     [[nodiscard]] HRESULT learn_properties(const place& object, description& known);
 
-    // Of those that were learnt. Without a name any counts but for those that every object has.
+    // Whether the object has this interface or, without a name, any besides those that every object has.
     bool has_interface(std::string_view name = {});
 
   private:
@@ -37,7 +37,7 @@ class learned_type {
     std::mutex lock_;
     description known_;
     std::vector<std::string> interfaces_;
-    std::vector<com::member> properties_;  // that are not announced
+    std::vector<com::member> properties_;  // that the service doesn't announce
     bool has_asked_for_properties_ = false;
     std::map<std::string, DISPID> ids_;
 };

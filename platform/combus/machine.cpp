@@ -14,9 +14,10 @@ namespace combus {
 
 namespace {
 
-// The shell over there knows where its user's bus is.
+// Runs on the other machine, whose shell knows where the user's bus is.
 constexpr const char* bridge = "systemd-stdio-bridge -p \"unix:path=$XDG_RUNTIME_DIR/bus\"";
-// The file's name comes as a line, so that no shell reads it. Both answers are lines, too.
+// Prints the file's real path and the name of its program, a line each. Reads the file's name from a line of
+// input, so that no shell interprets it.
 constexpr const char* look_for_file =
     "sh -c 'IFS= read -r file && test -f \"$file\" && file=$(realpath -- \"$file\") || exit 4; echo "
     "\"$file\"; export LC_ALL=C; "
@@ -24,7 +25,7 @@ constexpr const char* look_for_file =
     "gio mime \"$type\" | sed -n \"1s/.*: \\(.*\\)[.]desktop$/\\1/p\"'";
 constexpr int no_file = 4;
 
-// ssh writes its last words in English everywhere.
+// Finds the reason of a failure in the last output of ssh, which is English everywhere.
 HRESULT reason_in(const std::string& last_words) {
     for (const char* const refusal :
          {"Permission denied", "Host key verification failed", "Too many authentication"})

@@ -1,4 +1,4 @@
-// The user's buses on other machines, through ssh: by key, since nobody is there to be asked for a password.
+// The user's buses on other machines, through ssh. The login is by key, since ssh can't ask for a password.
 #pragma once
 
 #include <map>
@@ -14,10 +14,10 @@ namespace combus {
 
 class machines {
   public:
-    // Waits for the machine. E_ACCESSDENIED when it refuses the login, or isn't the one that it was before;
-    // RPC_E_SERVER_UNAVAILABLE when it can't be reached, or has no bus.
+    // Connects to the user's bus on the machine. E_ACCESSDENIED when the machine refuses the login, or has
+    // another host key than before; RPC_E_SERVER_UNAVAILABLE when it can't be reached, or has no bus.
     [[nodiscard]] HRESULT reach(const std::string& server, std::shared_ptr<connection>& bus);
-    // A file over there. Fails as above, with MK_E_CANTOPENFILE when it isn't there.
+    // Looks for a file on the machine. MK_E_CANTOPENFILE when it isn't there, else the errors of `reach`.
     [[nodiscard]] static HRESULT find_file(const std::string& server, const std::string& file,
                                            found_file& found);
 

@@ -1,4 +1,4 @@
-// The bus ends the connection of whoever sends more than a message may have, so that is known before.
+// Measures messages before they are sent: the bus closes the connection after one that is too long.
 #include "combus/value.h"
 
 namespace combus {
@@ -24,7 +24,7 @@ std::size_t alignment_of(char type) {
     }
 }
 
-// Goes through the places that values have in a message.
+// Adds up the bytes that values take in a message, with their alignment.
 class measure {
   public:
     void add(const value& each);
@@ -43,7 +43,7 @@ void measure::add(const value& each) {
     const char type = each.type[0];
     align(type);
     if (each.held.index() == 0) {
-        place_ += alignment_of(type);  // as many bytes
+        place_ += alignment_of(type);  // a number is as long as its alignment
         return;
     }
     if (type == 'a') {

@@ -9,7 +9,7 @@ namespace combus {
 
 namespace {
 
-// The only value of the answer; empty when the bus has another one.
+// Asks the bus itself. Empty when the answer is not a single value.
 com::variant ask(const std::shared_ptr<connection>& bus, const char* member, const std::string& name = {}) {
     request sent{"org.freedesktop.DBus", member};
     if (!name.empty()) sent.arguments.push_back({"s", name});

@@ -9,12 +9,12 @@
 
 namespace combus {
 
-// Starts nothing. A bus that has gone knows no names.
+// Looks for a name without starting its program. All names are unknown when the bus has gone.
 com::transport::presence find_name(const std::shared_ptr<connection>& bus, const std::string& name);
 bool is_running(const std::shared_ptr<connection>& bus, const std::string& name);
-// All that are running or startable, without those of single connections.
+// All names that are running or startable, without those of single connections.
 std::vector<std::u16string> names_on(const std::shared_ptr<connection>& bus);
-// The connection that has the name now; empty when nobody does.
+// The connection that has the name now, such as `:1.23`; empty when there is none.
 std::string owner_of(const std::shared_ptr<connection>& bus, const std::string& name);
 
 }  // namespace combus

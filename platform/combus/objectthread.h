@@ -1,6 +1,5 @@
-// A thread for objects that others have this program make. Each new object gets one, so that a long call of
-// one caller delays nobody else; what the object hands out lives there, too. It ends when the last of them
-// has gone.
+// A thread for an object that another program has this one make. Each new object gets one, so that a long
+// call delays no other caller; objects that it hands out live there, too. It ends with the last of them.
 #pragma once
 
 #include <atomic>
@@ -18,21 +17,21 @@ class object_thread {
   public:
     // Throws a system_error when the system has no thread left.
     static std::shared_ptr<object_thread> start();
-    // That of the calling thread; null for others.
+    // The object_thread that the calling code runs on; null on any other thread.
     static std::shared_ptr<object_thread> current();
     ~object_thread();
     object_thread(const object_thread&) = delete;
     object_thread& operator=(const object_thread&) = delete;
 
-    // Also before the thread has begun.
+    // Runs the work on this thread; allowed before the thread has begun.
     void post(std::function<void()> work);
 
-    // Of all that have not ended yet.
+    // How many such threads have not ended yet.
     static int count() { return running_; }
 
   private:
     object_thread() = default;
-    // What the thread itself needs, which may go on for a moment when nobody has it any more.
+    // What the thread itself uses, since it may go on for a moment when its object_thread has been destroyed.
     struct inbox {
         std::mutex lock;
         std::optional<com::home> home;

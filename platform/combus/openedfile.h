@@ -1,4 +1,4 @@
-// Files that programs of the desktop open.
+// Opens files in programs of the desktop.
 #pragma once
 
 #include <string>
@@ -12,15 +12,16 @@ namespace combus {
 // The interface of programs that can be asked to open files.
 inline constexpr std::string_view application = "org.freedesktop.Application";
 
-// A file that is there.
+// A file that exists, and the program for it.
 struct found_file {
-    std::string path;     // whole
-    std::string program;  // the name of the one that the desktop opens it with; empty when there is none
+    std::string path;  // absolute
+    // the name of the program that the desktop opens the file with; empty when there is none
+    std::string program;
 };
-// MK_E_CANTOPENFILE for a file that is not there.
+// Returns MK_E_CANTOPENFILE when there is no such file.
 [[nodiscard]] HRESULT find_file(std::u16string_view file, found_file& found);
 
-// The path is one of the program's own machine.
+// Has the program open a file. The path is one on the program's machine.
 [[nodiscard]] HRESULT open_file(const place& program, const std::string& path);
 
 }  // namespace combus

@@ -20,7 +20,7 @@ namespace {
 
 using com::variant;
 
-// Tells where an object is to those who send it on.
+// An interface of proxies that tells the object's path, for code that passes the object on.
 class placed : public IUnknown {
   public:
     using parent = IUnknown;
@@ -72,15 +72,15 @@ class proxy : public com::object<IDispatch, placed, com::remote_object, IPersist
     }
 
   private:
-    // While a call waits, a script may let go of this object.
+    // Keeps this object during a call, since a script that runs while the call waits may release it.
     com::reference<IDispatch> hold() { return com::reference<IDispatch>(this); }
-    // Held, so that members keep their numbers as long as this object lives.
+    // The proxy keeps the type, so that members keep their numbers as long as the proxy lives.
     learned_type& type();
     HRESULT send(const com::member& called, std::uint16_t flags, DISPPARAMS& arguments, VARIANT* result,
                  com::exception& told, std::uint32_t& wrong_argument);
 
     const place object_;
-    const bool was_given_;  // by the service, in an answer
+    const bool was_given_;  // the service gave the object in an answer
     std::once_flag type_is_found_;
     std::shared_ptr<learned_type> type_;
 };
@@ -179,7 +179,7 @@ HRESULT proxy::Invoke(DISPID id, const IID&, LCID, std::uint16_t flags, DISPPARA
     std::uint32_t wrong = 0;
     HRESULT sent = send(*called, flags, *arguments, result, told, wrong);
     if (sent == DISP_E_MEMBERNOTFOUND) {
-        // When the member is still there, it was another service that lacked one: this one has run.
+        // The object still has the member, so that has run: the error came from a service that it called.
         if (FAILED(type().learn_again(object_, known)) || known->choose(id, flags, count))
             sent = DISP_E_EXCEPTION;
     }

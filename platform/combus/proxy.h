@@ -12,9 +12,9 @@ namespace combus {
 
 com::reference<IDispatch> proxy_for(place object);
 
-// What a path in an answer means: an object that is not asked for, since many paths have none. `/` is null.
+// Makes the object for a path in an answer; null for `/`. Doesn't ask the service whether it exists.
 com::variant object_at(place object);
-// The path of an object on the bus; nothing for all others.
+// The path that a proxy stands for; nothing when the object is no proxy.
 std::optional<std::string> path_of(IUnknown& object);
 
 }  // namespace combus

@@ -48,7 +48,7 @@ std::u16string text_of(const com::variant& given) {
     return given.vt == VT_BSTR ? std::u16string(com::view(given.bstrVal)) : std::u16string();
 }
 
-// What a method gives, or a property holds.
+// Describes the result of a method, or the value of a property.
 com::parameter result_of(const com::member& told, const std::u16string& name) {
     return {name, told.type, PARAMFLAG_FOUT, told.signature, told.declared};
 }
@@ -75,7 +75,7 @@ received_call::failure received_call::failure_of(HRESULT status, com::exception&
     return {"org.freedesktop.DBus.Error.Failed", u"The call has failed"};
 }
 
-// Null has no place among numbers.
+// Converts a result to its type on the bus. A null has an error of its own where the type has no null.
 bool received_call::to_value(const com::variant& given, const com::parameter& told, value& result,
                              failure& why) {
     const HRESULT done = to_bus(given, told.signature, result, told.declared);
@@ -87,8 +87,8 @@ bool received_call::to_value(const com::variant& given, const com::parameter& to
     return false;
 }
 
-// The answer stands before the call ends: one that can't be sent ends its work as any error does. The error
-// of a null is a result.
+// Calls the object. The answer is made before the call ends, so that the call fails as after any error when
+// the answer can't be sent. The error null_value counts as an answer.
 received_call::results received_call::invoke(IDispatch& called, DISPID id, std::uint16_t flags,
                                              DISPPARAMS& parameters, com::variant& result,
                                              const std::function<results()>& take, failure& why) const {
@@ -127,7 +127,7 @@ received_call::results received_call::call_method(IDispatch& called, const com::
         why = failure_of(DISP_E_BADPARAMCOUNT, told);
         return std::nullopt;
     }
-    // What may come back changed is a variable of any type.
+    // A parameter that may come back changed is passed as a reference to a VARIANT.
     std::vector<com::variant> variables(count);
     std::vector<VARIANT> given(count);
     auto next = arguments.begin();
@@ -140,7 +140,7 @@ received_call::results received_call::call_method(IDispatch& called, const com::
     }
     DISPPARAMS parameters{given.data(), nullptr, static_cast<std::uint32_t>(count), 0};
     com::variant result;
-    // Callers take the error of a null for the function's result, and would leave their variables alone.
+    // With variables, a null gets another error: after null_value callers would not assign their variables.
     const bool has_variables = std::ranges::any_of(method->parameters, comes_out);
     const auto take = [&]() -> results {
         std::vector<value> answer;
@@ -238,7 +238,7 @@ received_call::results received_call::use_properties(IDispatch& called, const co
     return std::nullopt;
 }
 
-// Clients that keep the values which they have read hear what is different since, before they go on.
+// Tells a client that keeps property values which of them have changed, before it gets its answer.
 void received_call::tell_changes(served_object& object) const {
     const std::string& peer = message->sender();
     const com::reference<IDispatch> asked(object.called());

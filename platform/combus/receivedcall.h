@@ -15,10 +15,10 @@ inline constexpr std::string_view properties_interface = "org.freedesktop.DBus.P
 
 struct received_call {
     std::shared_ptr<const received_message> message;
-    std::string interface, member;  // no interface means that of the object
+    std::string interface, member;  // an empty interface means that of the object
     std::vector<com::variant> arguments;
 
-    // On the object's thread. Answers in any case.
+    // Calls the object, on its own thread, and answers the message in any case.
     void run(served_object& object);
 
   private:
@@ -26,14 +26,14 @@ struct received_call {
         std::string error;
         std::u16string text;
     };
-    // All give what is to be answered, or nothing and the failure.
+    // The values to answer with; nothing after a failure, which `why` tells.
     using results = std::optional<std::vector<value>>;
     results invoke(IDispatch& called, DISPID id, std::uint16_t flags, DISPPARAMS& parameters,
                    com::variant& result, const std::function<results()>& take, failure& why) const;
     results call_method(IDispatch& called, const com::type_description& type, failure& why);
     results use_properties(IDispatch& called, const com::type_description& type, failure& why);
     results read(IDispatch& called, const com::member& property, failure& why) const;
-    // Those that can be read now, but for what the caller knows of the object if there is one.
+    // Reads all readable properties; with `known_of` only those whose values the caller doesn't know yet.
     results read_all(IDispatch& called, const com::type_description& type,
                      const served_object* known_of = nullptr,
                      const told_values::versions& versions = {}) const;

@@ -1,5 +1,5 @@
-// A message that is answered later, on another thread. sd-bus counts its messages without a lock of their
-// own.
+// A message that is answered later, on another thread. It is released under the connection's lock, since
+// sd-bus counts references to messages without one.
 #pragma once
 
 #include "combus/calls.h"
@@ -10,7 +10,7 @@ class server;
 
 class received_message {
   public:
-    // The connection is in use.
+    // The connection's lock must be held.
     received_message(std::shared_ptr<connection> bus, sd_bus_message* message)
         : bus_(std::move(bus)),
           message_(sd_bus_message_ref(message)),
@@ -23,10 +23,10 @@ class received_message {
     bool wants_answer() const { return wants_answer_; }
     // False for results that are too long.
     bool can_send(std::vector<value>& results) const;
-    // One of these, once. A caller who has gone hears nothing.
+    // One of these two is called, once. A caller that has left the bus gets nothing.
     void answer(std::vector<value> results) const;
     void refuse(const std::string& error, std::u16string_view text) const;
-    // Before that: a signal of an object, for the caller alone.
+    // Sends a signal of an object to the caller alone, before the answer.
     void tell_sender(const std::string& path, const char* interface, const char* signal,
                      std::vector<value> arguments) const;
     const std::string& sender() const { return sender_; }

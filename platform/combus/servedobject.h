@@ -1,4 +1,4 @@
-// An object that others may call, or one that is being made for them, and the class that it is of.
+// An object that other programs may call, or one that is being made for them, and its class.
 #pragma once
 
 #include <atomic>
@@ -23,28 +23,29 @@ class served_object {
   public:
     using description = std::shared_ptr<const com::type_description>;
 
-    // Of the calling thread.
+    // Serves an object of the calling thread.
     explicit served_object(com::reference<IUnknown> object);
-    // Made on a thread of its own; throws when there can be none.
+    // Makes an object on a thread of its own; throws a system_error when there can be none.
     static std::shared_ptr<served_object> start(std::shared_ptr<served_class> its_class);
     ~served_object();
     served_object(const served_object&) = delete;
     served_object& operator=(const served_object&) = delete;
 
-    // On the thread that has it.
+    // Runs the work on the object's thread.
     void post(std::function<void()> work);
     bool is_of(const std::optional<com::home>& thread) const;
     std::optional<com::home> home() const;
-    // Only there. Null when it could not be made.
+    // To be called on the object's thread alone. Null when the object could not be made.
     const com::reference<IUnknown>& object() const { return object_; }
     IDispatch* called() const { return called_.get(); }
-    // Tells a caller why there is none.
+    // Tells a caller why there is no object.
     void refuse(const received_message& message) const;
-    // Whether its program has ended itself. Asked there after a call that failed, and known everywhere then.
+    // Whether the object's program has ended. Asked on the object's thread after a call has failed; from then
+    // on has_ended tells it on any thread.
     bool look_for_end();
     bool has_ended() const { return has_ended_; }
 
-    // Nothing while it is being made.
+    // Null while the object is being made.
     description type() const;
     bool is_of_class() const { return class_ != nullptr; }
 
@@ -54,8 +55,8 @@ class served_object {
     served_object() = default;
     void describe();
 
-    std::optional<com::home> home_;          // of an object that was there
-    std::shared_ptr<object_thread> thread_;  // goes last
+    std::optional<com::home> home_;          // empty until the object's thread has begun
+    std::shared_ptr<object_thread> thread_;  // destroyed after the members below
     std::shared_ptr<served_class> class_;
     com::reference<IUnknown> object_;
     com::reference<IDispatch> called_;
@@ -66,7 +67,7 @@ class served_object {
     description type_;
 };
 
-// A class under its name. Each peer that calls it there has an object of its own.
+// A class that is served under its name. Each peer that calls the name has an object of its own.
 class served_class {
   public:
     served_class(std::string name, std::shared_ptr<com::offered_class> offered)
@@ -78,13 +79,13 @@ class served_class {
     const std::shared_ptr<com::offered_class> offered;
     const std::string interface;
 
-    // The server's lock is held.
+    // The object of each peer. Used under the server's lock.
     std::map<std::string, std::shared_ptr<served_object>> callers;
-    // Made for a question, and the next caller's.
+    // An object that was made to describe the class. The next caller gets it.
     std::shared_ptr<served_object> spare;
     bool has_name = true;
 
-    // From the first object on.
+    // Null until the first object has been made.
     served_object::description type() const;
     void learn(const served_object::description& type);
 

@@ -28,7 +28,7 @@ com::variant ask_bus(const std::shared_ptr<connection>& bus, const char* member,
     return told.values.size() == 1 ? std::move(told.values[0]) : com::variant();
 }
 
-// `:1.23` is `_1_23` in paths.
+// The connection that handed out the object at this path, with `:1.23` as `_1_23`; empty for other paths.
 std::string owner_in(const std::string& path) {
     if (!path.starts_with(handed_out)) return {};
     std::string owner = path.substr(handed_out.size(), path.find('/', handed_out.size()) - handed_out.size());
@@ -40,7 +40,7 @@ std::string owner_in(const std::string& path) {
 enum name_flags : std::uint32_t { may_be_replaced = 1, replaces = 2, does_not_wait = 4 };
 constexpr std::uint32_t is_owner = 1;
 
-// Whether this program has the name now.
+// Asks the bus for a name, and returns whether this program has it now.
 bool request_name(const std::shared_ptr<connection>& bus, const std::string& name, std::uint32_t flags) {
     const com::variant told = ask_bus(bus, "RequestName", {{"s", name}, {"u", std::uint64_t{flags}}});
     return told.vt == VT_UI4 && told.ulVal == is_owner;
@@ -48,7 +48,7 @@ bool request_name(const std::shared_ptr<connection>& bus, const std::string& nam
 
 }  // namespace
 
-// What the owner of a served class has of it.
+// The com::offer that the owner of a served class holds.
 class served_name : public com::offer {
   public:
     served_name(std::shared_ptr<connection> bus, std::string path, std::shared_ptr<served_class> its_class)
@@ -177,7 +177,7 @@ com::variant server::argument_at(const place& caller, const std::string& path,
 }
 
 bool server::release(const std::string& path, const std::string& peer) {
-    object ended;  // after the lock
+    object ended;  // destroyed after the lock is released
     const std::scoped_lock holding(lock_);
     const auto found = objects_.find(path);
     if (found == objects_.end()) return false;
@@ -289,7 +289,7 @@ void server::retire(const std::string& name) {
     if (request_name(bus(), name, replaces | does_not_wait)) ask_bus(bus(), "ReleaseName", {{"s", name}});
 }
 
-// A new one, or that which was made for a question. The lock is held.
+// Returns the class's spare object, or starts a new one. The lock must be held.
 server::object server::take_new(const std::shared_ptr<served_class>& its_class) {
     object made = std::exchange(its_class->spare, nullptr);
     return made ? made : served_object::start(its_class);
@@ -320,7 +320,7 @@ std::vector<std::string> server::children_of(const std::string& path) {
     return children;
 }
 
-// Answers what is known at once, and the rest when there is an object to ask.
+// Answers at once when the type is known, else on the object's thread when the object has been made.
 bool server::introspect(const std::string& path, const std::shared_ptr<received_message>& message) {
     std::shared_ptr<served_class> its_class;
     object asked;
@@ -355,7 +355,7 @@ bool server::introspect(const std::string& path, const std::shared_ptr<received_
 }
 
 server::object server::find(const std::string& path, const std::string& peer) {
-    object ended;  // after the lock
+    object ended;  // destroyed after the lock is released
     const std::scoped_lock holding(lock_);
     last_use_ = GetTickCount();
     if (const auto found = objects_.find(path); found != objects_.end()) return found->second.served;

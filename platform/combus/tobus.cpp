@@ -21,7 +21,7 @@ using com::variant;
 
 constexpr std::size_t longest_type = 255;
 
-// Where a value stands among others, and as what it is declared: by itself, or by what it stands in.
+// How deep a value is nested, and its declared type, which may be that of the value around it.
 struct nesting {
     int depth;
     std::u16string_view declared;
@@ -35,7 +35,7 @@ com::reference<dictionary> dictionary_in(const VARIANT& given) {
     return is_object(given) ? com::reference(given.punkVal).as<dictionary>() : com::reference<dictionary>();
 }
 
-// Others could call nothing of an object that tells no members.
+// Whether the object describes members: without them other programs could call nothing.
 bool has_members(IUnknown& object) {
     return com::reference(&object).as<com::members>() || com::describe(object);
 }
@@ -89,7 +89,7 @@ HRESULT to_text(char type, const VARIANT& given, std::u16string_view declared, s
 
 // ---- what a value is by itself, for places that take any
 
-// Empty for what is no value. Services ignore numbers of 16 bits without a word.
+// Empty for types that are no values. Numbers of 16 bits get 32, since services ignore short ones silently.
 std::string own_type_of(VARTYPE type) {
     switch (type) {
         case VT_EMPTY:
@@ -117,18 +117,18 @@ HRESULT convert(const VARIANT& given, std::string_view type, nesting at, value& 
 
 // ---- arrays
 
-// Some dimensions of an array, from the first that is left on.
+// The part of an array that is left when the indices of its first dimensions are fixed.
 struct part {
     SAFEARRAY& array;
-    std::uint32_t dimension;  // from 0
-    std::size_t first, step;  // items, in memory
+    std::uint32_t dimension;  // the first that is left, from 0
+    std::size_t first, step;  // counted in items, as they lie in memory
 
     std::uint32_t count() const { return array.rgsabound[array.cDims - 1 - dimension].cElements; }
     part inner(std::uint32_t place) const {
         return {array, dimension + 1, first + place * step, step * count()};
     }
     bool is_last() const { return dimension + 1u == array.cDims; }
-    // Lent.
+    // The result still belongs to the array.
     VARIANT item(std::uint32_t place) const {
         auto* const data = static_cast<std::byte*>(array.pvData);
         return com::value_in(
@@ -209,7 +209,7 @@ HRESULT add_entry(const VARIANT& key, const VARIANT& item, std::string_view own,
     return converted;
 }
 
-// An array has name and value in turn.
+// The value is a dictionary object, or an array with names and items in turn.
 HRESULT dictionary_to_bus(const VARIANT& given, std::string_view type, nesting at, value& result) {
     result = {std::string(type), std::vector<value>()};
     if (const auto held = dictionary_in(given)) {
@@ -228,7 +228,7 @@ HRESULT dictionary_to_bus(const VARIANT& given, std::string_view type, nesting a
 }
 
 HRESULT to_any(const VARIANT& given, nesting at, value& result) {
-    // Among blobs a null is an empty one, as it is alone.
+    // A null that is declared as a blob becomes an empty array of bytes, also among other values.
     const std::string type = is_nothing(given) && at.declared == u"blob" ? "ay" : own_type(given);
     if (type.empty() || type.size() > longest_type) return DISP_E_TYPEMISMATCH;
     result.type = "v";
@@ -273,7 +273,7 @@ std::string text_for_bus(std::u16string_view text) {
     const auto is_refused = [](char32_t letter) {
         return (letter & 0xFFFE) == 0xFFFE || (letter >= 0xFDD0 && letter <= 0xFDEF);
     };
-    // In each plane the last two are refused, whose second halves are these.
+    // The last two code points of each plane are refused; in UTF-16 their second units are DFFE and DFFF.
     const auto may_be_refused = [](char16_t unit) { return unit >= 0xFDD0 || (unit & 0xFFFE) == 0xDFFE; };
     if (std::ranges::none_of(text, may_be_refused)) return win::to_utf8(text);
     std::u32string letters = win::characters(text);

@@ -35,7 +35,7 @@ told_values::by_name told_values::names_in(const value& all, const versions& of)
 void told_values::keep(const std::string& peer, const std::string& path, const value& all,
                        const versions& of) {
     by_name values = names_in(all, of);
-    if (values.empty()) return;  // those of another interface
+    if (values.empty()) return;  // the peer has read another interface
     const std::scoped_lock holding(lock_);
     by_peer_[peer] = {path, std::move(values)};
 }

@@ -1,5 +1,5 @@
-// What peers know of an object's properties. Generated clients, among others, read all of them once and keep
-// the values, so they hear what is different before they get their next answer.
+// What peers know of an object's properties. Generated clients, among others, read all properties once and
+// keep the values, so they are told about changes before they get their next answer.
 #pragma once
 
 #include <map>
@@ -14,23 +14,23 @@ namespace combus {
 
 class told_values {
   public:
-    // Of each property that can be read, by its name on the bus, what com::remote_object::version_of tells.
+    // What com::remote_object::version_of gives for each readable property, by its name on the bus.
     using versions = std::map<std::string, std::uint64_t>;
 
-    // All values are an `a{sv}`, read by the peer at this path.
+    // Remembers what the peer has read at this path. `all` is an `a{sv}`.
     void keep(const std::string& peer, const std::string& path, const value& all, const versions& of);
-    // Where the peer has read them; empty when it has not.
+    // The path where the peer has read the values; empty when it has not.
     std::string path_for(const std::string& peer) const;
     // Whether the peer knows the value of that version.
     bool is_known(const std::string& peer, const std::string& name, std::uint64_t version) const;
-    // The arguments of `PropertiesChanged`, once. Nothing when the peer knows what there is. Properties that
-    // are known need not be among the values.
+    // Returns the arguments of `PropertiesChanged` for the peer, which then counts as told. Nothing when the
+    // peer knows all values. `read` may leave out properties that are known.
     std::optional<std::vector<value>> take_changes(const std::string& peer, const std::string& interface,
                                                    value read, const versions& of);
     void forget(const std::string& peer);
 
   private:
-    // The value only where there is no version. Objects are numbers here, since this must not hold them.
+    // Has the value only where there is no version. Objects become numbers in it, so that they are not held.
     struct known {
         std::uint64_t version;
         value now;

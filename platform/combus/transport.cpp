@@ -13,7 +13,7 @@ namespace combus {
 
 namespace {
 
-// A bus of this machine, opened by the first who needs it, and again when it has ended.
+// A bus of this machine, opened at its first use, and again when it has ended.
 class own_bus {
   public:
     explicit own_bus(int (*open)(sd_bus**)) : open_(open) {}
@@ -34,11 +34,11 @@ class own_bus {
     std::shared_ptr<connection> bus_;
 };
 
-// The object that a name spells, then those above it.
+// The path that a name spells, then the paths above it.
 std::vector<std::string> paths_of(std::string name) {
     for (char& each : name) {
         if (each == '.') each = '/';
-        if (each == '-') each = '_';  // which no path has
+        if (each == '-') each = '_';  // which paths can't have
     }
     std::vector<std::string> paths{"/" + name};
     while (paths.back().size() > 1)
@@ -80,7 +80,7 @@ class bus_transport : public com::transport {
     machines machines_;
 };
 
-// The user's bus goes first.
+// Finds the bus that knows the name, the user's bus first.
 com::transport::presence bus_transport::locate(const std::string& name, std::shared_ptr<connection>& bus) {
     if (sd_bus_service_name_is_valid(name.c_str()) <= 0) return presence::unknown;
     for (own_bus* const each : {&user_, &system_}) {
@@ -119,10 +119,10 @@ HRESULT bus_transport::find_object(const com::bus_place& asked, place& found) {
         learned_type::description known;
         if (const HRESULT told = type->get(found, known); FAILED(told)) return told;
         if (asked.path.empty() ? !type->has_interface() : known->members.empty()) continue;
-        // What a server of such classes made lives in that process alone.
+        // An object of such a class lives in one process, so the proxy calls that connection, not the name.
         found.counts_objects = type->has_interface(class_interface);
         if (!found.counts_objects) return S_OK;
-        // A question starts one that was known from before and has ended since.
+        // The type may be known from a server that has ended since: asking again starts a new one.
         std::string owner = owner_of(found.bus, found.service);
         if (owner.empty() && SUCCEEDED(type->learn_again(found, known)))
             owner = owner_of(found.bus, found.service);

@@ -1,4 +1,4 @@
-// What the types of the bus are in automation, and arrays that both sides build.
+// Translates types of the bus to those of automation, and builds arrays.
 #pragma once
 
 #include <cstddef>
@@ -11,26 +11,26 @@ namespace combus {
 
 struct number {
     VARTYPE type;
-    std::size_t size;  // in a message
+    std::size_t size;  // bytes in a message
 };
-// Nothing for all that are no numbers. Truth values are.
+// Returns nothing for types that are no numbers. Truth values count as numbers.
 std::optional<number> number_type(std::string_view type);
 // Whether messages take and give arrays of this type in one piece.
 inline bool is_in_one_piece(std::string_view items) { return items != "b" && number_type(items); }
 
-// How an array keeps items of this type.
+// The VARTYPE of an array's items for this type on the bus.
 VARTYPE type_of_items(std::string_view type);
-// Such items belong to the dimensions of the array around them. Bytes are one value.
+// Whether the items are arrays that add a dimension to the one around them. Arrays of bytes are values.
 bool is_inner_array(std::string_view items);
 
-// The item at a place in memory, which is empty yet and of the array's type.
+// Moves an item, which has the array's type, to a place in the array's memory that is still empty.
 void put_item(SAFEARRAY& array, std::size_t place, com::variant item);
 
 // Gives the items of an array another type. False when one can't have it; nothing has changed then.
 bool change_items(com::variant& given, VARTYPE wanted);
 
-// An array of arrays as one with several dimensions, the outer one's first; as it is where lengths or types
-// differ. Null without memory.
+// Turns an array of arrays into one with several dimensions, the outer array's first. Returns it as it is
+// where lengths or types differ. Null without memory.
 com::owned_array with_dimensions(com::owned_array outer, std::string_view items);
 
 }  // namespace combus

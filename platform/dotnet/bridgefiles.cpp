@@ -15,7 +15,7 @@ void write(const std::string& file, std::span<const std::byte> bytes) {
 
 }  // namespace
 
-// Without room for them the runtimes say that they can't load the bridge.
+// When the files can't be written, the runtimes report later that they can't load the bridge.
 bridge_files::bridge_files() {
     const std::span<const std::byte> part = win::registered_module("bridge.dll");
     if (part.empty()) {

@@ -1,10 +1,10 @@
 // Classes written for .NET, with Mono or with the .NET that the user has installed.
 //
-// A runtime is started by the first who loads an assembly with it, and stays until the process ends. All
-// calls may come from any thread. An exception inside .NET is a status and a text, and so is a crash; after a
-// crash that runtime answers nothing else any more.
+// A runtime starts when the first assembly is loaded with it, and stays until the process ends. All calls may
+// come from any thread. An exception inside .NET becomes a status and a text, and so does a crash; after a
+// crash all further calls to that runtime fail.
 //
-// Nothing of this calls back: no script runs inside a .NET call.
+// .NET never calls back: no script runs inside a .NET call.
 #pragma once
 
 #include <atomic>
@@ -51,7 +51,7 @@ enum class kind : std::uint16_t {
     uint32 = 10,    //
     blob = 11,      // the address of `length` bytes
     date = 12,      // a moment in units of 100 ns since the beginning of the year 1
-    time = 13,      // the same since midnight
+    time = 13,      // units of 100 ns since midnight
     datetime = 14,  // as a date
     character = 18,
     address = 19,
@@ -60,16 +60,16 @@ enum class kind : std::uint16_t {
     object = 0x4000,  // a reference
 };
 
-// An object of .NET that is held here. Who gets one releases it.
+// A reference to an object of .NET, which its receiver releases.
 using reference = std::int64_t;
 
 enum flag : std::uint16_t {
-    null = 1,          // `bits` and `length` are 0, `type` is what it would be
-    by_reference = 2,  // an argument that a `ref` parameter may change; where one has, the flag is gone
+    null = 1,          // `bits` and `length` are 0, `type` is that of the missing value
+    by_reference = 2,  // an argument that a `ref` parameter may change; the flag is cleared when it has
     array = 4,         // `bits` is the address of an `items`, `type` that of the items
 };
 
-// One value that crosses. What .NET hands out, texts, blobs and arrays, stays until this thread's next call.
+// A value on its way to or from .NET. Texts, blobs and arrays from .NET stay until this thread's next call.
 struct cell {
     std::int64_t bits = 0;
     kind type = kind::none;
@@ -78,8 +78,8 @@ struct cell {
 };
 static_assert(sizeof(cell) == 16);
 
-// A decimal has its high 32 bits in `length`, and these in `flags`: the places behind the point, 0 to 28, and
-// the sign.
+// The high 32 bits of a decimal are in `length`; `flags` has the places behind the point, 0 to 28, and the
+// sign.
 inline constexpr unsigned decimal_scale_shift = 8;
 inline constexpr std::uint16_t decimal_negative = 0x8000;
 
@@ -122,11 +122,11 @@ class runtime {
   public:
     explicit runtime(const bridge_functions& bridge) : bridge_(bridge) {}
 
-    // The arguments are those of a constructor. The result is the object.
+    // Makes an object of the class. The arguments are those of a constructor.
     answer make(reference assembly, std::u16string_view class_name, std::span<const cell> arguments);
-    // Arguments by reference get the new value of a `ref` parameter, as a result has it: a `ref int` gives an
-    // int32 whatever was handed over. Other parameters take them, too. Other types of numbers are converted
-    // where nothing gets lost.
+    // Uses a member. An argument by reference gets the new value of a `ref` parameter, in its type: a `ref
+    // int` gives an int32. Other parameters take such arguments, too. Numbers are converted if nothing is
+    // lost.
     answer call(reference object, place& where, std::span<cell> arguments);
     void release(reference held);
 
@@ -151,7 +151,7 @@ loaded load_with_mono(std::u16string_view path);
 // The configuration is a `*.runtimeconfig.json`, which says which .NET is wanted. When it is empty, the one
 // beside the assembly counts, and without that any .NET from version 6 will do.
 loaded load_with_net(std::u16string_view path, std::u16string_view configuration = {});
-// Of the .NET that runs, else of the newest one installed; empty when there is none. Starts nothing.
+// The version of the running .NET, else of the newest one installed; empty when there is none.
 std::u16string net_version();
 
 }  // namespace dotnet

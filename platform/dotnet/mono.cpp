@@ -53,7 +53,7 @@ bool has_class_libraries(const mono_interface& mono) {
 
 std::u16string start_mono(const bridge_files& files, bridge_functions& functions) {
     const mono_interface mono;
-    // Libraries that Mono loads itself look for its functions among the names that all see.
+    // Makes Mono's functions global, since libraries that Mono loads look for them there.
     dlopen(file, RTLD_NOW | RTLD_GLOBAL | RTLD_NOLOAD);
     if (!mono.complete) return u"Mono is not installed (package libmonosgen-2.0-1).";
     if (!has_class_libraries(mono))
@@ -62,7 +62,7 @@ std::u16string start_mono(const bridge_files& files, bridge_functions& functions
     static void* domain = nullptr;
     if (!domain) {
         mono.parse_config(nullptr);
-        // Faults that are not Mono's own go to the guards, whose handlers are there already.
+        // Signals that are not Mono's own go on to the handlers of win::guard, which are installed already.
         mono.set_signal_chaining(1);
         domain = mono.start("orvant", "v4.0.30319");
     }

@@ -85,7 +85,7 @@ host_interface::host_interface(const std::string& root) : runtime_library(newest
     find(describe, "hostfxr_get_dotnet_environment_info");
 }
 
-// What the host says while this lives.
+// Collects the host's error messages while it exists.
 class host_messages {
   public:
     explicit host_messages(const host_interface& host) : host_(host) {
@@ -149,7 +149,7 @@ std::u16string start_net(const std::string& configuration, const bridge_files& b
     }
     const host_messages messages(*host);
     void* context = nullptr;
-    // Above 0: it runs already, and what is wanted fits.
+    // A status above 0: .NET runs already, and fits the configuration.
     const std::int32_t status = host->begin(configuration.c_str(), nullptr, &context);
     std::u16string error = status < 0 ? messages.text() : u"";
     if (status >= 0 && !functions.version)

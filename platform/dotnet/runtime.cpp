@@ -30,8 +30,8 @@ bridge_functions mono_functions, net_functions;  // filled when the runtime star
 runtime mono(mono_functions), net(net_functions);
 std::u16string version_of_net;  // the one that runs
 
-// With Mono as it should be before .NET starts: in the other order, a null reference inside .NET leaves a
-// signal blocked that Mono's collector waits for.
+// Starts Mono, also before .NET: in the other order, a null reference inside .NET leaves a signal blocked
+// that Mono's collector waits for.
 std::u16string provide_mono(const bridge_files& bridge) {
     if (mono_functions.version) return u"";
     const win::runtime_start starts;
@@ -118,13 +118,13 @@ loaded load_with_net(std::u16string_view path, std::u16string_view configuration
     {
         const std::lock_guard lock(starting);
         const bridge_files bridge;
-        (void)provide_mono(bridge);  // .NET does without
+        (void)provide_mono(bridge);  // a failure doesn't matter: .NET works without Mono
         std::optional<win::runtime_start> starts;
         if (!net_functions.version) starts.emplace();
         std::u16string error =
             start_net(configuration_for(file, configuration, bridge), bridge, net_functions);
         if (!error.empty()) return {no_runtime, nullptr, 0, std::move(error)};
-        // It can't be asked any more after a crash.
+        // Asked now, since .NET can't answer after a crash.
         if (version_of_net.empty()) version_of_net = text_of(net_functions.version);
     }
     return load_in(net, win::from_utf8(file));

@@ -1,4 +1,4 @@
-// Starting a runtime with the bridge in it. Whoever calls holds the lock of runtime.cpp.
+// Starting a runtime with the bridge in it. The caller holds the lock `starting` of runtime.cpp.
 #pragma once
 
 #include <cstdint>
@@ -23,7 +23,7 @@ struct runtime_library {
     }
 
     win::late_library library;
-    bool complete = true;  // all of them are there
+    bool complete = true;  // all functions have been found
 };
 
 // Memory for what .NET hands out; it stays until this thread's next call. Null when there is none.
@@ -56,12 +56,12 @@ class bridge_files {
     std::string folder_;
 };
 
-// These answer what went wrong; empty when the runtime runs and the functions are there.
+// These return an error text; empty when the runtime runs and the functions are there.
 std::u16string start_mono(const bridge_files& bridge, bridge_functions& functions);
-// Also for each later assembly: its configuration must fit the .NET that runs.
+// Called for each later assembly, too: its configuration must fit the .NET that runs.
 std::u16string start_net(const std::string& configuration, const bridge_files& bridge,
                          bridge_functions& functions);
 
-std::u16string newest_net();  // that is installed
+std::u16string newest_net();  // the newest version that is installed
 
 }  // namespace dotnet

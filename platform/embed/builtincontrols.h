@@ -1,5 +1,4 @@
-// Controls that need no shared object and are always there. What the registry says of their names and ids
-// goes first.
+// Controls that need no shared object. A control that is registered under the same name or id goes first.
 #pragma once
 
 #include "embed/controlbase.h"
@@ -8,9 +7,9 @@ namespace embed {
 
 // Shows a page of an XPS document, as large as fits.
 control_class xps_document_control();
-// A picture that people draw on with a pen or the mouse.
+// A picture that users draw on with a pen or the mouse.
 control_class ink_picture_control();
-// Its properties. Stored controls name them.
+// Numbers of the ink picture's properties, as stored controls contain them.
 namespace ink_member {
 enum : DISPID {
     ink = 1,

@@ -1,5 +1,4 @@
-// Dialogs in which people choose what a control in a form shall hold. They answer nothing when the user
-// declines.
+// Dialogs for choosing what a control in a form holds. They return nothing when the user cancels.
 #pragma once
 
 #include <functional>
@@ -17,7 +16,7 @@ struct chosen_object {
     std::u16string name;  // of a class, a media type, or the path of a file
     bool as_icon = false;
 };
-// Components are classes of the registry, among them controls. Only who can hold them offers them.
+// Components are classes of the registry, controls among them. Only callers that can hold them offer them.
 enum class offered : unsigned char { documents, components_too };
 // Shows what the class of that name has for scripts.
 using class_browser = std::function<void(HWND owner, const std::u16string& name)>;

@@ -22,8 +22,7 @@ struct indexed_picture {
     std::string pixels;
 };
 
-// Colours that differ in their lowest bits alone become the one that was there first. False when there are
-// too many all the same.
+// Colours that differ in the ignored bits alone become one. False when there are still too many.
 bool find_colours(const draw::picture& from, int ignored_bits, indexed_picture& to) {
     const std::uint32_t mask = (0xFFU << ignored_bits & 0xFF) * 0x010101;
     std::unordered_map<std::uint32_t, char> known;
@@ -72,7 +71,7 @@ void put_row(std::string& to, std::string_view row) {
 
 using palette = std::array<std::uint32_t, most_colours>;
 
-// False for a row that is too long, or not whole.
+// Reads a row of pixels. False for a row that is too long, or not whole.
 bool take_row(std::string_view& from, std::span<std::uint32_t> to, const palette& known) {
     const auto colour = [&known](char place) { return known[static_cast<unsigned char>(place)]; };
     while (from.size() >= 2) {

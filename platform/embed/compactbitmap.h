@@ -7,10 +7,9 @@
 
 namespace embed {
 
-// Behind its header, on white paper. Empty for a picture with so many colours that people would see the
-// difference.
+// Makes a bitmap with its header, on white paper. Empty when 256 colours would visibly change the picture.
 std::string compact_bitmap_of(const draw::picture& from);
-// Null for others, and for damaged ones.
+// Null for other bitmaps, and for damaged ones.
 std::shared_ptr<draw::picture> read_compact_bitmap(std::string_view bitmap);
 
 }  // namespace embed

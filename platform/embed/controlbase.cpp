@@ -32,7 +32,7 @@ std::vector<com::parameter> parameters_of(std::span<const VARTYPE> types) {
     return all;
 }
 
-// Fractions with all their digits, and also those that are no numbers. False for any other type.
+// Writes a float or a double with all its digits, and also NaN. False for any other type.
 bool write_fraction(const com::variant& value, std::u16string& text) {
     char digits[32];
     char* const end = std::end(digits);
@@ -43,7 +43,7 @@ bool write_fraction(const com::variant& value, std::u16string& text) {
     return last != digits;
 }
 
-// The value of such a text. Texts of other types become values as they do everywhere.
+// Reads what write_fraction has written. Texts of other types are converted as everywhere.
 HRESULT read_value(std::u16string_view text, VARTYPE type, com::variant& value) {
     const std::string digits = win::to_utf8(text);
     const char* const end = digits.data() + digits.size();
@@ -101,7 +101,7 @@ void control_base::repaint() {
     if (host_) host_->repaint();
 }
 
-// What is refused stays, without an error: whoever refuses it knows.
+// A refused change is no error: the script that refused it knows.
 HRESULT control_base::set(DISPID id, const com::variant& value) {
     const property* const found = row_of(class_->properties, id);
     if (!found) return DISP_E_MEMBERNOTFOUND;
@@ -265,7 +265,7 @@ class control_factory : public com::object<IClassFactory> {
         made->begin(class_);
         return made->QueryInterface(interface, object);
     }
-    HRESULT LockServer(std::int32_t) override { return S_OK; }  // shared objects of classes stay
+    HRESULT LockServer(std::int32_t) override { return S_OK; }  // the shared object stays loaded
 
   private:
     const control_class& class_;

@@ -1,4 +1,5 @@
-// Writing controls: what a control tells others stands in three tables, and the rest is made of them.
+// Writing controls: their properties, functions and events stand in three tables, and the rest is made of
+// them.
 //
 //     struct gauge : embed::control_base {
 //         std::int32_t value = 0;
@@ -34,7 +35,7 @@ class control_base;
 // Types of members: bool, numbers with a sign, and std::u16string.
 using com::read, com::type_for;
 
-// The window's object tells its scripts before and after such a property changes.
+// A flag of properties: scripts are told before and after the property changes.
 inline constexpr unsigned bindable = 1;
 
 struct property {
@@ -81,7 +82,7 @@ class control_base
     bool take(const window_message&, LRESULT&) override { return false; }
     bool wants_key(std::uint32_t) override { return false; }
     bool takes_text() override { return false; }
-    // Classes of pages on which people set its properties, in place of a line for each.
+    // The pages of the control's dialog of properties. Without pages it has a line for each property.
     HRESULT GetPages(CAUUID* pages) override {
         *pages = {};
         return S_OK;
@@ -90,7 +91,7 @@ class control_base
     std::uint32_t manners() override { return 0; }
     void ambient_changed(DISPID) override { repaint(); }
 
-    // In an `olecontrol`; inplace.h tells more.
+    // Called in an `olecontrol`; inplace.h tells more.
     bool works_in_place() override { return false; }
     void work_begins(work_place&) override {}
     bool may_end_work() override { return true; }
@@ -98,17 +99,16 @@ class control_base
     void command(std::uint16_t) override {}
     void window_activated(bool) override {}
 
-    // Somebody has set the property, or all of them by way of the state.
+    // Called when a property has been set from outside, or all of them by way of the state.
     virtual void changed(DISPID) {}
     static constexpr DISPID all_properties = DISPID_UNKNOWN;
 
-    // In a window that `work_place::add_tools` has made, behind the buttons that are there. A click comes to
-    // `command`.
+    // Adds a button to a window made by `work_place::add_tools`, behind the others. Clicks come to `command`.
     static HWND add_button(HWND tools, const std::u16string& text, std::uint16_t number);
 
-    // For the control itself. Any event may end its window.
+    // The functions below are for the control itself. Any event may end its window.
     void repaint();
-    // Sets a property as others do: it may be refused, and they hear of it.
+    // Sets a property as scripts do: they are told, and may refuse it.
     HRESULT set(DISPID property, const com::variant& value);
     template <class... Values>
     void fire(DISPID event, Values... values) {
@@ -118,7 +118,7 @@ class control_base
         std::size_t at = 0;
         (take_back(values, held[at++]), ...);
     }
-    // Null as long as it has no window.
+    // Null while the control has no window.
     control_host* host() const { return host_; }
 
     HRESULT GetTypeInfoCount(std::uint32_t* count) override;
@@ -205,7 +205,7 @@ constexpr function function_for(DISPID id, std::u16string_view name, Result (Cla
     using its = method_of<Class, Result, Values...>;
     return {id, name, type_for<Result>(), its::parameters, its::template call<Method>};
 }
-// Its parameters are values.
+// For a method whose parameters are values, not references.
 template <auto Method>
 constexpr function method(DISPID id, std::u16string_view name) {
     return function_for<Method>(id, name, Method);
@@ -224,7 +224,7 @@ control_class class_of(std::u16string_view prog_id, std::u16string_view class_id
     return its;
 }
 
-// What the exports of a control's shared object do. The class stays as long as the program.
+// Called by the exports of a control's shared object. `its_class` must last as long as the program.
 [[nodiscard]] HRESULT give_factory(const control_class& its_class, const CLSID& id, const IID& interface,
                                    void** factory);
 [[nodiscard]] HRESULT register_control(const control_class& its_class, const void* address);

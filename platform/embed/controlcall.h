@@ -1,4 +1,4 @@
-// Calls of controls that somebody has written.
+// Calls into controls, whose code may crash.
 #pragma once
 
 #include "shr/trace.h"
@@ -6,7 +6,7 @@
 
 namespace embed {
 
-// False when it crashed.
+// Returns false after a crash, which it logs.
 template <class Call>
 [[nodiscard]] bool guarded(Call&& call) {
     const auto crash = win::guard(call);

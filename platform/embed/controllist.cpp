@@ -101,7 +101,7 @@ void control_list::register_new(HWND owner) {
         if (!files || !IsWindow(owner)) return;
         last = register_file(owner, files->front());
         if (last != answer::done) continue;
-        com::publish_classes();  // names that belong to others stay theirs
+        com::publish_classes();  // leaves out names that other programs have
         if (IsWindow(owner)) fill();
     }
 }
@@ -122,7 +122,7 @@ void control_list::unregister(HWND owner) {
         tell(owner, control.name + problem, false);
         return;
     }
-    com::publish_classes();  // as above
+    com::publish_classes();  // leaves out names that other programs have
     fill();
 }
 

@@ -1,4 +1,4 @@
-// The controls that are registered here, in a list of a dialog, where people can register others.
+// The controls that are registered here, in a list of a dialog, where users can register others.
 #pragma once
 
 #include <memory>
@@ -10,19 +10,19 @@
 
 namespace embed {
 
-// A file that the class names, from the folder of its control; null for none.
+// The picture that the class names for toolboxes, a file beside its control; null for none.
 std::shared_ptr<const draw::picture> toolbox_picture(const com::class_entry& its_class);
 
 class control_list {
   public:
-    // A list view as a report.
+    // `list` is a list view that shows a report.
     void show_in(HWND list);
     void fit();  // to the list's width
 
     bool is_empty() const { return controls_.empty(); }
     const com::class_entry* chosen() const;
 
-    // Both ask and tell the user what there is to say. The owner may be gone then.
+    // Both ask the user and show messages. The owner may be gone then.
     void register_new(HWND owner);
     void unregister(HWND owner);
 

@@ -17,7 +17,7 @@ namespace {
 
 constexpr std::u16string_view state_stream = u"\3OVOCXSTREAM";
 
-// Null for what is no control.
+// GUID_NULL when the folder has no control.
 CLSID class_in(const shr::compound_member& place) {
     CLSID id = GUID_NULL;
     const auto control = control_folder(place);
@@ -34,7 +34,7 @@ bool is_registered(const CLSID& id) {
     return RegOpenKeyExW(HKEY_CLASSES_ROOT, com::class_key(id) + u"\\Control").has_value();
 }
 
-// A class may name another one that is to be made in its place, and reads what it has stored.
+// A class may name another one that replaces it, and reads what it has stored.
 CLSID successor_of(const CLSID& id) {
     const auto named = com::id_of(com::registered_text(com::class_key(id) + u"\\AutoConvertTo"));
     return named && (is_registered(*named) || built_in_control(*named)) ? *named : id;
@@ -57,16 +57,16 @@ control_object::control_object(folder place, com::reference<window_control> cont
         in_place_ = control_.as<in_place_object>();
         if (in_place_ && !in_place_->works_in_place()) in_place_ = nullptr;
     });
-    if (!returned) (void)in_place_.release();  // nobody knows what is left of it
+    if (!returned) (void)in_place_.release();  // not released, since the crash may have broken it
 }
 
 control_object::~control_object() {
-    // They are let go in any case.
+    // The references are gone in any case, also after a crash.
     if (in_place_) (void)guarded([held = in_place_.release()] { held->Release(); });
     (void)guarded([held = control_.release()] { held->Release(); });
 }
 
-// What people don't work on in the form has properties to set.
+// A control that users don't work on in the form shows its properties.
 HRESULT control_object::run(int verb) {
     if (verb == verb_hide || verb == verb_discard_undo) return E_NOTIMPL;
     com::reference<IDispatch> members;
@@ -96,7 +96,7 @@ std::shared_ptr<const draw::picture> control_object::picture(const view& as) con
     return is_painted ? shown : nullptr;
 }
 
-// For those who don't have the control.
+// Stores a picture for machines without the control.
 void control_object::store_picture() {
     constexpr int inch = 2540, pixels = 96;
     const auto shown = seen_ ? picture(*seen_) : nullptr;
@@ -119,7 +119,7 @@ void control_object::paint(draw::painter& on, const draw::rectangle& area, const
     if (!look.font) look.font = gui::theme::usual_font();
     const draw::size size{area.right - area.left, area.bottom - area.top};
     if (size.width > 0 && size.height > 0) seen_ = {size, look};
-    (void)guarded([&] { control_->paint(on, area, look); });  // then a part is missing
+    (void)guarded([&] { control_->paint(on, area, look); });  // after a crash a part is missing
 }
 
 std::u16string control_object::type_name() const {
@@ -154,7 +154,7 @@ bool is_control(const shr::compound_member& place) {
     return id != GUID_NULL && (is_registered(id) || built_in_control(id));
 }
 
-// One that can't read its state is not made: it would be stored over by an empty one.
+// A control that can't read its state is not made: an empty state would replace the stored one.
 std::unique_ptr<control_object> control_in(const folder& place) {
     const CLSID id = successor_of(class_in(*place));
     com::reference<window_control> made;
@@ -162,7 +162,7 @@ std::unique_ptr<control_object> control_in(const folder& place) {
     const auto state = place->find(state_stream);
     const bool returned =
         guarded([&] { is_ready = SUCCEEDED(create(id, made)) && (!state || made->set_state(state->bytes)); });
-    if (!returned) (void)made.release();  // nobody knows what is left of it
+    if (!returned) (void)made.release();  // not released, since the crash may have broken it
     if (!returned || !is_ready) return nullptr;
     put_class(*place, id);
     return std::make_unique<control_object>(place, std::move(made));

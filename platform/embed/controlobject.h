@@ -6,7 +6,7 @@
 
 namespace embed {
 
-// Whoever calls the control itself guards the call.
+// Calls of `control()` must be guarded (controlcall.h).
 class control_object : public held_object {
   public:
     control_object(folder place, com::reference<window_control> control);
@@ -28,7 +28,7 @@ class control_object : public held_object {
     std::optional<stored_file> file() const override { return {}; }
     IUnknown* identity() const override { return control_.get(); }
     in_place_object* in_place() const override { return in_place_.get(); }
-    // A picture of what it shows. What else it has is asked of itself.
+    // Gives pictures of what the control shows. All other data come from the control itself.
     std::optional<std::string> data(const std::string& media_type) override;
     bool set_data(const std::string&, std::string) override { return false; }
 

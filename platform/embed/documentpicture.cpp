@@ -27,10 +27,10 @@ namespace fs = std::filesystem;
 
 constexpr int most_milliseconds = 60'000;
 constexpr double points_an_inch = 72, units_an_inch = 2540;
-// Twice what a screen shows, so that a larger one and paper have enough.
+// Twice what a screen shows, so that it is enough for larger screens and for paper.
 constexpr double usual_pixels_an_inch = 192, most_pixels_a_side = 2400;
 
-// False when it failed, took too long, or nobody wants its result any more.
+// Waits for the program. False when it failed, took too long, or the job was stopped.
 bool ends_well(shr::watched_program& program, const std::stop_token& ended) {
     while (!ended.stop_requested())
         if (const auto end = program.wait(20))
@@ -88,8 +88,8 @@ bool is_office_type(std::string_view type) {
     return std::ranges::any_of(families, [&](std::string_view family) { return type.starts_with(family); });
 }
 
-// A profile of its own, or documents that the user opens meanwhile would never appear. Without this setting
-// it reads addresses and local files that a document names.
+// The office program gets a profile of its own, or documents that the user opens meanwhile would never
+// appear. The setting keeps it from reading addresses and local files that a document names.
 std::string office_profile() {
     const std::string profile = user_cache() + "/office";
     std::error_code failed;
@@ -105,7 +105,7 @@ std::string office_profile() {
     return made ? profile : "";
 }
 
-// One at a time may use the profile, in all programs.
+// Only one conversion at a time may use the profile, in all programs.
 bool convert_office_file(const std::string& file, const std::string& folder, const std::stop_token& ended) {
     const std::string profile = office_profile();
     if (profile.empty()) return false;

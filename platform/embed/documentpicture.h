@@ -9,12 +9,11 @@
 
 namespace embed {
 
-// Makes one on a thread of its own, by the programs of the desktop, which may take long. They are ended when
-// this object goes, or after a minute.
+// Makes a picture on a thread of its own, by programs of the desktop, which may take long. They are stopped
+// when this object ends, or after a minute.
 class picture_job {
   public:
-    // Gets nothing where no program can show the document. Called once on that thread, unless the job ends
-    // before.
+    // Gets nothing when the document can't be shown. Called once on that thread, unless the job ends first.
     using receiver = std::function<void(std::optional<stored_picture>)>;
 
     picture_job(stored_file file, receiver done);

@@ -29,7 +29,8 @@ file_watch::~file_watch() {
 
 // Programs write a file in several steps, and some keep it open as long as they show it.
 void file_watch::run() {
-    constexpr int rest[] = {-1, 1000, 200};  // milliseconds until it is complete, by its last change
+    // milliseconds until the file counts as complete, by its last change
+    constexpr int rest[] = {-1, 1000, 200};
     change last = change::none;
     for (;;) {
         pollfd ends[] = {{changes_, POLLIN, 0}, {stop_, POLLIN, 0}};
@@ -57,7 +58,7 @@ bool file_watch::settle() const {
     return false;
 }
 
-// Takes all events that have arrived. Answers the last change of the file.
+// Takes all events that have arrived, and returns the last change of the file.
 file_watch::change file_watch::take_events() const {
     alignas(inotify_event) char events[4096];
     change last = change::none;

@@ -1,5 +1,4 @@
-// Tells when another program has saved a file: by writing into it, also without closing it, or by putting a
-// new file in its place.
+// Tells when another program has saved a file: by writing into it, also without closing it, or by a new file.
 #pragma once
 
 #include <atomic>
@@ -19,8 +18,7 @@ class file_watch {
 
     // False where nothing can be watched.
     explicit operator bool() const { return thread_.joinable(); }
-    // Waits, some seconds at most, until all that was written so far has been told. False when somebody still
-    // writes.
+    // Waits, some seconds at most, until `saved` was called for all writes. False if the writing goes on.
     [[nodiscard]] bool settle() const;
 
   private:
@@ -32,7 +30,7 @@ class file_watch {
     const std::string name_;
     const std::function<void()> saved_;
     int changes_ = -1, stop_ = -1;
-    std::atomic<bool> is_busy_ = false;  // events were taken that have not been told
+    std::atomic<bool> is_busy_ = false;  // `saved` is still to be called for events that were read
     std::thread thread_;
 };
 

@@ -98,7 +98,7 @@ void document::take_picture() {
     lock.unlock();
     if (!made) return;
     job_.reset();
-    if (needs_picture_) return make_picture();  // it shows what was there before
+    if (needs_picture_) return make_picture();  // the picture shows the former content
     news_.view = made->shown || picture_;
     fitted_ = nullptr;
     picture_ = std::move(made->shown);
@@ -148,7 +148,7 @@ void document::paint(draw::painter& on, const draw::rectangle& area, const gui::
                      const wanted_view& how) {
     const stored_picture* const shown = how.as_icon ? nullptr : page();
     if (!shown) return paint_icon(on, area, its_kind().type, its_kind().name, look);
-    // What others have stored may tell no size.
+    // Pictures that other programs have stored may have no size.
     const bool has_size = shown->width > 0 && shown->height > 0;
     const double unit = has_size ? 96 / 2540.0 : 1;
     double width = unit * (has_size ? shown->width : shown->shown->area().width);
@@ -195,7 +195,7 @@ bool document::set_data(const std::string& media_type, std::string bytes) {
     const std::string& type = its_kind().type;
     if (media_type != type && !(media_type == plain_text && is_text(type))) return false;
     if (!put_bytes(*place_, std::move(bytes))) return false;
-    opened_.reset();  // its program would work on what is no longer there
+    opened_.reset();  // its program still has the former content
     read_picture();
     needs_picture_ = true;
     return true;

@@ -1,4 +1,4 @@
-// Documents in forms. Their programs work on files in private folders, and their pictures are made by others.
+// Documents in forms. Other programs work on them, in private folders, and make their pictures.
 #pragma once
 
 #include <mutex>
@@ -37,7 +37,7 @@ class document : public held_object {
     };
     const kind& its_kind() const;
     virtual bool has_document() const { return has_file(*place_); }
-    // What has arrived on another thread.
+    // Stores what another thread brings, until this object's thread takes it.
     template <class Arrival>
     void receive(std::optional<Arrival>& place, std::type_identity_t<Arrival> what);
     bool take_saved();
@@ -52,12 +52,12 @@ class document : public held_object {
     mutable std::optional<kind> kind_;
     news news_;
 
-    // The last one that was made stays until there is a new one.
+    // The last picture stays until there is a new one.
     std::optional<stored_picture> picture_;
     std::shared_ptr<draw::picture> fitted_;
     bool knows_picture_ = false, needs_picture_ = false;
 
-    // Filled on other threads, which end before it.
+    // The members below are filled on other threads, which end before them.
     std::mutex guard_;
     std::optional<std::string> saved_;
     struct made_picture {

@@ -1,8 +1,8 @@
-// What a control in a form holds: a document, a link to one, and whatever else comes to be held.
+// What a control in a form holds: a document, a link to one, or a control from a shared object.
 //
-// An object lives in a folder of a compound file and keeps there all that it is, so whoever stores the folder
-// stores the object. It belongs to one thread. What programs of the desktop do for it comes on threads of
-// their own and waits until it is taken.
+// An object lives in a folder of a compound file and keeps all its data there, so storing the folder stores
+// the object. It belongs to one thread. What programs of the desktop do for it arrives on other threads and
+// waits until it is taken.
 #pragma once
 
 #include <functional>
@@ -33,9 +33,9 @@ enum verb {
 };
 
 struct news {
-    bool saved = false;    // its program has saved it
-    bool content = false;  // it has changed
-    bool view = false;     // it looks different
+    bool saved = false;    // a program has saved the document
+    bool content = false;  // the document has changed
+    bool view = false;     // the object looks different
 };
 
 struct wanted_view {
@@ -49,19 +49,19 @@ class held_object {
 
     // E_NOTIMPL for what it can't do, OLEOBJ_E_NOVERBS when no program here works with it.
     [[nodiscard]] virtual HRESULT run(int verb) = 0;
-    // Its folder has all that its program has saved by now. False when there was nothing new.
+    // Puts all that the document's program has saved into the folder. False when there was nothing new.
     virtual bool take_back() = 0;
-    // That, and a picture for whoever can't paint it.
+    // Readies the folder to be stored: takes back, and adds a picture for programs that can't paint it.
     virtual bool settle() = 0;
     // What has arrived since the last call.
     virtual news take_news() = 0;
-    // It goes on in a copy of its folder.
+    // From now on the object uses this copy of its folder.
     virtual void moves_to(folder place) = 0;
 
     virtual void paint(draw::painter& on, const draw::rectangle& area, const gui::look& look,
                        const wanted_view& how) = 0;
 
-    // Of its type, for people.
+    // The type's name for users.
     virtual std::u16string type_name() const = 0;
     virtual std::u16string short_type_name() const = 0;
     virtual std::u16string name() const = 0;  // of the document
@@ -69,21 +69,21 @@ class held_object {
     virtual std::u16string source() const { return {}; }
     // A link follows its file from now on, or only when it is told to update.
     virtual void follow(bool) {}
-    // Another file for a link. False when it is none, or there is no such file.
+    // Gives a link another file. False when the object is no link, or there is no such file.
     [[nodiscard]] virtual bool lead_to(std::u16string_view) { return false; }
-    // False when the file of a link is not there.
+    // Updates a link. False when its file is not there.
     [[nodiscard]] virtual bool update() { return true; }
     virtual std::optional<stored_file> file() const = 0;  // the document
     // The document's bytes, which may be many, without a copy where there is one.
     virtual void lend(const std::function<void(std::string_view)>& use) const {
         if (const auto document = file()) use(document->bytes);
     }
-    // Of what is a component; documents are none.
+    // The component that is held; null for documents.
     virtual IUnknown* identity() const { return nullptr; }
-    // Null for what people can't work on inside of the form.
+    // Null for an object that users can't work on inside of the form.
     virtual in_place_object* in_place() const { return nullptr; }
 
-    // By media type. Texts are in UTF-8. Nothing, or false, for what it neither is nor can become.
+    // The data by media type, texts in UTF-8. Nothing, or false, for types that it can't give or take.
     virtual std::optional<std::string> data(const std::string& media_type) = 0;
     [[nodiscard]] virtual bool set_data(const std::string& media_type, std::string bytes) = 0;
 };
@@ -91,17 +91,16 @@ class held_object {
 // Null when the folder has no object. `arrived` is called on any thread when there is news.
 std::unique_ptr<held_object> object_in(folder place, std::function<void()> arrived);
 
-// Folders for new objects; null for what is too large.
+// Makes the folder for a new object; null when the document is too large.
 folder folder_of(const stored_file& document);
 // A document with these data.
 folder folder_of_data(const std::string& media_type, std::string bytes);
 // A link to the file at the path.
 folder folder_of_link(std::u16string_view path);
 
-// How an object stands in a file or a database: with its folder, as older programs have stored it, or as the
-// document alone.
+// The form of a stored object: its folder, the records of older programs, or the document alone.
 enum class stored_form : std::uint8_t { folder, older_object, document };
-// Null for what is none of these.
+// Null when the bytes are no stored object.
 folder read_stored(std::string_view bytes, stored_form& form);
 std::optional<std::string> write_stored(const shr::compound_member& place, stored_form form);
 

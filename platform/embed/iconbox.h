@@ -10,7 +10,7 @@ namespace embed {
 
 class icon_box {
   public:
-    // A button that its owner draws.
+    // `window` is a button that its owner draws.
     void show_in(HWND window) {
         window_ = window;
         const auto paint = [window, kept = shown_](draw::painter& on, const draw::rectangle& area) {

@@ -27,7 +27,7 @@ class ink_picture : public control_base, private gui::ink_board_window {
     std::int32_t colour = 0, width = 53, height = 1, eraser_width = 212;  // 0x00BBGGRR, 0.01 mm
     std::int32_t margin_x = 0, margin_y = 0;                              // pixels
     std::int32_t background = -1;  // as the colour; below 0 that of the window
-    std::int32_t pointer = 0;      // 0 shows what the pen does, all others leave it as it is
+    std::int32_t pointer = 0;      // 0 shows what the pen does, other values leave the pointer as it is
 
     static com::variant get_ink(const control_base& control) {
         const auto& its = static_cast<const ink_picture&>(control);
@@ -172,7 +172,7 @@ class ink_picture : public control_base, private gui::ink_board_window {
         return cancel;
     }
     void tell_selection() override { fire(selection_changed); }
-    // Scripts may refuse it, as if the ink had been set. As long as they are asked, all is as it was.
+    // Scripts may refuse the change, as if the ink had been set. They are asked with the former ink there.
     void tell_change() override {
         ink::sheet next = board_.sheet();
         if (std::ranges::equal(next.strokes(), before_.strokes())) return;
@@ -183,10 +183,10 @@ class ink_picture : public control_base, private gui::ink_board_window {
     }
 
     HWND window_ = nullptr;
-    bool has_ended_ = false;  // the window
+    bool has_ended_ = false;  // the window is gone
     draw::size room_;         // as it was painted last
     gui::ink_board board_{*this};
-    ink::sheet before_;  // the pen came down, or the key
+    ink::sheet before_;  // when the pen or the key came down
 };
 
 }  // namespace

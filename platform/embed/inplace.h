@@ -1,7 +1,7 @@
 // Working on an object inside of its form: with menus of its own in the window's bar, and tools at its
 // border.
 //
-// People begin it with a double click, and end it when they go on to something else in the window, press
+// Users begin it with a double click, and end it when they go on to something else in the window, press
 // Escape or close the window. Meanwhile the object has all messages of its window.
 #pragma once
 
@@ -13,9 +13,9 @@
 
 namespace embed {
 
-// Items that each open a menu, with commands from 1 to 199 in these. They stand among those menus of the
-// window that its program lends: `edit` behind the first one, `object` before the list of sheets, `help` at
-// the end. What the menus hold can be changed at any time.
+// Menus of the object, with commands from 1 to 199. They stand among those menus of the program that stay in
+// the bar: `edit` behind the first one, `object` before the list of sheets, `help` at the end. What the menus
+// hold can be changed at any time.
 struct work_menus {
     std::vector<gui::menu_item> edit, object, help;
 };
@@ -41,16 +41,15 @@ enum class tool_border : std::uint8_t {
 };
 enum class tool_side : std::uint8_t { top, bottom, left, right };
 
-// What the window does for the object as long as people work on it.
+// What the window does for the object while users work on it.
 class work_place {
   public:
-    // In place of those before.
+    // Replaces the object's menus.
     virtual void show_menus(work_menus menus) = 0;
     // An empty window along that side, for the object to make its tools in. Null when the object would no
     // longer be seen. It ends with the work.
     virtual HWND add_tools(tool_border at, tool_side side, int thickness) = 0;
-    // An object that has refused to end could do so now. That ends it, and closes the window that waits for
-    // it.
+    // An object that has refused to end could do so now. That ends it, and closes the window that waits.
     virtual void can_end() = 0;
 
   protected:
@@ -67,7 +66,7 @@ class in_place_object : public IUnknown {
     virtual void work_begins(work_place& place) = 0;
     // False refuses. Then everything stays as it is, also a window that was about to close.
     virtual bool may_end_work() = 0;
-    // The place is not there any more. Also without a question, when the window is gone.
+    // The work has ended, and `place` is gone. Without a call of may_end_work when the window has gone.
     virtual void work_ends() = 0;
     // An item of its menus was chosen, or a button among its tools was clicked that has this number.
     virtual void command(std::uint16_t number) = 0;

@@ -29,8 +29,7 @@ struct offered_type {
     std::string media_type;  // for its icon
 };
 
-// Classes, empty documents that a program here opens, and the user's templates. Of those with one title the
-// first counts.
+// Classes, empty documents for programs here, and the user's templates. Of one title only the first stays.
 std::vector<offered_type> offered_types(offered what) {
     std::vector<offered_type> found;
     if (what == offered::components_too)
@@ -155,7 +154,7 @@ insert_dialog::insert_dialog(HWND owner, contents allowed, bool as_icon, offered
     SetFocus(has_types_ ? type_list_ : file_);
 }
 
-// Only files can be linked.
+// Leaves out what is not allowed: only files can be linked.
 void insert_dialog::add_source(source from, std::u16string_view title, std::vector<HWND> controls) {
     if ((from != source::file && !has_types_) ||
         (from == source::control && offered_ == offered::documents)) {
@@ -195,7 +194,7 @@ const offered_type* insert_dialog::chosen_type() const {
     return row < types_.size() ? &types_[row] : nullptr;
 }
 
-// Empty for a document.
+// The ProgID of the chosen component; empty for a document.
 std::u16string insert_dialog::chosen_class() const {
     if (is_control()) return controls_.chosen() ? controls_.chosen()->prog_id : u"";
     const offered_type* const type = is_new() ? chosen_type() : nullptr;
@@ -226,7 +225,7 @@ std::u16string insert_dialog::result_text(bool is_link, bool as_icon) const {
     return as_icon ? text + u" It will be displayed as an icon." : text;
 }
 
-// What would be inserted now, in words and as an icon.
+// Shows what would be inserted now, in words and as an icon.
 void insert_dialog::tell_result() {
     const bool as_icon = SendMessageW(as_icon_, BM_GETCHECK, 0, 0) != 0,
                is_link = now() == source::file && SendMessageW(link_, BM_GETCHECK, 0, 0) != 0;

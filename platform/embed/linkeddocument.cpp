@@ -13,7 +13,7 @@ namespace embed {
 
 namespace {
 
-// 0 when there is no such file.
+// Returns 0 when there is no such file.
 std::uint64_t written_at(std::u16string_view path) {
     constexpr std::uint64_t seconds_before_1970 = 11'644'473'600, units_a_second = 10'000'000;
     struct stat file;
@@ -23,14 +23,14 @@ std::uint64_t written_at(std::u16string_view path) {
 }
 
 stored_link link_to(std::u16string_view path) {
-    std::error_code failed;  // then there is no way from here
+    std::error_code failed;  // then the relative path is empty
     const auto relative = std::filesystem::relative(win::native_path(path), failed);
     return {std::u16string(path), relative.u16string()};
 }
 
 }  // namespace
 
-// Where the file was, else where it is when all has moved together.
+// The stored path or, when the file has moved together with the program's folder, its new one.
 std::u16string linked_document::source() const {
     const auto link = link_in(*place_);
     if (!link) return {};
@@ -67,7 +67,7 @@ void linked_document::follow(bool always) {
         arrived_();
     });
     if (const auto link = link_in(*place_); link && link->seen != written_at(source()))
-        (void)update();  // else it stays as it was seen last
+        (void)update();  // after a failure the picture stays as it is
 }
 
 bool linked_document::lead_to(std::u16string_view path) {

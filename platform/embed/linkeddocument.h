@@ -20,7 +20,8 @@ class linked_document : public document {
     void follow(bool always) override;
     bool lead_to(std::u16string_view path) override;
     bool update() override;
-    bool set_data(const std::string&, std::string) override { return false; }  // the file is somebody else's
+    // the file belongs to other programs
+    bool set_data(const std::string&, std::string) override { return false; }
 
   protected:
     bool has_document() const override { return file().has_value(); }

@@ -86,7 +86,7 @@ opened_document::~opened_document() = default;
 
 bool opened_document::is_there() const {
     const std::u16string file = win::from_utf8(watch_->folder.file());
-    // Some programs remove it just before they write it anew.
+    // Some programs remove the file just before they write it anew.
     return win::is_plain_file(file) || (watch_->changes->settle() && win::is_plain_file(file));
 }
 

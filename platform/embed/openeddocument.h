@@ -1,7 +1,7 @@
-// A document that somebody works on in the desktop's program for it.
+// A document that the user works on in the desktop's program for it.
 //
 // The program gets a file in a private folder. What it saves there is taken back as soon as it is complete,
-// whether the program rewrites the file or puts another in its place. Nothing tells when it has closed it.
+// whether the program rewrites the file or puts another in its place. Nothing tells when it closes the file.
 #pragma once
 
 #include <functional>
@@ -19,23 +19,22 @@ enum class opening { done, no_program, failed };
 
 class opened_document {
   public:
-    // Gets each new content once, on a thread of its own or in take_back(). It may not wait for a thread that
-    // uses this object.
+    // Gets each new content once, on any thread. It may not wait for a thread that uses this object.
     using receiver = std::function<void(std::string bytes)>;
 
-    // Null unless it is done. What the desktop would run instead of show has no program.
+    // Null unless `result` is `done`. A file that the desktop would run instead of show has no program.
     static std::unique_ptr<opened_document> open(const stored_file& file, receiver saved, opening& result);
-    // From now on the program can't save, and tells its user so. Take back before.
+    // From now on the program can't save, and tells its user so. Call `take_back` before.
     ~opened_document();
     opened_document(const opened_document&) = delete;
     opened_document& operator=(const opened_document&) = delete;
 
-    // Until somebody cleans up among the user's files.
+    // Whether the file is still there: the user may have cleaned up.
     bool is_there() const;
-    // The same file once more, with all that was saved.
+    // Has the program show the file once more, with all that was saved.
     [[nodiscard]] bool show() const;
-    // If the program has saved something that has not come yet. Waits for one that is just writing, some
-    // seconds at most.
+    // Gives the receiver what the program has saved, if that has not come yet. Waits for a program that is
+    // just writing, some seconds at most.
     void take_back();
 
   private:

@@ -27,7 +27,7 @@ std::string time_of(const struct stat& file) {
     return std::to_string(file.st_mtim.tv_sec) + '.' + std::to_string(file.st_mtim.tv_nsec);
 }
 
-// Whether somebody may miss a file: it was saved after its content was last kept elsewhere.
+// Whether a file may go: it has not been saved since its content was last kept elsewhere.
 bool is_kept(const std::string& file) {
     struct stat now;
     if (lstat(file.c_str(), &now) != 0) return false;
@@ -36,7 +36,7 @@ bool is_kept(const std::string& file) {
     return length > 0 && time_of(now) == std::string(mark, static_cast<std::size_t>(length));
 }
 
-// A folder that was closed can't have been written to since.
+// Whether a leftover folder may be removed. One that was closed can't have been written to since.
 bool can_go(const std::string& folder, const struct stat& told) {
     if (told.st_mtime > std::time(nullptr) - week) return false;
     if ((told.st_mode & S_IWUSR) == 0) return true;
@@ -90,7 +90,7 @@ private_folder::private_folder(const std::string& name, const std::string& bytes
 private_folder::~private_folder() {
     if (lock_ < 0) return;
     if (made_) {
-        // Either may have gone with all that the user cleans up.
+        // The user may have removed the file and the folder.
         (void)chmod(file().c_str(), S_IRUSR);
         (void)fchmod(lock_, S_IRUSR | S_IXUSR);
     } else {

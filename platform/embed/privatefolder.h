@@ -5,14 +5,14 @@
 
 namespace embed {
 
-// What the product keeps there for this user; empty for one without a home.
+// The product's folder in the user's cache; empty for a user without a home.
 std::string user_cache();
 
 class private_folder {
   public:
-    // In the user's cache, for one file. Removes leftovers of others before.
+    // Makes a folder for one file in the user's cache, and removes leftovers of other programs before.
     private_folder(const std::string& name, const std::string& bytes);
-    // What is open stays readable, but nothing can be saved any more.
+    // An open file stays readable, but nothing can be saved any more.
     ~private_folder();
     private_folder(const private_folder&) = delete;
     private_folder& operator=(const private_folder&) = delete;
@@ -20,7 +20,7 @@ class private_folder {
     explicit operator bool() const { return made_; }
     const std::string& path() const { return path_; }
     std::string file() const { return path_ + '/' + name_; }
-    // The file's content is kept elsewhere as well, so that it need not outlive this process.
+    // Marks the file's content as kept elsewhere, so that it need not outlive this process.
     void mark_as_kept() const;
 
   private:

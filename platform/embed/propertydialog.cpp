@@ -97,7 +97,7 @@ class property_dialog final : public gui::dialog {
         SetFocus(line.field);
         SendMessageW(line.field, EM_SETSEL, 0, -1);
     }
-    // What was set before one that is refused stays set. A script may end the dialog meanwhile.
+    // Properties before a refused one stay set. A script may end the dialog meanwhile.
     bool set_all() {
         for (property_line& each : lines_) {
             std::u16string text = text_of(each.field);

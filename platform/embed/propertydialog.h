@@ -1,4 +1,4 @@
-// The properties of a control, for people: its own pages, else a line for each that can be read and set.
+// The dialog for a control's properties: its own pages, else a line for each that can be read and set.
 #pragma once
 
 #include <string_view>
@@ -7,7 +7,7 @@
 
 namespace embed {
 
-// False when there are none, or nobody can see them.
+// False when there are no properties, or no screen.
 [[nodiscard]] bool show_properties(std::u16string_view title, const com::reference<IDispatch>& control);
 
 }  // namespace embed

@@ -96,7 +96,7 @@ class property_frame final : public gui::sheet {
         }
         return {room.width + around, room.height + around + tabs + button_height};
     }
-    // The first page that refuses shows. A script may end the dialog meanwhile.
+    // Shows the first page that refuses. A script may end the dialog meanwhile.
     bool apply_all() {
         for (std::size_t i = 0; i < pages_.size(); ++i) {
             IPropertyPage& page = *pages_[i].page;
@@ -154,6 +154,7 @@ HRESULT OleCreatePropertyFrame(HWND owner, std::uint32_t, std::uint32_t, const c
     if (shown.empty()) return E_FAIL;
     const int answer = embed::property_frame(owner, caption, shown, *site).run();
     for (const embed::shown_page& each : shown)
-        (void)embed::ask([&] { return each.page->SetPageSite(nullptr); });  // it goes in any case
+        // the page is released in any case
+        (void)embed::ask([&] { return each.page->SetPageSite(nullptr); });
     return answer ? S_OK : E_FAIL;
 }

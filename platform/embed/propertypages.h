@@ -1,4 +1,4 @@
-// Pages on which people set what an object has, and the dialog that shows them.
+// Pages on which users set an object's properties, and the dialog that shows them.
 //
 // A page is a component of its own, which is told of the object. It makes its window in that of the dialog
 // when it is activated.
@@ -18,7 +18,7 @@ struct PROPPAGEINFO {
     std::uint32_t dwHelpContext;
 };
 
-// What the dialog is for a page.
+// The dialog, as its pages see it.
 class IPropertyPageSite : public IUnknown {
   public:
     using parent = IUnknown;
@@ -57,7 +57,7 @@ class IPropertyPage : public IUnknown {
 
 struct CAUUID {
     std::uint32_t cElems;
-    GUID* pElems;  // the caller's
+    GUID* pElems;  // freed by the caller
 };
 
 // An object that has pages.
@@ -72,8 +72,7 @@ class ISpecifyPropertyPages : public IUnknown {
     ~ISpecifyPropertyPages() = default;
 };
 
-// Returns when people have closed the dialog. Pages that can't be made are left out; E_FAIL when there is
-// none, or nobody to see it.
+// Returns when the user has closed the dialog. Pages that fail are left out; E_FAIL without any, or a screen.
 HRESULT OleCreatePropertyFrame(HWND owner, std::uint32_t x, std::uint32_t y, const char16_t* caption,
                                std::uint32_t object_count, IUnknown** objects, std::uint32_t page_count,
                                const CLSID* pages, LCID locale, std::uint32_t reserved, void* reserved_too);

@@ -17,9 +17,9 @@ class record_reader {
     std::string_view take(std::size_t length);
     std::uint32_t number(int length = 4);
     std::string_view text_to_zero();
-    // Behind its length in bytes, with a zero at its end that doesn't belong to it.
+    // A text behind its length in bytes, which counts a zero at its end.
     std::string_view counted_text();
-    // Behind its length in units.
+    // A text behind its length in UTF-16 units.
     std::u16string wide_text();
 
   private:

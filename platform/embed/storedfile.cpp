@@ -20,7 +20,7 @@ constexpr std::u16string_view object_stream = u"\1Ole", class_stream = u"\1CompO
 constexpr std::size_t most_bytes = longest_document;
 constexpr GUID package_class = com::classic_id(0x0003000C);
 
-// Files that stand whole in a stream, and whose documents they are.
+// Types of documents that stand whole in a stream, with their classes.
 struct office_type {
     std::u16string_view ending;
     GUID class_id;
@@ -64,7 +64,7 @@ std::string native_package(std::u16string_view file_name, std::string_view bytes
     all.reserve(bytes.size() + 3 * (name.size() + file_name.size() * sizeof(char16_t)) + around);
     put_number(all, 0);
     put_number(all, 2, 2);
-    put_text_to_zero(all, name);  // as shown, and as it was called
+    put_text_to_zero(all, name);  // the label and the path
     put_text_to_zero(all, name);
     put_number(all, 0x30000);  // embedded
     put_counted_text(all, name);
@@ -122,7 +122,7 @@ void put_class(shr::compound_member& storage, const GUID& id, std::string_view s
     put_stream(storage, class_stream, std::move(stream));
 }
 
-// Storages that office programs of old made are documents themselves. Empty for others.
+// A name for a storage that is itself the document of an old office program. Empty for others.
 std::u16string_view whole_document_name(const shr::compound_member& storage) {
     static constexpr std::pair<std::u16string_view, std::u16string_view> kinds[] = {
         {u"WordDocument", u"document.doc"},
@@ -269,7 +269,7 @@ std::u16string class_name_in(const shr::compound_member& storage) {
     return shr::from_ansi_replacing(reader.counted_text());
 }
 
-// Both parts begin alike: the version, and what follows.
+// The object and its picture begin alike: with the version and their kind.
 constexpr std::uint32_t older_version = 0x0501, older_embedded = 2, older_picture = 5;
 
 std::shared_ptr<shr::compound_member> read_older_object(std::string_view file) {

@@ -12,7 +12,7 @@ namespace embed {
 inline constexpr std::int64_t longest_document = 0x7FFF0000;
 
 struct stored_file {
-    std::u16string name;  // no more than a name, which is safe to give a new file
+    std::u16string name;  // without a path, and safe for a new file
     std::string bytes;
 };
 
@@ -20,31 +20,30 @@ struct stored_file {
 // is never longer than file systems allow.
 std::u16string safe_name(std::u16string_view path);
 
-// A name for a document without one, such as `document.pdf`; empty for bytes that no program is known by.
+// A name for a document without one, such as `document.pdf`; empty when the bytes tell no type.
 std::u16string_view name_by_content(std::string_view bytes);
 
-// In place of what the storage held as its document; its picture goes, too. False, and nothing has changed,
-// for a file that is too large.
+// Replaces the storage's document, and removes its picture. False, without a change, if it is too large.
 [[nodiscard]] bool put_file(shr::compound_member& storage, const stored_file& file);
-// The document that the storage holds has new bytes, and keeps its name.
+// Gives the storage's document new bytes. It keeps its name.
 [[nodiscard]] bool put_bytes(shr::compound_member& storage, std::string bytes);
-// The document in a storage, whoever wrote it. One that has no name gets one that tells its type. Nothing
-// when there is none, or it is damaged.
+// The document in a storage, whichever program wrote it. One that has no name gets one that tells its type.
+// Nothing when there is none, or it is damaged.
 std::optional<stored_file> file_in(const shr::compound_member& storage);
-// Its bytes where they lie; nothing, too, when they have to be put together.
+// The document's bytes without a copy; nothing, too, when they would have to be put together.
 std::optional<std::string_view> bytes_in(const shr::compound_member& storage);
 bool has_file(const shr::compound_member& storage);
-// Of a storage that is nothing but the document of an office program of old; empty for all others. Such an
-// object in a form has a picture as well.
+// A name for a storage that is itself the document of an old office program; empty for all others. Such a
+// document in a form has a picture beside it, and gives an empty name, too.
 std::u16string_view name_of_plain_document(const shr::compound_member& storage);
 
-// What the object's own program calls it; empty where nothing tells.
+// The name that the object's own program gives its type; empty when there is none.
 std::u16string class_name_in(const shr::compound_member& storage);
 
-// The stream as it is from now on.
+// Writes a stream, in place of one with this name.
 void put_stream(shr::compound_member& storage, std::u16string_view name, std::string bytes);
 
-// Older documents keep such an object as a file of its own, one after the other, not as a storage.
+// Reads an object in the form of older documents: a file of records one after the other, not a storage.
 std::shared_ptr<shr::compound_member> read_older_object(std::string_view file);
 // Nothing when the storage holds no document.
 std::optional<std::string> write_older_object(const shr::compound_member& storage);

@@ -34,7 +34,7 @@ std::string name_record(std::u16string_view path) {
     return record;
 }
 
-// Its length counts the four bytes of the length itself.
+// Writes a name behind its length, which counts its own four bytes, too.
 void put_name(std::string& to, std::u16string_view path) {
     const std::string record = path.empty() ? "" : name_record(path);
     put_number(to, record.empty() ? 0 : record.size() + 4);
@@ -75,7 +75,7 @@ void put_link(shr::compound_member& storage, const stored_link& link) {
     put_name(stream, link.relative);
     put_name(stream, link.path);
     put_number(stream, 0xFFFFFFFF);
-    stream += written(GUID_NULL);  // whatever the file's own program is
+    stream += written(GUID_NULL);  // no class, so any program for the file will do
     for (int i = 0; i < 2; ++i) put_number(stream, 0);
     for (const std::uint64_t time : {link.seen, link.seen, link.seen}) put_number(stream, time, 8);
     put_stream(storage, object_stream, std::move(stream));

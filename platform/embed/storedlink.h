@@ -10,11 +10,11 @@ namespace embed {
 
 struct stored_link {
     std::u16string path;      // in full
-    std::u16string relative;  // from the folder that the program works in; empty where there is no such way
-    std::uint64_t seen = 0;   // when the file was written that the picture shows: 0.1 µs, from 1601 on
+    std::u16string relative;  // from the program's working folder; empty when there is no such path
+    std::uint64_t seen = 0;   // when the file in the picture was written, in 0.1 µs from 1601 on
 };
 
-// The picture stays.
+// The storage's picture stays.
 void put_link(shr::compound_member& storage, const stored_link& link);
 std::optional<stored_link> link_in(const shr::compound_member& storage);
 

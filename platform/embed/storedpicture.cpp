@@ -75,7 +75,7 @@ std::string drawing_of(const draw::picture& from) {
     return file + commands;
 }
 
-// Null for the pictures of others, which may hold more than one bitmap.
+// Reads a drawing made by drawing_of. Null for those of other programs, which may hold more than one bitmap.
 std::shared_ptr<const draw::picture> own_picture_in(std::string_view drawing) {
     constexpr std::size_t head = 74, end = 6, command = 46;
     if (drawing.size() < head + end || drawing.substr(50, 2) != "\x43\x0F") return nullptr;

@@ -13,17 +13,17 @@ namespace embed {
 
 struct stored_picture {
     std::shared_ptr<const draw::picture> shown;
-    std::int32_t width, height;  // that it takes on a page, in hundredths of a millimetre
+    std::int32_t width, height;  // on a page, in hundredths of a millimetre
     bool is_icon;                // else the document's content
 };
 
-// Where the storage of a control has its class and its picture. Null for what is no control.
+// The folder in a control's storage that has its class and its picture. Null when the storage has no control.
 inline constexpr std::u16string_view control_folder_name = u"OVOCXSTORAGE";
 std::shared_ptr<shr::compound_member> control_folder(const shr::compound_member& storage);
 
-// In place of the one that is there. False for one that is too large.
+// Replaces the storage's picture. False for one that is too large.
 [[nodiscard]] bool put_picture(shr::compound_member& storage, const stored_picture& picture);
-// Whether anybody can read it or not.
+// Whether there is a picture, readable or not.
 bool has_picture(const shr::compound_member& storage);
 // Nothing when there is none that can be read.
 std::optional<stored_picture> picture_in(const shr::compound_member& storage);
@@ -31,10 +31,10 @@ std::optional<stored_picture> picture_in(const shr::compound_member& storage);
 // Pixels as bitmaps of 24 bits have them, behind their header; on white paper.
 std::string bitmap_of(const draw::picture& from);
 
-// As the file that the media type names, `image/png` or `image/bmp`. Nothing for others.
+// Makes a file of this media type, `image/png` or `image/bmp`. Nothing for others.
 std::optional<std::string> picture_file(const draw::picture& from, std::string_view media_type);
 
-// The same as a metafile of 16 bits, as it is stored.
+// A picture as it is stored, a metafile of 16 bits.
 struct metafile {
     std::string bytes;
     std::int32_t width, height;

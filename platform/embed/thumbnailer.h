@@ -1,4 +1,4 @@
-// The desktop's programs that make small pictures of files. Each is told by a file NAME.thumbnailer.
+// The desktop's programs that make small pictures of files. Each is described by a file NAME.thumbnailer.
 #pragma once
 
 #include <string>
@@ -6,8 +6,7 @@
 
 namespace embed {
 
-// The words that make one write a PNG file, at most as large as told. Empty when the desktop has none for
-// this media type.
+// The command for a PNG file, at most `pixels` wide and high. Empty when the desktop has none for this type.
 std::vector<std::string> thumbnailer_for(const std::string& type, const std::string& file,
                                          const std::string& picture, int pixels);
 

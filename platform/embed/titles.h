@@ -1,4 +1,4 @@
-// Lists for people to choose from.
+// Sorts lists that users choose from.
 #pragma once
 
 #include <algorithm>
@@ -10,7 +10,7 @@
 
 namespace embed {
 
-// Without regard to case. Of those with one title only the first stays.
+// Ignores case. Of entries with the same title only the first stays.
 template <class Entry>
 void sort_by_title(std::vector<Entry>& entries, std::u16string Entry::*title) {
     const auto folded = [title](const Entry& each) { return shr::folded(each.*title); };

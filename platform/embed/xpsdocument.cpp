@@ -30,7 +30,7 @@ struct xps_document : control_base {
         {source_id, u"Source", 0, VT_BSTR, member_of<&xps_document::source>::get, set_source},
         field<&xps_document::page>(page_id, u"Page")};
 
-    // Beyond the last page is the last one.
+    // A number beyond the last page means the last page.
     void changed(DISPID) override {
         page = std::max(page, 1);
         drawn_ = {};
@@ -51,7 +51,7 @@ struct xps_document : control_base {
         const double pixels = std::min(on.pixels_per_unit(),
                                        std::max(most_pixels_a_side / std::max(own.width, own.height), 1.0));
         const draw::size wanted{static_cast<int>(own.width * pixels), static_cast<int>(own.height * pixels)};
-        // What can't be drawn isn't tried again in another size.
+        // A page that can't be drawn isn't tried again in another size.
         if (drawn_ != wanted && (page_.shown || drawn_.empty())) {
             page_.shown = ask(wanted).shown;
             drawn_ = wanted;
@@ -68,7 +68,7 @@ struct xps_document : control_base {
     }
 
     draw::xps_page page_;  // as it was painted last
-    draw::size drawn_;     // for which it was drawn, or could not be
+    draw::size drawn_;     // the size for which the page was drawn, or could not be
 };
 
 }  // namespace

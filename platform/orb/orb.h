@@ -1,12 +1,12 @@
-// Objects of other programs that speak CORBA, and own ones that these may call.
+// Calls objects of other programs by CORBA, and lets those programs call objects of this one.
 //
-// `open_adapter` has the one over the network. It is a shared object, which is loaded when a program first
-// asks for it. Tests have one in memory, where calls reach servants of the same process (tests/memoryorb.h).
+// `open_adapter` gives the adapter for the network, a shared object that is loaded at its first use. Tests
+// have one in memory, where calls reach servants of the same process (tests/memoryorb.h).
 //
 // Values are written and read one after the other, as IDL describes them: a struct as its members, a sequence
 // as its count and its items, an array as its items alone, an `enum` as a `ulong`. Both sides must agree on
-// them; nothing on the wire tells types. No exception crosses this interface in either direction, except that
-// what servants throw is caught and told as `unknown`. All of it may be used from any thread.
+// them; nothing on the wire tells types. No exception crosses this interface: what a servant throws is told
+// as `unknown`. All of it may be used from any thread.
 #pragma once
 
 #include <chrono>
@@ -52,7 +52,7 @@ enum class failure : std::uint32_t {
     persist_store,
     transaction_required,
     transaction_rolledback,
-    transient,  // nobody answers at the address
+    transient,  // no program answers at the address
     unknown,
 };
 
@@ -67,12 +67,11 @@ struct outcome {
 // A call that was refused before it did anything.
 inline outcome refused(failure why) { return {why, {}, false}; }
 
-// A reference to an object, counted: who gets one from a function or reads one from a stream releases it. 0
-// is none.
+// A counted reference to an object, or 0. The receiver releases one that a function or a stream gives.
 using handle = std::uint32_t;
 
 // Texts are UTF-8. After the first failure, writing does nothing, and reading gives 0 and empty texts: it is
-// enough to ask for `status` at the end, and before one does something with what was read.
+// enough to ask for `status` at the end, and before the values are used.
 class stream {
   public:
     virtual ~stream() = default;
@@ -97,26 +96,25 @@ class stream {
     virtual void write_boolean(bool value) = 0;
     virtual std::uint8_t read_octet() = 0;
     virtual void write_octet(std::uint8_t value) = 0;
-    virtual std::string read_octets() = 0;  // a sequence of them, with its count
+    virtual std::string read_octets() = 0;  // a sequence of octets, with its count
     virtual void write_octets(std::string_view value) = 0;
     virtual char read_char() = 0;
     virtual void write_char(char value) = 0;  // one beyond ASCII fails with `data_conversion`
     virtual std::string read_string() = 0;
     virtual void write_string(std::string_view value) = 0;  // one that has a zero fails with `bad_param`
 
-    // The count of a sequence whose items take so many bytes or more, at least 1. Fails with `marshal` when
-    // fewer bytes are left. A long message arrives in pieces, of which the last are not known yet: so make no
-    // room for all items at once, but let it grow with them, and stop when `status` tells a failure.
+    // Reads the count of a sequence whose items take at least `item_size` bytes each. Fails with `marshal`
+    // when fewer bytes are left. Parts of a long message may be missing yet, so let memory grow with the
+    // items, and stop when `status` tells a failure.
     virtual std::uint32_t read_count(std::uint32_t item_size) = 0;
     void write_count(std::uint32_t count) { write_ulong(count); }
 
     failure status() const { return status_; }
-    // The first reason counts. It is what the caller gets: in place of a reply, or of a call that is not
-    // made.
+    // Ends reading or writing. The caller gets the first reason in place of a reply.
     void fail(failure reason) {
         if (status_ == failure::none) status_ = reason;
     }
-    // For a call that is refused with an answer: nobody reads the rest of its arguments.
+    // For a call that is refused with an answer: the rest of its arguments is skipped.
     void leave_rest() { leaves_rest_ = true; }
     bool leaves_rest() const { return leaves_rest_; }
 
@@ -127,29 +125,26 @@ class stream {
 
 // Writes the same values each time: it may be called more than once.
 using writer = std::function<void(stream&)>;
-// Gets the reply while the call is open, and has to take all of it; or the members of the user exception that
-// `outcome` names, which it may leave when it does not know them. Nothing that runs scripts, or calls others,
-// belongs here.
+// Reads all of the reply, while the call is open; or the members of the user exception that `outcome` names,
+// which may be left. Must not run scripts or call other programs.
 using reader = std::function<void(const outcome&, stream&)>;
 
-// What travels beside the arguments, such as the transaction of a call. The numbers below 0x4F560000 are
-// given away by the standard; 0 is that of transactions. Those of the standard are written by
-// `adapter::pack`.
+// What travels beside the arguments, such as the transaction of a call. Numbers below 0x4F560000 belong to
+// the standard, which has 0 for transactions; their data are written by `adapter::pack`.
 struct service_context {
     std::uint32_t id = 0;
     std::string data = {};  // bytes
 };
 
-// For what servers answer without a function of their programs, or with a short one: logging in, finding and
-// making objects. One that has stopped keeps nobody waiting for ever.
+// The time limit for what servers answer quickly: logging in, finding and making objects. So no client waits
+// for ever for a server that hangs.
 inline constexpr std::chrono::minutes patience_of_clients(2);
 
 struct request {
     std::string operation;  // of an attribute: "_get_NAME", "_set_NAME"
     writer arguments = {};  // `in` and `inout`, in their order
     reader reply = {};      // the result, then `out` and `inout`
-    // Waits for no answer, and hears of no failure behind the connection. The arguments may be written later,
-    // on another thread.
+    // Waits for no answer, and learns of no failure after sending. `arguments` may run on another thread.
     bool one_way = false;
     std::chrono::milliseconds time_limit{0};  // 0: that of the settings
     std::vector<service_context> contexts = {};
@@ -158,38 +153,37 @@ struct request {
 // Who calls. Valid during the call.
 struct caller {
     std::string address;   // such as "giop:tcp:127.0.0.1:40112"; empty within the process
-    std::string identity;  // that of the certificate, over SSL
+    std::string identity;  // from the certificate, over SSL
     std::vector<service_context> contexts;
     bool waits = true;  // for the answer
 };
 
 // One running call to a servant, on one thread from its beginning to its end. Several run at once, also to
-// the same servant. The functions are called in this order; what fails leaves out the next ones.
+// the same servant. The functions are called in this order; after a failure the next ones are left out.
 class incoming_call {
   public:
     virtual ~incoming_call() = default;
 
-    // Bytes. More are refused before they take memory.
+    // The most bytes of arguments. More are refused before they take memory.
     virtual std::size_t most_arguments() const { return SIZE_MAX; }
-    // When all have come, so it never waits for the caller. It has to take all of them.
+    // Called when all arguments have arrived, so it never waits for the caller. It has to read all of them.
     virtual void read_arguments(stream& from) = 0;
     virtual outcome run() = 0;
-    // What became of the run, or why the caller could not read its answer: only now may what the call has
-    // done stay. Gives what the caller is told.
+    // Commits or undoes what the call has done. `known` is the result of `run`, or why its answer can't be
+    // sent. Returns what the caller is told.
     virtual outcome settle(outcome known) { return known; }
-    // The result, then `inout` and `out`; after a user exception its members. Called more than once, as
-    // writers are.
+    // Writes the result, then `inout` and `out`, or the members of a user exception. May be called again.
     virtual void write_reply(stream& to) const = 0;
 };
 
-// An own object that others may call.
+// An object of this process that other programs may call.
 class servant {
   public:
     virtual ~servant() = default;
 
     // Such as "IDL:orders/menu_card:1.0". It never changes.
     virtual std::string repository_id() const = 0;
-    // Besides the own one, and that of all objects.
+    // Asked for interfaces besides `repository_id` and that of all objects.
     virtual bool is_a(std::string_view) const { return false; }
     // Null when there is no such operation.
     virtual std::unique_ptr<incoming_call> begin(std::string_view operation, const caller& from) = 0;
@@ -202,41 +196,39 @@ struct peer_certificate {
     std::string reason_text = {};
 };
 
-// What connections ask meanwhile. Called on the thread that connects, or is called.
+// Answers questions that come up while a connection is opened, on the thread that connects or is called.
 class ssl_questions {
   public:
     virtual ~ssl_questions() = default;
     // Whether to go on although the certificate is not good.
     virtual bool trusts(const peer_certificate& peer) = 0;
 
-    // A server wants to know who calls it. Each server is answered once, until the settings change. Nothing
-    // gives the connection up; an empty text goes on with what there is.
+    // The functions below are called when a server wants to know its client, once for each server until the
+    // settings change. No value gives the connection up; an empty text goes on with what there is.
     using answer = std::optional<std::string>;
-    // The file with the own certificate, when the settings have none. Those who sign the server's clients may
-    // be told.
+    // The file with our certificate, when the settings have none. `signers` are those that the server trusts.
     virtual answer own_file(const peer_certificate& peer, const std::vector<std::string>& signers) = 0;
-    // Which of the certificates in the folder; the first one without an answer.
+    // Chooses a certificate in the folder; an empty text means the first one.
     virtual answer own_name(const peer_certificate& peer, const std::vector<std::string>& names) = 0;
-    // That of the key, when the settings have none that fits. It is asked again after a wrong one.
+    // The PIN of the key, when the settings have none that fits; `again` after a wrong one.
     virtual answer pin(const peer_certificate& peer, bool again) = 0;
 };
 
-// Those for which the text is empty, or the pointer null, stay as they are.
+// Settings with an empty text, or a null pointer, stay as they are.
 struct ssl_settings {
-    std::string trusted_file;  // certificates of those who sign others, PEM
+    std::string trusted_file;  // certificates of the signers that are trusted, PEM
     // The own certificate with its key, PEM; or a folder of such files, whose names end with ".pem".
     std::string own_file;
     std::string pin;  // of the key
-    // Without these nobody is trusted whose certificate is not good, and the own one must be there.
+    // Without these, a peer with a bad certificate is refused, and the settings must have our own complete.
     std::shared_ptr<ssl_questions> questions = {};
 };
 
 // A process has one ORB. The first `start` counts for all.
 struct settings {
-    // Where own objects can be called, as HOST:PORT; port 0 is any free one. Nothing listens before the first
-    // `add`.
+    // HOST:PORT for calls of own objects; port 0 is any free one. Nothing listens before the first `add`.
     std::string listen = "127.0.0.1:0";
-    std::string listen_ssl = {};              // further, with SSL; empty: none
+    std::string listen_ssl = {};              // a further address, with SSL; empty: none
     std::chrono::milliseconds time_limit{0};  // of calls; 0: none
     std::vector<std::string> options = {};    // of the ORB, such as "-ORBtraceLevel", "5"
 };
@@ -249,18 +241,18 @@ class adapter {
   public:
     virtual ~adapter() = default;
 
-    // Everything else does this with the usual settings, if nobody has. `initialize` for options that the ORB
-    // does not know; `bad_inv_order` when it has started before.
+    // Starts the ORB. All other functions do so with the usual settings if it has not started. `initialize`
+    // for options that the ORB does not know; `bad_inv_order` when it has started before.
     virtual outcome start(const settings& wanted) = 0;
-    // Any time. New connections have it.
+    // Changes the settings for new connections, at any time.
     virtual outcome set_ssl(const ssl_settings& wanted) = 0;
 
-    // The object at an address. Whether it exists is noticed by the first call, except for those that are
-    // looked up:
-    //     IOR:...  corbaloc:...  corbaname:...   as CORBA has them
-    //     iiop://HOST:PORT  iiops://HOST:PORT    the object "SessionManager" there, or another one: "/NAME"
-    //     iiop://0:0                             in this process
-    //     NAME                                   one of the initial references
+    // Finds the object at an address. Unless it is looked up in a name service, only the first call shows
+    // whether it exists:
+    //      IOR:...  corbaloc:...  corbaname:...   as CORBA has them
+    //      iiop://HOST:PORT  iiops://HOST:PORT    the object "SessionManager" there, or another one: "/NAME"
+    //      iiop://0:0                             in this process
+    //      NAME                                   one of the initial references
     // `bad_param` for what is no address, `inv_objref` for an address that leads to no object.
     virtual outcome find(std::string_view address, handle& found, const initial_references& names = {}) = 0;
     // As "IOR:..."; empty for 0.
@@ -268,7 +260,7 @@ class adapter {
 
     virtual handle duplicate(handle object) = 0;  // and returns it
     virtual void release(handle object) = 0;
-    // Asks the object, unless its reference says so. `answer` is false when it can't be reached.
+    // Whether the object has this interface; asks it unless its reference tells. False without an answer.
     virtual outcome is_a(handle object, const std::string& repository_id, bool& answer) = 0;
 
     virtual outcome invoke(handle target, const request& call) = 0;
@@ -276,13 +268,13 @@ class adapter {
     // Makes an object that others can call. Without a name nobody can guess its reference; one with a name is
     // found at corbaloc::1.2@HOST:PORT/NAME. 0 when the name is taken, or the port.
     virtual handle add(std::shared_ptr<servant> made, const std::string& name = {}) = 0;
-    // Later calls get `object_not_exist`; those that run come to their end, and the servant is released after
-    // them. The handle stays, as others do.
+    // Later calls get `object_not_exist`; running ones come to their end, and the servant is released after
+    // them. The handle still has to be released.
     virtual void remove(handle own) = 0;
     // Where own objects are called, HOST:PORT; empty when nothing listens.
     virtual std::string listens_at(bool ssl = false) = 0;
     // Refuses new calls with `transient`, and returns when the running ones have ended, but does not wait for
-    // callers who have told half of a call, or never read their answer. Own calls go on.
+    // callers that have sent half of a call, or never read their answer. Calls to other programs go on.
     virtual void stop_serving() = 0;
 
     // Values as bytes that tell their own order: an "encapsulation", as service contexts hold them.
@@ -290,9 +282,9 @@ class adapter {
     virtual failure unpack(std::string_view packed, const std::function<void(stream&)>& values) = 0;
 };
 
-// Null on a machine without it.
+// Null on a machine without the ORB.
 adapter* open_adapter();
-// For tests: this one counts from now on. Null brings back the machine's own.
+// Replaces the adapter, for tests. Null brings back the machine's own.
 void use_adapter(adapter* other);
 
 }  // namespace orb

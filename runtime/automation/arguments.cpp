@@ -35,7 +35,7 @@ outcome sent_argument::take(const conversion& convert, const value_record& given
     }
     const outcome done = convert.to_variant(given, declared->type, otherwise, value_);
     if (!comes_back(*declared)) return done;
-    // Whatever the variable holds, the component does not look at it.
+    // The component ignores the present value of an argument that only comes out.
     const bool is_result = !(declared->flags & PARAMFLAG_FIN);
     if (is_result && (is_failure(done) || value_.vt != declared->type) && declared->type != VT_VARIANT)
         value_ = empty_variable(declared->type);

@@ -1,5 +1,4 @@
-// How a dispatcher comes to its object: by the name of a class, among the objects that run, from a file, on
-// another machine.
+// Connects a dispatcher: to a new object, a running one, one from a file, or one on another machine.
 #include "automation/dispatcher.h"
 #include "automation/outsidecall.h"
 #include "com/objects.h"
@@ -16,7 +15,7 @@ constexpr std::uint32_t in_any_program = CLSCTX_INPROC_SERVER | CLSCTX_LOCAL_SER
 
 bool is_given(const char16_t* text) { return text && *text; }
 
-// A ProgID, or a class id: in braces, or behind `clsid:` without them.
+// Finds a class by its ProgID or its id: in braces, or behind `clsid:` without them.
 std::optional<CLSID> class_named(const char16_t* name) {
     CLSID id;
     if (SUCCEEDED(CLSIDFromProgID(name, &id)) || SUCCEEDED(CLSIDFromString(name, &id))) return id;
@@ -90,7 +89,7 @@ dispatcher::~dispatcher() {
 }
 
 void dispatcher::let_go(IUnknown* held) {
-    if (held) (void)call_outside(session_, [held] { held->Release(); });  // it is let go in any case
+    if (held) (void)call_outside(session_, [held] { held->Release(); });  // the reference is gone in any case
 }
 
 // Ends the connection before the component is released, since the component may call back.
@@ -117,11 +116,11 @@ outcome dispatcher::assign(IDispatch* interface) {
     return outcome::ok;
 }
 
-// A component that crashes meanwhile counts as unavailable.
+// Returns `when_crashed` when the component crashes meanwhile.
 template <typename Find>
 outcome dispatcher::connect(outcome when_crashed, outcome without_dispatch, Find find) {
     outcome done = when_crashed;
-    (void)call_outside(session_, [&] {  // the outcome tells
+    (void)call_outside(session_, [&] {  // `done` tells of a crash
         com::reference<IUnknown> found;
         done = find(found);
         if (done != outcome::ok) return;
@@ -215,7 +214,7 @@ outcome dispatcher::open_remote(const ole_connect_request& wanted) {
 bool dispatcher::is_alive() {
     const com::reference<IUnknown> asked = identity_;
     bool answers = false;
-    (void)call_outside(session_, [&] {  // one that crashes does not
+    (void)call_outside(session_, [&] {  // a component that crashes does not answer
         const auto remote = asked.as<com::remote_object>();
         answers = remote ? remote->is_alive() : static_cast<bool>(asked);
     });

@@ -4,7 +4,7 @@
 
 namespace automation {
 
-// What scripts see of it.
+// What scripts get for the outcome of connecting.
 constexpr std::int16_t connect_result(outcome done) {
     switch (done) {
         case outcome::ok: return 0;

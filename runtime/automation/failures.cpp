@@ -33,8 +33,7 @@ class choice {
         substitute_.record().flags |= value_flag::takes_any;
     }
 
-    // Runs the event with what it tells. Nothing when the object has no script for it, or when that has
-    // failed.
+    // Runs the event with these arguments. Nothing when the object has no script for it, or after a failure.
     std::optional<action> ask(OB_OBJECT* object, const char16_t* event, std::array<value_record, 8> told) {
         const rt_reference references[] = {{refpak_variable, &action_},
                                            {refpak_variable, &substitute_.record()}};
@@ -65,7 +64,7 @@ value_record text_value(COB_THIS* session, std::u16string_view text) {
             type_string};
 }
 
-// In the exception that has just been raised.
+// Adds the component's texts to the exception that has just been raised.
 void add_what_was_told(COB_THIS* session, const EXCEPINFO& told) {
     using field = oleruntimeerror::field;
     OB_OBJECT* const exception = session->pending_exception;
@@ -113,7 +112,7 @@ answer report_failure(COB_THIS* session, OB_OBJECT* object, const failed_call& f
         if (failed.wants_result) substitute.give_as_result();
         return answer::handled;
     }
-    // What the script itself has thrown tells more.
+    // An exception of the script itself stays, since it tells more.
     if (!session->pending_exception) raise(session, *error, failed.told);
     return answer::raised;
 }

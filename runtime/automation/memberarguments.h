@@ -12,7 +12,7 @@ inline ob_array* array_in(const value_record* argument) {
     return argument && argument->is_array() ? argument->pointer<ob_array>() : nullptr;
 }
 
-// As many as there are or, where `missing_are_0`, as many as are told.
+// Reads a count and an array of subscripts. With `missing_are_0` there are as many as the count tells.
 inline std::vector<std::int32_t> read_subscripts(sysfunc::arguments& given, bool missing_are_0 = false) {
     const std::uint16_t count = given.uint_number();
     std::vector<std::int32_t> subscripts;
@@ -22,7 +22,7 @@ inline std::vector<std::int32_t> read_subscripts(sysfunc::arguments& given, bool
     return subscripts;
 }
 
-// `asstatement`: nobody waits for a result.
+// Whether the value is `asstatement`, which says that no result is wanted.
 inline bool is_call_type(const value_record& value) {
     return value.type == system_type::olefunctioncalltype::id && !value.is_packet();
 }

@@ -13,11 +13,11 @@
 
 namespace automation {
 
-// The arguments stand in reverse order; that which is assigned is the first.
+// The arguments stand in reverse order, a value to assign first.
 struct invocation {
     std::uint16_t flags;
     std::span<VARIANT> arguments;
-    VARIANT* result;  // null when nobody wants it
+    VARIANT* result;  // null when no result is wanted
 };
 
 namespace {
@@ -34,18 +34,18 @@ bool is_about_count(HRESULT failure) {
     return failure == DISP_E_BADPARAMCOUNT || failure == DISP_E_PARAMNOTOPTIONAL;
 }
 
-// This program refuses to give a result for what has none, and has not run then.
+// Whether a call was refused, and has not run, because it wants a result that the member doesn't have.
 bool wants_no_result(const EXCEPINFO& told) {
     constexpr std::uint16_t has_no_result = 5007;
     return told.wCode == has_no_result && shr::same_name(com::view(told.bstrSource), u"Microsoft Word");
 }
 
-// The bus and objects of scripts refuse themselves what does not fit.
+// Objects on the bus and of scripts get any value: they refuse themselves what does not fit.
 misfit misfit_for(const std::string& signature, bool is_script, misfit otherwise) {
     return is_script || !signature.empty() ? misfit::passed_on : otherwise;
 }
 
-// Whether the object's class is one of ours. Nothing when the component has crashed.
+// Whether the object belongs to a script. Nothing when the component has crashed.
 std::optional<bool> is_script(const member_use& member) {
     bool is_so = false;
     const bool has_answered =
@@ -53,7 +53,7 @@ std::optional<bool> is_script(const member_use& member) {
     return has_answered ? std::optional(is_so) : std::nullopt;
 }
 
-// What the bus has tells its types in the words of the bus.
+// Whether the member is one on the bus: only those have signatures.
 bool is_on_bus(const com::member& declared) {
     return !declared.signature.empty() ||
            std::ranges::any_of(declared.parameters,
@@ -86,12 +86,12 @@ class sent_arguments {
         }
         return outcome::ok;
     }
-    // Each call gets them anew.
+    // What to pass, made anew for each call.
     std::span<VARIANT> passed() {
         for (std::size_t i = 0; i < all_.size(); ++i) passed_[all_.size() - 1 - i] = all_[i].passed();
         return passed_;
     }
-    // The first failure counts; the others get what is theirs all the same.
+    // Returns the first failure; the other variables get their values all the same.
     outcome write_back(const conversion& convert) {
         outcome first = outcome::ok;
         for (sent_argument& each : all_)
@@ -110,7 +110,7 @@ class sent_arguments {
 std::vector<com::variant> subscript_variants(std::span<const std::int32_t> subscripts) {
     return {subscripts.rbegin(), subscripts.rend()};
 }
-// Lends them.
+// The copies own nothing.
 std::vector<VARIANT> lent(std::span<const com::variant> all) { return {all.begin(), all.end()}; }
 
 }  // namespace
@@ -133,7 +133,7 @@ HRESULT dispatcher::ask_for_id(member_use& member) {
     return returned ? done : E_UNEXPECTED;
 }
 
-// A component may know its names in one language alone. The locale that has helped stays.
+// Tries other locales, since a component may know its names in only one. The locale that has helped stays.
 HRESULT dispatcher::find(member_use& member) {
     if (const auto known = ids_.find(std::u16string_view(member.name)); known != ids_.end()) {
         member.object = interface_;
@@ -188,13 +188,13 @@ HRESULT dispatcher::invoke(member_use& member, const invocation& wanted) {
         return DISP_E_EXCEPTION;
     }
     if (done == DISP_E_EXCEPTION && member.told.pfnDeferredFillIn)
-        (void)call_outside(member.session, [&] {  // without it less is told
+        (void)call_outside(member.session, [&] {  // after a crash some texts are missing
             member.told.pfnDeferredFillIn(&member.told);
         });
     return done;
 }
 
-// As a function, as a property that is read, as one that is assigned.
+// Tries the member as a function, as a property that is read, and as one that is assigned.
 HRESULT dispatcher::call_in_some_way(member_use& member, invocation wanted) {
     wanted.flags = DISPATCH_METHOD;
     HRESULT done = invoke(member, wanted);

@@ -42,7 +42,7 @@ std::vector<com::bstr> names_of(ITypeInfo& info, const FUNCDESC& function) {
     return names;
 }
 
-// As in "Notify(string summary, REF long id)".
+// The line of a member, as in "Notify(string summary, REF long id)".
 std::u16string line_for(ITypeInfo& info, const FUNCDESC& function) {
     constexpr std::size_t longest = 1000;
     const std::vector<com::bstr> names = names_of(info, function);
@@ -91,7 +91,7 @@ outcome list_members(dispatcher& of, const ole_members_request* request) {
     if (!request) return outcome::no_record;
     if (!request->box) return outcome::no_list_box;
     const com::reference<IDispatch> asked(of.interface());
-    (void)call_outside(nullptr, [&] {  // what a component that crashes has told stands in the list
+    (void)call_outside(nullptr, [&] {  // after a crash the list has what was told before
         com::reference<ITypeInfo> info;
         if (FAILED(asked->GetTypeInfo(0, LOCALE_SYSTEM_DEFAULT, info.receive())) || !info) return;
         name_box box(request->box, request->is_drop_down);

@@ -34,7 +34,7 @@ com::reference<dispatcher> own_dispatcher(COB_THIS* session) {
     return com::reference(dispatcher_of(session, session->current_object));
 }
 
-// `read` takes the arguments and answers what is to be done with the dispatcher, which gives the result.
+// `read` takes the arguments and returns the function to run with the dispatcher, which gives the result.
 template <typename Read>
 std::uint32_t with_dispatcher(COB_THIS* session, std::uint32_t count, Read read) {
     arguments given(session, count);
@@ -59,7 +59,7 @@ std::uint32_t message_for(outcome done, std::uint32_t otherwise) {
 
 struct use_of_member {
     const char16_t* name;
-    std::uint32_t failure;  // the runtime error for what has none of its own
+    std::uint32_t failure;  // the runtime error for outcomes without one of their own
     bool wants_result;
 };
 
@@ -162,7 +162,7 @@ OV_EXPORT std::uint32_t OVROI_DispatchersysSetAutomationPointer(COB_THIS* sessio
     });
 }
 
-// For all calls of the thread.
+// Sets the time-out of all calls of the thread.
 OV_EXPORT std::uint32_t OVROI_DispatchersysSetAutomationTimeOut(COB_THIS* session, std::uint32_t count) {
     return with_dispatcher(session, count, [](arguments& given) {
         return [milliseconds = given.long_number()](dispatcher&) {
@@ -172,7 +172,7 @@ OV_EXPORT std::uint32_t OVROI_DispatchersysSetAutomationTimeOut(COB_THIS* sessio
     });
 }
 
-// The caller holds it from then on.
+// Gives the component's address with a reference, which the caller has to release.
 OV_EXPORT std::uint32_t OVROI_DispatchersysGetNativePointer(COB_THIS* session, std::uint32_t count) {
     return with_dispatcher(session, count, [](arguments& given) {
         return [pointer = given.reference()](dispatcher& own) {
@@ -240,7 +240,7 @@ OV_EXPORT std::uint32_t OVROI_Get_Property_Item(COB_THIS* session, std::uint32_t
 OV_EXPORT std::uint32_t OVROI_Set_Property(COB_THIS* session, std::uint32_t count) {
     arguments given(session, count);
     const char16_t* const name = given.text().data();
-    const value_record& value = *values::next_argument(session);  // a char stays one
+    const value_record& value = *values::next_argument(session);  // a char stays a char
     return use_member(session, {name, error::property_access_failed, false},
                       [&](dispatcher& own, member_use& member) { return own.write(member, {}, value); });
 }

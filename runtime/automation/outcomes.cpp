@@ -18,7 +18,7 @@ std::u16string_view text_of(outcome number) {
 
 }  // namespace automation
 
-// Numbers beyond these are for callers alone.
+// Shows a message for the status, unless its number is beyond 6000: those are for callers alone.
 std::uint32_t OVROI_ErrorMessage(HWND owner, std::uint32_t status) {
     using namespace automation;
     constexpr std::int32_t last_shown = 6000;

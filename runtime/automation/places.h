@@ -1,4 +1,4 @@
-// What is put into a place that holds and owns it, as results, variables and items do.
+// Puts values into records that own them: results, variables and items.
 #pragma once
 
 #include "automation/values.h"
@@ -21,7 +21,7 @@ inline outcome put_cell(void* cell, std::uint16_t type, value_record& place) {
     return outcome::ok;
 }
 
-// `present` is what the variable holds that gets the object.
+// `present` is the object in the variable that gets the new one.
 outcome put_object(COB_THIS* session, object_gate& objects, IUnknown* given, value_record& place,
                    bool is_item, OB_OBJECT* present = nullptr);
 

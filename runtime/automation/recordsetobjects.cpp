@@ -12,7 +12,7 @@ namespace {
 
 using system_type::adoresultset;
 
-// It stays the object's. Null for none, and for all other objects.
+// The object's result, which stays the object's. Null when it has none, and for objects of other classes.
 IOV_ResultSet* held_by(COB_THIS* session, OB_OBJECT* object) {
     if (!object || object->isRemote() || ob_get_obinst_system_class(session, object) != adoresultset::id)
         return nullptr;
@@ -20,7 +20,7 @@ IOV_ResultSet* held_by(COB_THIS* session, OB_OBJECT* object) {
     return reinterpret_cast<IOV_ResultSet*>(static_cast<std::intptr_t>(address));
 }
 
-// Takes over the count of the new one.
+// Replaces the object's result, and takes over the reference to the new one.
 void hold(COB_THIS* session, OB_OBJECT* object, IOV_ResultSet* result) {
     const auto former = slots::counted<IOV_ResultSet>::adopt(held_by(session, object));
     ob_set_longptr_field(session, object, adoresultset::field::adapter,

@@ -1,5 +1,4 @@
-// A component's set of records is asked by name, for whoever made it: its count, its fields, and one value
-// after the other.
+// A component's record set is read by member names: its count, its fields, and one value after the other.
 #include "automation/recordsets.h"
 
 #include <optional>
@@ -21,7 +20,7 @@ namespace {
 
 using com::reference, com::variant;
 
-// Nothing after a failure. The arguments stand in reverse order.
+// Calls a member. Nothing after a failure. The arguments stand in reverse order.
 std::optional<variant> ask(const reference<IDispatch>& object, const char16_t* member,
                            std::vector<variant> reversed = {},
                            std::uint16_t flags = DISPATCH_METHOD | DISPATCH_PROPERTYGET) {
@@ -54,7 +53,7 @@ reference<IDispatch> object_in(const std::optional<variant>& given) {
     return given && given->vt == VT_DISPATCH ? reference<IDispatch>(given->pdispVal) : nullptr;
 }
 
-// What the system calls the types of fields. type_void for those that it does not know.
+// The system's type for a field's type; type_void for those that it does not know.
 std::uint16_t script_type(std::int32_t type) {
     switch (type) {
         case adSmallInt:
@@ -105,7 +104,7 @@ std::int32_t field_type(shr::db::type type) {
     }
 }
 
-// No result of others answers to it.
+// Only a component_result answers to this id.
 constexpr OVIID IID_component_result{
     0x6F1C52A0, 0x93B4, 0x4E07, {0x8D, 0x21, 0x5A, 0xC3, 0x70, 0x1E, 0xB6, 0x09}};
 
@@ -227,7 +226,7 @@ class component_result final
     reference<IDispatch> records_;
 };
 
-// One that is too large for components stays a double, which its field refuses.
+// A number that is too large for a DECIMAL becomes a double, which its field refuses.
 variant variant_of(const shr_dec& number) {
     const std::optional<DECIMAL> known = com::to_automation(number);
     if (!known) return shr_dec_to_double(&number);

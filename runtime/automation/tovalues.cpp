@@ -1,7 +1,7 @@
 // Values of components on their way to scripts.
 //
-// One that comes alone gets the type of the language that holds it. A variable or an item has its type: the
-// value is changed to what components have for that, which refuses what would be lost, and then read.
+// A value that comes alone gets the type of the language that holds it. A variable or an item keeps its type:
+// the value is changed to what components have for that type, which refuses any loss, and then read.
 #include <cmath>
 #include <cstring>
 
@@ -64,7 +64,7 @@ std::uint16_t natural_type(const VARIANT& value) {
 
 }  // namespace
 
-// A variable or an item may get any other value of its type.
+// Independent of the present value: a variable or an item may get any other value of its type.
 std::uint16_t type_of_variable(VARTYPE type) {
     switch (type) {
         case VT_VARIANT: return type_any;
@@ -106,7 +106,7 @@ outcome put_blob(COB_THIS* session, SAFEARRAY* array, value_record& place) {
     return put_cell(sysfunc::copy_blob(session, {bytes.begin(), bytes.size()}), type_blob, place);
 }
 
-// The value has the type that components have for this one.
+// `value` has the VARTYPE for this type (component_type).
 outcome put_simple(COB_THIS* session, const VARIANT& value, std::uint16_t type, value_record& place) {
     switch (type) {
         case type_string: return put_cell(sysfunc::copy_text(session, com::view(value.bstrVal)), type, place);
@@ -142,24 +142,24 @@ outcome put_letter(BSTR text, value_record& place) {
     return outcome::ok;
 }
 
-// A date has no time, and a time no date.
+// Whether the moment fits the type: a date has no time, and a time no date.
 bool is_whole_moment(DATE moment, std::uint16_t type) {
     return type == type_date ? std::trunc(moment) == moment : type != type_time || std::abs(moment) < 1;
 }
 
-// A number that stands for none would be a value that no script can have.
+// Whether the enumeration has an item with this number: any other is a value that no script can have.
 bool is_item(COB_THIS* session, std::uint16_t group_id, std::uint16_t type, std::uint16_t number) {
     const ob_class_hndl declared = objmgr::class_declared(session, find_group(session, group_id), type);
     return ob_get_enum_item_name(session, find_group(session, group_of(declared)), class_of(declared),
                                  static_cast<std::int16_t>(number));
 }
 
-// The class of an enumeration is named in terms of the group.
+// `group_id` is the group in whose terms the class of an enumeration is named.
 outcome change_and_put(COB_THIS* session, const VARIANT& given, const value_record& declared,
                        std::uint16_t group_id, value_record& place, losses may_lose = losses::as_components) {
     const VARIANT value = plainly_named(given);
     const bool is_exact = may_lose == losses::none;
-    // A letter is a text to others, but for its own code.
+    // Other programs send a letter as a text, or as the number of its code.
     const bool is_letter =
         declared.type == type_char && (value.vt == VT_BSTR || (is_exact && value.vt != VT_UI2));
     const VARTYPE wanted = is_letter ? VARTYPE{VT_BSTR} : component_type(declared);
@@ -177,8 +177,8 @@ outcome change_and_put(COB_THIS* session, const VARIANT& given, const value_reco
     return outcome::ok;
 }
 
-// What a script elsewhere has declared for the value, or for the items of an array: a simple type, or an
-// enumeration that this session has, too. No class for what the value tells itself.
+// The type that a script in another program has declared for the value, or for the items of an array: a
+// simple type, or an enumeration that this session has, too. No class when the VARIANT's own type is enough.
 ob_class_hndl class_told(COB_THIS* session, const VARIANT& value) {
     const std::u16string name(com::declared_type(value));
     if (name.empty()) return no_class_handle;
@@ -286,7 +286,7 @@ class reader {
         place.type = array.item_type;
     }
 
-    // With the bounds that it has there; one without items has none.
+    // Makes an array with the bounds of the given one; without items it has none.
     ob_array* make_array(const SAFEARRAY& given, ob_class_hndl items, value_record& place) {
         const std::size_t count = com::item_count(given);
         if (count > largest_item_count) return nullptr;
@@ -309,7 +309,7 @@ class reader {
 
 // ---- a variable or an item, which keeps its type
 
-// What is declared, and in whose terms its class is named.
+// What is to get a value, and the group in whose terms its class is named.
 struct declared_value {
     value_record now;
     std::uint16_t class_group;
@@ -339,8 +339,8 @@ outcome read_for(COB_THIS* session, object_gate& objects, const VARIANT& given, 
     return objmgr::fits_place(session, place, result.record()) ? outcome::ok : outcome::not_for_variable;
 }
 
-// The place of an item that has this one among those given, if there is one. Each dimension begins at its
-// first item.
+// The index in the variable's array for this item of the given one; nothing when there is no room for it.
+// Each dimension begins at its first item.
 std::optional<std::uint32_t> place_in(const ob_array& array, const SAFEARRAY& given, std::uint32_t item) {
     if (array.is_unbounded()) return item;
     std::uint32_t place = 0, step = 1;
@@ -361,7 +361,7 @@ bool has_its_dimensions(const ob_array& array, const SAFEARRAY& given) {
     return given.cDims == array.dimensions;
 }
 
-// An array like the variable's, with the items that are given. Of a bounded one the others stay.
+// Makes an array like the variable's, with the given items. A bounded one keeps its other items.
 outcome read_array_for(COB_THIS* session, object_gate& objects, const VARIANT& value,
                        const declared_value& wanted, surplus items, own_value& result) {
     auto* const old = wanted.now.pointer<ob_array>();

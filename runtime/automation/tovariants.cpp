@@ -21,7 +21,7 @@ value_record value_behind(COB_THIS* session, value_record value) {
 
 bool is_whole(VARTYPE type) { return (type >= VT_I1 && type <= VT_UINT) || type == VT_I2 || type == VT_I4; }
 
-// How decimals are given to those who have declared the type.
+// How decimals are given to components that declare this type.
 decimals decimals_for(VARTYPE type) {
     if (type == VT_BSTR) return decimals::as_texts;
     return type == VT_DECIMAL || type == VT_CY || is_whole(type) ? decimals::kept : decimals::as_doubles;
@@ -67,7 +67,7 @@ outcome put_date(const void* data, std::uint16_t type, com::variant& result) {
     return outcome::ok;
 }
 
-// Not null, no packet and no array.
+// The value must not be null, a reference or an array.
 outcome put_simple(COB_THIS* session, object_gate& objects, const value_record& value, decimals how,
                    com::variant& result) {
     switch (value.type) {
@@ -101,7 +101,7 @@ outcome put_simple(COB_THIS* session, object_gate& objects, const value_record& 
     return is_number ? outcome::ok : outcome::value_unsupported;
 }
 
-// All count from 0, whatever the language's array does.
+// Indices begin at 0, whatever those of the language's array.
 com::owned_array make_array(const ob_array& array, VARTYPE item_type) {
     if (array.is_unbounded()) return com::owned_array(SafeArrayCreateVector(item_type, 0, array.size()));
     std::vector<SAFEARRAYBOUND> bounds;
@@ -111,7 +111,7 @@ com::owned_array make_array(const ob_array& array, VARTYPE item_type) {
         SafeArrayCreate(item_type, static_cast<std::uint32_t>(bounds.size()), bounds.data()));
 }
 
-// For items of a type that lies in components' arrays as it does here, none of them null. False for others.
+// Copies items, none of them null, if their type has the same form in components' arrays; else false.
 bool copy_numbers(COB_THIS* session, const ob_array& array, SAFEARRAY& to) {
     return numbers::visit(array.item_type, [&](auto type) {
         if constexpr (type == type_decimal) {
@@ -139,7 +139,7 @@ void move_into_item(com::variant& value, VARTYPE item_type, void* item) {
         std::memcpy(item, &moved.byref, com::item_size(item_type));
 }
 
-// Blobs have no place among items of one type, and decimals go as numbers where nobody wants their digits.
+// The type for items without a declared one. Blobs become variants; `convert` tells what decimals become.
 VARTYPE natural_item_type(const ob_array& array, const conversion& convert) {
     const VARTYPE type = component_type({0, array.item_flags, array.item_type});
     const decimals how = convert.how_decimals_go();
@@ -157,8 +157,7 @@ bool has_null_among(const ob_array& array) {
     return false;
 }
 
-// Each goes as it would alone. `is_mixed` when one has another type than the array, which can't be filled
-// then.
+// Converts each item as if it came alone. Stops with `is_mixed` when one has another type than the array.
 outcome fill(const conversion& convert, const ob_array& array, VARTYPE item_type, misfit otherwise,
              SAFEARRAY& made, bool& is_mixed) {
     const VARTYPE place_type = com::item_type(made);
@@ -175,7 +174,7 @@ outcome fill(const conversion& convert, const ob_array& array, VARTYPE item_type
     return outcome::ok;
 }
 
-// Without an item type that which fits best.
+// VT_EMPTY as the item type means the one that fits best.
 outcome put_array(const conversion& convert, const value_record& value, VARTYPE item_type, misfit otherwise,
                   com::variant& result) {
     const auto* const array = value.pointer<ob_array>();
@@ -183,7 +182,7 @@ outcome put_array(const conversion& convert, const value_record& value, VARTYPE 
     const VARTYPE natural = natural_item_type(*array, convert);
     if (item_type == VT_EMPTY) item_type = natural;
     if (natural == VT_EMPTY) return outcome::value_unsupported;
-    // Where an object is missing there is an empty reference.
+    // A null among objects is an empty reference.
     const bool has_null = item_type != VT_VARIANT && item_type != VT_DISPATCH && has_null_among(*array);
     if (has_null && otherwise == misfit::refused) return outcome::argument_unfit;
     const VARTYPE place_type = has_null ? VARTYPE{VT_VARIANT} : item_type;
@@ -203,7 +202,7 @@ outcome put_array(const conversion& convert, const value_record& value, VARTYPE 
     return outcome::ok;
 }
 
-// A status is a number that no other value becomes.
+// Changes a status as a number, since no other value becomes a status.
 HRESULT change_type(com::variant& value, VARTYPE declared) {
     const HRESULT changed = VariantChangeType(&value, &value, VARIANT_ALPHABOOL,
                                               declared == VT_ERROR ? VARTYPE{VT_I4} : declared);
@@ -211,7 +210,7 @@ HRESULT change_type(com::variant& value, VARTYPE declared) {
     return changed;
 }
 
-// A letter is no number to those who want text, and the other way round.
+// Converts a letter for a component that wants a text, and the other way round. False for other values.
 bool put_letter(COB_THIS* session, const value_record& value, VARTYPE declared, com::variant& result) {
     if (value.is_null() || value.is_array()) return false;
     if (value.type == type_char && declared == VT_BSTR) {

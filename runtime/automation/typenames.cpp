@@ -6,7 +6,7 @@ namespace automation {
 
 namespace {
 
-// Numbers of texts.
+// Numbers in the table of texts.
 enum : std::uint32_t {
     of_vartypes = 9000,
     long_name = 9003,

@@ -1,5 +1,5 @@
-// Finds what a name means for an object and some arguments, and keeps it: a call at the same place, with the like,
-// goes straight to the compiled thunk.
+// Finds the member that a name means for an object and some arguments, and keeps it: the next call at the same
+// place, with such arguments, goes straight to the compiled thunk.
 using System;
 using System.Collections.Generic;
 using System.Linq;
@@ -48,7 +48,7 @@ static unsafe class Binding {
     const BindingFlags members = BindingFlags.Public | BindingFlags.Instance;
 
     static readonly Dictionary<string, List<Thunk>> known = new Dictionary<string, List<Thunk>>();
-    // Read without a lock: a longer one takes its place.
+    // Read without a lock: to grow, it is replaced by a longer array.
     static volatile Thunk[] numbered = new Thunk[64];
     static int last;  // 0 is no thunk
 
@@ -108,7 +108,7 @@ static unsafe class Binding {
         return new Refusal(status, "The class " + owner.FullName + " has no " + what + " " + name);
     }
 
-    // As written, else without regard to case.
+    // Members with exactly this name, else those that differ in case alone.
     static T[] Named<T>(T[] all, string name) where T : MemberInfo {
         T[] exact = all.Where(one => one.Name == name).ToArray();
         return exact.Length != 0
@@ -130,7 +130,7 @@ static unsafe class Binding {
         return (instance, arguments, result) => field.SetValue(instance, Values.Take(arguments, field.FieldType));
     }
 
-    // Of what a property or field holds: an array, or an object that takes indexes itself.
+    // Uses an item of what a property or field holds: an array, or an object that takes indexes itself.
     static ThunkCode ItemOf(Type owner, int member, string name, int count) {
         FieldInfo field = Named(owner.GetFields(members), name).FirstOrDefault();
         PropertyInfo property = field == null ? PropertyOf(owner, name) : null;

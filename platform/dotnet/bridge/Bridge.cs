@@ -99,7 +99,7 @@ public sealed unsafe class Bridge {
         if (thrown is DivideByZeroException) return Status.DividedByZero;
         if (thrown is NullReferenceException) return Status.NullReference;
         if (thrown is IndexOutOfRangeException) return Status.OutOfBounds;
-        // Lists say this of a wrong index.
+        // Lists throw this for a wrong index.
         if (thrown is ArgumentOutOfRangeException && member >= Member.GetItem) return Status.OutOfBounds;
         if (thrown is OutOfMemoryException) return Status.NoMemory;
         return member == Member.Method ? Status.MethodThrew : Status.PropertyThrew;
@@ -116,7 +116,7 @@ public sealed unsafe class Bridge {
         string name = thrown.GetType().FullName;
         try {
             return name + ": " + thrown.Message;
-        } catch (Exception) {  // the message is a property, and may be the program's own
+        } catch (Exception) {  // the program's own exceptions may fail to give their message
             return name;
         }
     }
@@ -134,7 +134,7 @@ static class Member {
     public const int Constructor = -1;
 }
 
-// What the bridge itself refuses.
+// Thrown where the bridge itself refuses a call.
 class Refusal : Exception {
     public readonly int Status;
     public Refusal(int status, string text) : base(text) { Status = status; }

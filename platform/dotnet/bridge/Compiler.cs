@@ -61,7 +61,7 @@ static unsafe class Overloads {
 }
 
 static unsafe class Compiler {
-    // How a parameter is read when it has the very type of the cell. Whole numbers fill theirs.
+    // How an argument is read when the parameter has its type. Cells hold whole numbers widened to 64 bits.
     static readonly Dictionary<Type, OpCode> reads = new Dictionary<Type, OpCode> {
         {typeof(byte), OpCodes.Ldind_U1},  {typeof(short), OpCodes.Ldind_I2},  {typeof(ushort), OpCodes.Ldind_U2},
         {typeof(int), OpCodes.Ldind_I4},   {typeof(uint), OpCodes.Ldind_U4},   {typeof(long), OpCodes.Ldind_I8},
@@ -70,7 +70,7 @@ static unsafe class Compiler {
     };
     static readonly Type[] whole = {typeof(short), typeof(int), typeof(long)};
 
-    // Of the thunk itself: what left-out arguments are, the object, the cells, the result.
+    // The thunk's own parameters: values for left-out arguments, the object, the arguments' cells, the result's.
     static readonly Type[] parameters = {typeof(object[]), typeof(object), typeof(Cell*), typeof(Cell*)};
 
     public static ThunkCode Compile(MethodBase method, Cell* arguments, int count) {

@@ -1,9 +1,9 @@
-// What a value can become for a parameter, and how far that is from what it was.
+// Converts arguments to the types of parameters, and measures how well they fit.
 using System;
 using System.Globalization;
 
 static class Conversion {
-    // A time of day alone lies on this day, as in the programs that were written before.
+    // The date of a time of day alone, on which existing programs rely.
     public static readonly DateTime DayOfTimes = new DateTime(1900, 1, 1);
 
     // A number fits every type to the right of its own that has a sign if it has one.
@@ -15,7 +15,7 @@ static class Conversion {
         return number == typeof(byte) || number == typeof(ushort) || number == typeof(uint) || number == typeof(ulong);
     }
 
-    // Of what a parameter takes an array of; nothing when it doesn't say.
+    // The items' type of a parameter that takes an array; null for others.
     public static Type ItemOf(Type wanted) {
         if (wanted.IsArray) return wanted.GetElementType();
         if (!wanted.IsGenericType || !wanted.IsInterface) return null;
@@ -24,10 +24,10 @@ static class Conversion {
     }
 
     const int impossible = -1, wider = 1, assignable = 100, anything = 200, narrower = 300;
-    // Of a variable, when another method might change it.
+    // Added for a variable that is passed by value, since another method might take it by reference.
     public const int ByValue = 50;
 
-    // -1 when it can't be handed over, 0 for the very type.
+    // How far the given type is from the wanted one: 0 for the same, -1 when it can't be converted.
     public static int Distance(Type given, Type wanted) {
         if (given == null) return wanted.IsValueType ? narrower : 0;
         if (given == wanted) return 0;
@@ -53,7 +53,7 @@ static class Conversion {
     static int ArrayDistance(Type given, Type wanted) {
         Type item = ItemOf(wanted);
         if (item == null || (wanted.IsArray ? wanted.GetArrayRank() : 1) != given.GetArrayRank()) return impossible;
-        // Of objects, only the items tell whether they fit.
+        // In an array of objects, only the items tell whether they fit.
         return given.GetElementType() == typeof(object) ? narrower : Distance(given.GetElementType(), item);
     }
 
@@ -61,7 +61,7 @@ static class Conversion {
         if (given == typeof(string))
             return wanted == typeof(char) || wanted == typeof(Guid) || wanted == typeof(TimeSpan);
         if (given == typeof(char)) return wanted == typeof(string);
-        if (given == typeof(ushort)) return wanted == typeof(char);  // as components have letters
+        if (given == typeof(ushort)) return wanted == typeof(char);  // components pass letters as numbers
         if (given == typeof(DateTime)) return wanted == typeof(TimeSpan);
         if (given == typeof(IntPtr)) return wanted == typeof(long) || wanted == typeof(UIntPtr);
         return given == typeof(long) && wanted == typeof(IntPtr);

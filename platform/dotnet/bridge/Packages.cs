@@ -1,6 +1,6 @@
-// Opens assemblies with what they need. Mono looks beside the assembly by itself. With .NET, packages and their
-// native libraries stand in the assembly's *.deps.json; the classes that read it are unknown to Mono's compiler,
-// so they are reached by name.
+// Opens assemblies with the packages that they need. Mono looks beside the assembly by itself. For .NET, packages
+// and their native libraries are listed in the assembly's *.deps.json; the classes that read it are unknown to
+// Mono's compiler, so they are reached by name.
 using System;
 using System.Collections.Generic;
 using System.Reflection;

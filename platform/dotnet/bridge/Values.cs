@@ -22,7 +22,7 @@ static class Kind {
                         UInt32 = 10, Blob = 11, Date = 12, Time = 13, DateTime = 14, Character = 18, Address = 19,
                         Int64 = 20, Byte = 21, Object = 0x4000;
 
-    // The first that has a class is what .NET's values of it become.
+    // A value of .NET becomes the first kind that is added with its class.
     static readonly Dictionary<Type, ushort> kinds = new Dictionary<Type, ushort>();
     static readonly Dictionary<ushort, Type> classes = new Dictionary<ushort, Type>();
 
@@ -93,7 +93,7 @@ static unsafe class Values {
 
     // ---- to .NET
 
-    // The class that a value has before a parameter wants another; nothing for no object and no array.
+    // The class of a value before it is converted for a parameter; null for a null object or array.
     public static Type ClassOf(Cell* cell) {
         if ((cell->Flags & Array) != 0) {
             if ((cell->Flags & Null) != 0) return null;
@@ -104,7 +104,7 @@ static unsafe class Values {
         return (cell->Flags & Null) != 0 || cell->Type == 0 ? null : Held(cell->Bits).GetType();
     }
 
-    // Of an array that is there.
+    // Whether the array, which must not be null, has two dimensions.
     public static bool TwoDimensions(Cell* cell) {
         return ((Items*)cell->Bits)->Second >= 0;
     }
@@ -113,7 +113,7 @@ static unsafe class Values {
         return (cell->Flags & Null) != 0 ? null : new string((char*)cell->Bits, 0, (int)cell->Length);
     }
 
-    // As the parameter wants it.
+    // Converts a cell to the type of a parameter.
     public static object Take(Cell* cell, Type wanted) {
         if ((cell->Flags & Null) != 0 || cell->Type == 0)
             return wanted.IsValueType ? Activator.CreateInstance(wanted) : null;
@@ -159,7 +159,7 @@ static unsafe class Values {
                                                 : System.Array.CreateInstance(item, items->First, columns);
         for (int i = 0; i < items->Count; ++i) {
             object value = Take(items->Cells + i, item);
-            // The first index runs fastest with us, the last one in .NET.
+            // The first index runs fastest in the language, the last one in .NET.
             if (items->Second < 0)
                 result.SetValue(value, i);
             else
@@ -212,7 +212,7 @@ static unsafe class Values {
         if (value == null) cell->Flags = Null;
     }
 
-    // Any value. What the member is declared as tells the type of null.
+    // Writes any value to a cell. For null, the member's declared type counts.
     public static void Give(Cell* cell, object value, Type declared) {
         if (value == null || value is DBNull) {
             GiveNull(cell, declared);

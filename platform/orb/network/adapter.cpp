@@ -21,7 +21,7 @@ namespace orb {
 
 namespace {
 
-// 16 random bytes. The ORB's own keys are consecutive: a client could call the objects of others.
+// 16 random bytes. The ORB's own keys are consecutive: a client could guess those of other clients' objects.
 std::string unguessable_name() {
     unsigned char bytes[16];
     if (getrandom(bytes, sizeof bytes, 0) != sizeof bytes) raise(failure::no_resources, false);
@@ -33,7 +33,7 @@ std::string unguessable_name() {
     return name;
 }
 
-// The call did not reach its object: the ORB goes on only to another address that it was given.
+// For a call that did not reach its object: repeats it only if it failed at an address it was forwarded to.
 CORBA::Boolean try_again(void*, CORBA::ULong, const CORBA::TRANSIENT& error) {
     return error.minor() == omni::TRANSIENT_FailedOnForwarded;
 }
@@ -104,7 +104,7 @@ class network_adapter final : public adapter {
     void remove(handle own) override {
         const CORBA::Object_var object = objects_.get(own);
         if (CORBA::is_nil(object) || CORBA::is_nil(own_objects_)) return;
-        // Fails for the objects of others, and for one that has been removed: then there is nothing to do.
+        // Fails for objects of other processes and for removed ones: then there is nothing to do.
         guarded([&] {
             const PortableServer::ObjectId_var id = own_objects_->reference_to_id(object);
             own_objects_->deactivate_object(id);
@@ -123,7 +123,7 @@ class network_adapter final : public adapter {
                 PortableServer::POAManager_var(own_objects_->the_POAManager())->discard_requests(false);
             });
         }
-        calls_.close();  // without the lock: those that run may add objects
+        calls_.close();  // without the lock: running calls may add objects
     }
 
     std::string pack(const writer& values) override {
@@ -161,13 +161,13 @@ class network_adapter final : public adapter {
         std::vector<std::string> words = {
             "orvant", "-ORBnativeCharCodeSet", "UTF-8", "-ORBdefaultCharCodeSet", "UTF-8",
             "-ORBsupportPerThreadTimeOut", "1",
-            // Certificates have the names of hosts.
+            // Keeps the names of hosts, for which certificates are checked.
             "-ORBresolveNamesForTransportRules", "0",
-            // Each call that waits has a connection; the next ones wait for one. So as many go out as may
-            // come in: two servers that call each other for their clients would wait for ever.
+            // Each waiting call takes a connection. As many go out as may come in, else two servers that call
+            // each other for their clients could wait for ever.
             "-ORBmaxGIOPConnectionPerServer", std::to_string(most_clients()), "-ORBgiopMaxMsgSize",
             "1073741824",
-            // Seconds until it closes connections that have to make room.
+            // Seconds until the ORB closes connections that have to make room.
             "-ORBscanGranularity", "1", "-ORBclientCallTimeOutPeriod",
             std::to_string(wanted.time_limit.count()), "-ORBendPoint", "giop:tcp:" + wanted.listen};
         if (!wanted.listen_ssl.empty())
@@ -184,8 +184,7 @@ class network_adapter final : public adapter {
             exchange_contexts();
             make_room_for_clients();
             check_ssl_hosts();
-            // What the ORB's threads work with is taken apart at the end of the process: they stand still
-            // then.
+            // Stops the ORB's threads when the process ends, since the objects that they use are destroyed.
             std::atexit([] { omni::omniTransportLock->lock(); });
         });
     }
@@ -210,7 +209,7 @@ class network_adapter final : public adapter {
     posted_calls posted_{objects_};
     CORBA::ORB_ptr orb_ = nullptr;  // never released: its threads last as long as the process
     PortableServer::POA_ptr own_objects_ = PortableServer::POA::_nil();
-    // Its reference has the addresses that all have. The ORB keeps such a reference after its release.
+    // A reference for the addresses that all references have. Not released, since the ORB keeps it anyway.
     CORBA::Object_ptr any_object_ = CORBA::Object::_nil();
 };
 

@@ -10,7 +10,7 @@ namespace orb {
 
 namespace {
 
-// Texts travel as UTF-8 only to addresses with a version.
+// The result names version 1.2, since the ORB sends texts as UTF-8 only to addresses with a version.
 std::string server_address(std::string_view server, bool ssl, const std::function<std::string(bool)>& own) {
     const std::size_t slash = server.find('/');
     std::string host(server.substr(0, slash));
@@ -31,7 +31,7 @@ std::string full_address(std::string_view address, const initial_references& nam
         if (strncasecmp(address.data(), scheme.data(), std::min(address.size(), scheme.size())) == 0 &&
             address.size() > scheme.size())
             return server_address(address.substr(scheme.size()), scheme == "iiops://", own);
-    // Names in the name service that this log-in has, not in that of the process.
+    // Such names are looked up in the name service of this log-in, not in that of the process.
     constexpr std::string_view own_service = "corbaname:rir:#", location = "corbaloc:";
     if (address.starts_with(own_service)) {
         for (const auto& [name, meant] : names)

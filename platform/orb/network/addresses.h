@@ -1,4 +1,4 @@
-// Where objects are.
+// Addresses of objects.
 #pragma once
 
 #include <omniORB4/CORBA.h>
@@ -7,7 +7,7 @@
 
 namespace orb {
 
-// As the ORB takes it; empty for what is no address. `own` tells HOST:PORT of this process.
+// Completes an address for the ORB; empty when it is none. `own` returns HOST:PORT of this process.
 std::string full_address(std::string_view address, const initial_references& names,
                          const std::function<std::string(bool ssl)>& own);
 // HOST:PORT in the reference of an own object.

@@ -12,7 +12,7 @@ namespace {
 
 constexpr unsigned long patience = 30;  // seconds for the next piece
 
-// What the ORB has of a message already. Nobody else tells how much that is.
+// Tells how many bytes of a message the ORB has already, which only its protected members know.
 struct buffer_of : cdrStream {
     static std::size_t size(cdrStream& message) {
         return static_cast<const char*>(message.*&buffer_of::pd_inb_end) -
@@ -20,7 +20,7 @@ struct buffer_of : cdrStream {
     }
 };
 
-// False at the end, which a message in fragments may tell by one without bytes: that is an error for the ORB.
+// Waits for more bytes. False at the end, which may be a fragment without bytes: an error for the ORB.
 bool wait_for_more(omni::giopStream& message) {
     if (!message.checkInputOverrun(1, 1)) return false;
     unsigned long seconds, nanoseconds;
@@ -51,7 +51,7 @@ void arrived_arguments::make_room(std::size_t size) {
 // The copy begins at the same place between two multiples of 8, as the alignment of values wants it.
 arrived_arguments::arrived_arguments(cdrStream& message, std::size_t most) : message_(&message) {
     omni::giopStream* const from = omni::giopStream::downcast(&message);
-    if (!from) return;  // within the process
+    if (!from) return;  // a call within the process
     std::size_t count = buffer_of::size(message);
     if (count <= most && !message.checkInputOverrun(1, static_cast<CORBA::ULong>(count) + 1)) return;
     const std::size_t before = message.currentInputPtr() % 8;

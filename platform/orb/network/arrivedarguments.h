@@ -1,5 +1,5 @@
 // The arguments of a call from the network, when all of them have come. The thread that reads them may hold
-// locks that others wait for, so it must never wait for the network itself.
+// locks that other threads wait for, so it must never wait for the network itself.
 #pragma once
 
 #include <omniORB4/CORBA.h>
@@ -12,7 +12,7 @@ namespace orb {
 
 class arrived_arguments {
   public:
-    // Throws `marshal` when there are more bytes, and what the ORB throws when the caller falls silent.
+    // Waits for all bytes. Throws `marshal` for more than `most`, the ORB's exception when the caller stops.
     arrived_arguments(cdrStream& message, std::size_t most);
 
     cdrStream& message() { return *message_; }

@@ -30,7 +30,7 @@ CORBA::Boolean add_contexts(omni::omniInterceptors::clientSendRequest_T::info_T&
     return true;
 }
 
-// Clients that don't say how they write letters use these. The ORB's default is meant for servers, but counts
+// Sets ISO 8859-1 for clients that don't name a code set. The ORB's default is meant for servers, but counts
 // for clients, too, since omniORB 4.3.
 CORBA::Boolean expect_standard_letters(omni::omniInterceptors::serverAcceptConnection_T::info_T& info) {
     omni::giopStrand& client = info.strand;
@@ -40,7 +40,7 @@ CORBA::Boolean expect_standard_letters(omni::omniInterceptors::serverAcceptConne
     return true;
 }
 
-// Nobody else tells which socket a connection has.
+// Reads the socket of a connection from a protected member, since no function tells it.
 struct socket_of : omni::SocketHolder {
     static int number(omni::SocketHolder& holder) { return holder.*&socket_of::pd_socket; }
 };

@@ -7,7 +7,7 @@
 
 namespace orb {
 
-// Calls that this thread makes meanwhile carry those of the request.
+// While it exists, calls of this thread carry the contexts of the request.
 class sent_contexts {
   public:
     explicit sent_contexts(const request& call);
@@ -19,7 +19,7 @@ class sent_contexts {
     const request* before_;
 };
 
-// Once, when the ORB has started.
+// Installs the ORB's hooks for contexts, once after its start.
 void exchange_contexts();
 caller caller_of(omniCallHandle& call);
 // Whether the connection has been closed at its other end, or was broken off.

@@ -10,7 +10,7 @@ namespace orb {
 outcome outcome_of(const CORBA::SystemException& error);
 [[noreturn]] void raise(failure reason, bool may_have_run);
 
-// Does something with the ORB, and tells its exceptions.
+// Runs an action with the ORB, and returns its exceptions as an outcome.
 template <typename Action>
 outcome guarded(const Action& action) {
     try {

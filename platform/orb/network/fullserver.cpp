@@ -14,7 +14,8 @@ namespace {
 
 using omni::giopStrand, omni::StrandList;
 
-// The ORB counts down how long each may still be idle, and closes it at the end. A call stops the count.
+// Marks the connection that has been idle the longest. The ORB counts `idlebeats` down while a connection is
+// idle, and closes it at the end.
 CORBA::Boolean make_room(omni::omniInterceptors::serverAcceptConnection_T::info_T&) {
     constexpr CORBA::Long last_beat = 1;
     const omni_tracedmutex_lock lock(*omni::omniTransportLock);
@@ -33,7 +34,7 @@ CORBA::Boolean make_room(omni::omniInterceptors::serverAcceptConnection_T::info_
 
 }  // namespace
 
-// The rest is for files, databases and those who come at the same time.
+// Leaves a quarter of the files for other files, databases and clients that come at the same time.
 std::ptrdiff_t most_clients() {
     constexpr rlim_t most_threads = 8000;
     rlimit files{};

@@ -1,4 +1,4 @@
-// Clients who connect and say nothing would keep others out: a process can have so many connections at once.
+// Closes idle connections, since a process can have only so many: silent clients would keep others out.
 #pragma once
 
 #include <cstddef>
@@ -7,8 +7,8 @@ namespace orb {
 
 std::ptrdiff_t most_clients();
 
-// From now on those that have been idle the longest make room. Their clients are told, and connect again when
-// they have something to say.
+// From now on the connections that have been idle the longest make room for new ones. Their clients are told,
+// and connect again for their next call.
 void make_room_for_clients();
 
 }  // namespace orb

@@ -17,7 +17,7 @@ namespace {
 
 class outgoing_call final : public omniCallDescriptor {
   public:
-    // Without a function for local calls, those go through memory as others go through the network.
+    // Without a function for local calls, their arguments are written to memory as others to the network.
     outgoing_call(const request& call, references& objects)
         : omniCallDescriptor(nullptr, call.operation.c_str(), call.operation.size() + 1, call.one_way,
                              nullptr, 0, false),
@@ -27,7 +27,7 @@ class outgoing_call final : public omniCallDescriptor {
     const outcome& result() const { return result_; }
     bool is_read() const { return is_read_; }
 
-    // Once more for each address that the call is sent on to.
+    // Called again for each address that the call is forwarded to.
     void marshalArguments(cdrStream& message) override {
         if (!call_.arguments) return;
         message_values to(message, objects_);
@@ -76,7 +76,7 @@ outcome invoke(CORBA::Object_ptr target, const request& call, references& object
         if (call.time_limit.count() > 0) limit.emplace(call.time_limit);
         target->_PR_getobj()->_invoke(sent, false);
     });
-    // The ORB ends the connection when the reply has more than was read.
+    // The reply had more than was read, so the ORB has ended the connection.
     if (!done && sent.is_read()) return {failure::marshal};
     return done ? sent.result() : done;
 }

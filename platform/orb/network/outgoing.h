@@ -5,7 +5,7 @@
 
 namespace orb {
 
-// Calls of this thread end after so long, or sooner where the ORB has a shorter limit for all.
+// Limits the calls of this thread while it exists. A shorter limit of the ORB for all calls goes first.
 class time_limit {
   public:
     explicit time_limit(std::chrono::milliseconds limit);

@@ -18,7 +18,7 @@ namespace {
 
 using running_call = std::shared_ptr<const incoming_call>;
 
-// Lasts until the ORB has written it, which is after the end of the call's descriptor.
+// Keeps the call, since the ORB writes the exception after the end of the call's descriptor.
 class thrown_exception final : public CORBA::UserException {
   public:
     thrown_exception(running_call call, std::string id, references& objects)
@@ -44,8 +44,8 @@ class thrown_exception final : public CORBA::UserException {
     references& objects_;
 };
 
-// The ORB refuses exceptions that a call does not declare, and asks for them when the call's descriptor is
-// gone.
+// The exception of this thread's call. The ORB refuses exceptions that a call does not declare, and asks for
+// them when the call's descriptor is gone.
 struct declared_exception {
     std::string id;
     const char* list[1] = {""};
@@ -108,8 +108,8 @@ class served_call final : public omniCallDescriptor {
         declared.list[0] = declared.id.c_str();
         throw thrown_exception(call_, std::move(result.exception_id), objects_);
     }
-    // What the client's code set lacks, or the servant can't write, would end the connection in the middle of
-    // the reply. So it is found before.
+    // Tries to write the reply: a letter that the client's code set lacks, or a failure of the servant, would
+    // end the connection in the middle of it.
     void try_reply() {
         if (!from_.iop_s() || !is_awaited_) return;
         cdrStream& reply = from_.iop_s()->getStream();
@@ -127,7 +127,7 @@ class served_call final : public omniCallDescriptor {
 }  // namespace
 
 CORBA::Boolean own_object::_dispatch(omniCallHandle& call) {
-    // What every object answers, such as "_is_a".
+    // Operations that every object has, such as "_is_a".
     if (call.operation_name()[0] == '_' && omniServant::_dispatch(call)) return true;
     std::shared_ptr<incoming_call> begun;
     const caller from = caller_of(call);

@@ -1,6 +1,5 @@
-// One-way calls of objects in this process. The ORB would run them on the caller's thread, which
-// would wait, and for ever if the object calls it back. So they run on threads of their own; calls of one
-// object keep their order.
+// One-way calls to objects in this process. The ORB would run them on the caller's thread, which would wait,
+// for ever if the object calls it back. So they run on other threads; calls of one object keep their order.
 #pragma once
 
 #include <omniORB4/CORBA.h>
@@ -29,7 +28,7 @@ class posted_calls {
 
     references& objects_;
     std::mutex lock_;
-    std::map<CORBA::ULong, std::deque<posted>> waiting_;  // the first one of each runs
+    std::map<CORBA::ULong, std::deque<posted>> waiting_;  // by object; the first call of each is running
 };
 
 }  // namespace orb

@@ -12,7 +12,7 @@ namespace orb {
 
 class references {
   public:
-    // Takes the reference; 0 for nil.
+    // Takes the reference over, and returns its number; 0 for nil.
     handle add(CORBA::Object_ptr object);
     // Nil for 0, and for a number that stands for nothing.
     CORBA::Object_ptr get(handle object) const;  // which the caller releases

@@ -1,4 +1,4 @@
-// The calls that own objects serve, for whoever wants them to end.
+// Counts the calls that objects of this process are serving, so that `close` can wait for them.
 #pragma once
 
 #include <chrono>
@@ -17,7 +17,7 @@ class running_calls {
         entry(const entry&) = delete;
         entry& operator=(const entry&) = delete;
 
-        // False when no more are to run.
+        // False after `close`: the call must not run.
         [[nodiscard]] bool begin() {
             const std::scoped_lock lock(owner_.lock_);
             if (owner_.is_closed_) return false;
@@ -39,7 +39,7 @@ class running_calls {
         int state_ = ended;
     };
 
-    // No further one begins. Waits for those that run, and for a while for callers who read their answers.
+    // Lets no further call begin. Waits for the running ones, and for a while until their answers are read.
     void close() {
         constexpr std::chrono::seconds patience(10);
         std::unique_lock lock(lock_);

@@ -24,14 +24,14 @@ namespace {
 
 using namespace omni;  // omniORB 4.3 has sslContext there
 
-using identity = std::shared_ptr<SSL_CTX>;  // a certificate with its key, and who has signed it
+using identity = std::shared_ptr<SSL_CTX>;  // a certificate with its key and its signers
 
 struct {
     std::mutex mutex;  // for what follows
     std::shared_ptr<ssl_questions> questions;
     std::string own_file, pin;
-    identity own;                           // null until somebody has told all that it needs
-    std::map<std::string, identity> shown;  // to the servers that have asked, by their subjects
+    identity own;                           // null while the file or the PIN is missing
+    std::map<std::string, identity> shown;  // for servers that have asked, by the server's subject
 } known;
 
 std::string text_of(const X509_NAME* name) {
@@ -62,7 +62,7 @@ int verify(int is_good, X509_STORE_CTX* context) {
     return 1;
 }
 
-// The ORB itself takes any good certificate, also that of another server.
+// Refuses a certificate of another host: the ORB itself takes any good one.
 CORBA::Boolean check_host(omni::omniInterceptors::clientOpenConnection_T::info_T& info) {
     const std::string_view address = info.giop_c.strand().address->address();  // with the name of the host
     constexpr std::string_view kind = "giop:ssl:";
@@ -134,7 +134,7 @@ std::vector<std::string> signers_for(SSL* connection) {
     return signers;
 }
 
-// The file that the server is to see; empty for none, and nothing when the connection is given up.
+// Chooses the file to show to the server; empty for none, and nothing when the connection is given up.
 ssl_questions::answer chosen_file(SSL* connection, const peer_certificate& server, std::string place,
                                   ssl_questions& asked) {
     if (place.empty()) {
@@ -151,7 +151,7 @@ ssl_questions::answer chosen_file(SSL* connection, const peer_certificate& serve
     return place + "/" + *found + ".pem";
 }
 
-// False gives the connection up.
+// Asks for the certificate to show to the server. False gives the connection up.
 bool ask_for_identity(SSL* connection, const peer_certificate& server, ssl_questions& asked, identity& own) {
     std::string place, pin;
     {
@@ -170,7 +170,7 @@ bool ask_for_identity(SSL* connection, const peer_certificate& server, ssl_quest
     return true;
 }
 
-// For servers always, for clients when the server wants to know who they are.
+// Shows our certificate: as a server always, as a client when the server asks for one.
 int show_own(SSL* connection, void*) {
     identity own;
     X509* const server = SSL_is_server(connection) ? nullptr : SSL_get0_peer_certificate(connection);
@@ -191,7 +191,7 @@ int show_own(SSL* connection, void*) {
     return !own || show(connection, own);
 }
 
-// So that clients which have several certificates know which of them will do.
+// Clients with several certificates choose one by these names.
 void tell_clients_whom_we_trust(SSL_CTX* context, const std::string& file) {
     const STACK_OF(X509_NAME)* const told = SSL_CTX_get_client_CA_list(context);
     STACK_OF(X509_NAME)* const names = told ? SSL_dup_CA_list(told) : sk_X509_NAME_new_null();
@@ -203,7 +203,7 @@ void tell_clients_whom_we_trust(SSL_CTX* context, const std::string& file) {
 class certificates final : public sslContext {
   public:
     certificates() : sslContext("", "", "") {}
-    using sslContext::get_SSL_CTX;  // for subclasses alone since omniORB 4.3
+    using sslContext::get_SSL_CTX;  // protected since omniORB 4.3
 
   private:
     void set_CA() override {}
@@ -211,13 +211,13 @@ class certificates final : public sslContext {
     void set_privatekey() override {}
 };
 
-// Since omniORB 4.3 a context that is made with its files has no callbacks before that, not even null ones.
+// Since omniORB 4.3, a context that is made with its files has uninitialised callbacks until this call.
 template <typename Context>
 void take_callbacks(Context& made) {
     if constexpr (requires { made.copy_globals(false); }) made.copy_globals(false);
 }
 
-// What is missing may be asked for later.
+// Reads our certificate. False when that fails, unless what is missing can be asked for later.
 bool use_own(const ssl_settings& wanted) {
     const std::scoped_lock lock(known.mutex);
     const std::string& file = wanted.own_file.empty() ? known.own_file : wanted.own_file;
@@ -241,7 +241,7 @@ void prepare_ssl() {
         false;  // `check_host` gets the certificate, whatever the version's default is
     auto* const ours = new certificates;
     take_callbacks(*ours);
-    sslContext::singleton = ours;  // the ORB's from now on
+    sslContext::singleton = ours;  // which the ORB owns from now on
 }
 
 void check_ssl_hosts() { omniORB::getInterceptors()->clientOpenConnection.add(check_host); }

@@ -5,9 +5,9 @@
 
 namespace orb {
 
-// Before the ORB starts, which else has no SSL.
+// To be called before the ORB starts, which has no SSL otherwise.
 void prepare_ssl();
-// After that.
+// To be called after the ORB has started.
 void check_ssl_hosts();
 outcome apply_ssl(const ssl_settings& wanted);
 

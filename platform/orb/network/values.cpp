@@ -18,7 +18,7 @@ auto message_values::guarded(const Action& action) -> decltype(action()) {
         fail(failure::no_memory);
         return result();
     } catch (...) {
-        fail(failure::comm_failure);  // the ORB's own sign for it
+        fail(failure::comm_failure);  // the ORB throws another type when a connection breaks
     }
     thrown_ = std::current_exception();
     return result();
@@ -66,7 +66,7 @@ void message_values::write_octet(std::uint8_t value) {
 }
 
 std::string message_values::read_octets() {
-    // The count may be a lie, so memory is touched only for what can have come.
+    // The count may be wrong, so memory is used only for bytes that have come.
     constexpr std::uint32_t piece = 1 << 20, most_reserved = 64 * piece;
     std::string bytes;
     std::uint32_t left = read_count(1);

@@ -41,12 +41,12 @@ class message_values final : public stream {
     void write_string(std::string_view value) override;
     std::uint32_t read_count(std::uint32_t item_size) override;
 
-    // Both throw what has failed, as the ORB wants it.
+    // Both throw the first failure as an exception of the ORB.
     void finish_writing(bool may_have_run) const;
     void finish_reading(bool may_have_run);
 
   private:
-    // What the ORB throws ends the message, but reaches it only when its values have been worked through.
+    // Keeps an exception of the ORB, which ends the message, until all values have been worked through.
     template <typename Action>
     auto guarded(const Action& action) -> decltype(action());
     template <typename Value>

@@ -35,7 +35,7 @@ std::uint32_t give_status(COB_THIS* session, std::int32_t status, std::u16string
     return give_int(session, static_cast<std::int16_t>(status));
 }
 
-// Where the program has it.
+// The file's path where the program finds it, else the name as it is.
 std::u16string file_of(COB_THIS* session, std::u16string_view name) {
     return name.empty() ? std::u16string() : sysfunc::find_file(session, name).value_or(std::u16string(name));
 }
@@ -77,12 +77,12 @@ OV_EXPORT std::uint32_t fnDotNetAssembly_LoadWithDotNetCore(COB_THIS* session, s
                 [&](std::u16string_view found) { return dotnet::load_with_net(found, configuration); });
 }
 
-// The second argument parted programs that had several domains, which Mono has not.
+// The second argument chose one of several application domains, which Mono doesn't have.
 OV_EXPORT std::uint32_t fnDotNetAssembly_LoadWithDotNetFramework(COB_THIS* session, std::uint32_t count) {
     if (sysfunc::is_refused(session, u"LoadWithDotNetFramework")) return 0;
     arguments given(session, count);
     const std::u16string_view file = given.text();
-    if (given.has_more()) (void)given.enumerated();  // null counts, its value does not
+    if (given.has_more()) (void)given.enumerated();  // ignored unless it is null
     return load(session, given, file, dotnet::load_with_mono);
 }
 

@@ -1,7 +1,7 @@
 // Objects of .NET that scripts hold.
 //
-// A `dotnetobject` has one as its native part. What .NET gives is an `oleobject`, which is connected to one:
-// to components it is an object as theirs are, whose members are called by name.
+// A `dotnetobject` has an `instance` as its native part. An object that .NET returns becomes an `oleobject`
+// that is connected to an `instance`: its members are called by name, as those of components.
 #pragma once
 
 #include "com/com.h"
@@ -22,11 +22,11 @@ class instance : public IDispatch {
     ~instance() = default;
 };
 
-// Its last holder releases the object. Components can use it as long as there is the session.
+// Wraps an object of .NET, which ends with the last reference. Components can use it until the session ends.
 com::reference<instance> hold(COB_THIS* session, dotnet::runtime& home, dotnet::reference object);
-// Null for objects that stand for none.
+// What a script's object stands for; null when that is no object of .NET.
 com::reference<instance> instance_in(COB_THIS* session, OB_OBJECT* object);
-// Lets a dotnetobject stand for what a component gives. False for other objects, and what is none of .NET.
+// Lets a dotnetobject stand for an object of .NET that a component gives. False for any other object.
 bool connect_again(COB_THIS* session, OB_OBJECT* object, const com::reference<IDispatch>& given);
 
 }  // namespace automation::net

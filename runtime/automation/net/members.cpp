@@ -14,7 +14,7 @@ namespace automation::net {
 
 namespace {
 
-// A name in a session's programs remembers what it meant last.
+// What each name in a session's programs meant last.
 struct known_places {
     std::map<std::u16string, dotnet::place, std::less<>> all[5];
 
@@ -35,7 +35,7 @@ finding send(COB_THIS* session, std::span<const value_record* const> given, sent
     return {};
 }
 
-// Components count moments less exactly than both worlds.
+// Assigns a date or time without a VARIANT, which would be less exact. False for other values.
 bool assign_moment(COB_THIS* session, own_value& value, ot_refpak* variable) {
     const std::uint16_t type = value.record().type;
     const bool is_moment = !value.record().is_null() && !value.record().is_array() &&
@@ -45,8 +45,7 @@ bool assign_moment(COB_THIS* session, own_value& value, ot_refpak* variable) {
     return true;
 }
 
-// A variable takes what it can hold whole, a bounded array the first items; its type may be another one than
-// the parameter's.
+// Assigns what the variable can hold whole, to a bounded array the first items. Its type may be another one.
 bool assign(COB_THIS* session, own_value& value, const value_record& variable) {
     if (assign_moment(session, value, variable.pointer<ot_refpak>())) return true;
     component_objects objects;
@@ -60,8 +59,7 @@ bool assign(COB_THIS* session, own_value& value, const value_record& variable) {
     return !is_failure(convert.to_variable(changed, variable.pointer<ot_refpak>(), surplus::left_out));
 }
 
-// All that .NET has given is received before a script can run. A variable that was handed over twice keeps
-// the last.
+// Receives all that .NET has given before a script can run. A variable that was passed twice keeps the last.
 finding write_back(COB_THIS* session, dotnet::runtime& home, std::span<const value_record* const> given,
                    std::span<const dotnet::cell> cells) {
     std::list<std::pair<const value_record*, own_value>> changed;

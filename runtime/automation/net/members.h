@@ -10,7 +10,7 @@
 
 namespace automation::net {
 
-// A status of dotnet.h, and what a person can read of it.
+// A status of dotnet.h, and a text for users.
 struct [[nodiscard]] finding {
     std::int32_t status = dotnet::done;
     std::u16string text;
@@ -24,11 +24,11 @@ struct member_use {
     std::span<const value_record* const> arguments;
 };
 
-// Variables among the arguments get their new values. That may end other objects, and so run scripts, which
-// may end the instance, too.
+// Uses a member. Variables among the arguments get their new values. That may end other objects, and so run
+// scripts, which may end the instance, too.
 finding use(COB_THIS* session, const instance& of, const member_use& wanted, own_value& result);
 
-// An object of the class. It is not held by anybody yet.
+// A new object, or why it could not be made.
 struct made_object {
     finding found;
     com::reference<instance> object;

@@ -155,7 +155,7 @@ OV_EXPORT std::uint32_t fnDotNetObject_GetProperty(COB_THIS* session, std::uint3
 OV_EXPORT std::uint32_t fnDotNetObject_SetProperty(COB_THIS* session, std::uint32_t count) {
     arguments given(session, count);
     const std::u16string_view name = given.text();
-    const value_record* const value = values::next_argument(session);  // a char stays one
+    const value_record* const value = values::next_argument(session);  // a char stays a char
     return use_member(session, {dotnet::member::set_property, name, {&value, 1}});
 }
 

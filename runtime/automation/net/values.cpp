@@ -1,5 +1,5 @@
-// One table has the types of the language with their way to .NET and back. A number, letter or truth value is
-// in both worlds what its bits say.
+// One table has the types of the language with their way to .NET and back. Numbers, letters and truth values
+// have the same bits on both sides.
 #include "values.h"
 
 #include "../places.h"
@@ -164,7 +164,7 @@ constexpr way ways[] = {
     by<type_time, moment_way>,     by<type_datetime, moment_way>,
 };
 
-// Null for what has no way of its own.
+// Null for types that are not in the table, such as classes.
 const way* way_of(std::uint16_t type) {
     static constexpr auto places = [] {
         std::array<const way*, simple_type_count> all{};
@@ -174,7 +174,7 @@ const way* way_of(std::uint16_t type) {
     return type < places.size() ? places[type] : nullptr;
 }
 
-// Enumerations are numbers there.
+// The type in .NET, where enumerations are numbers.
 std::uint16_t type_there(const value_record& value) {
     return is_class_type(value.type) && value.kind() != storage_kind::heap ? std::uint16_t{type_int}
                                                                            : value.type;

@@ -12,13 +12,13 @@
 
 namespace automation::net {
 
-// The arguments of one call. Texts, blobs and objects are lent: the values stay as they are until it is over.
+// The arguments of one call. Texts, blobs and objects are not copied, and must not change until it is over.
 class sent_values {
   public:
     sent_values(COB_THIS* session, const dotnet::runtime& home, std::size_t count)
         : session_(session), home_(home), count_(count), cells_(count) {}
 
-    // A reference stands for its variable, which may get another value. False for what .NET can't have.
+    // A reference passes its variable, which may get another value. False for a value that .NET can't have.
     [[nodiscard]] bool set(std::size_t place, const value_record& value);
     std::span<dotnet::cell> cells() { return {cells_.get(), count_}; }
 
@@ -39,8 +39,7 @@ class sent_values {
     std::forward_list<array> arrays_;
 };
 
-// What .NET has given, before its next call on this thread. Objects are taken over. False when there is no
-// memory.
+// Converts a value from .NET, before this thread's next call there. Takes objects over. False without memory.
 [[nodiscard]] bool receive(COB_THIS* session, dotnet::runtime& home, const dotnet::cell& given,
                            own_value& result);
 

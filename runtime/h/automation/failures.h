@@ -12,8 +12,7 @@ namespace automation {
 // In the order of the enumeration exceptionaction.
 enum class action : std::int16_t { fail, ignore, retry, substitute };
 
-// The event `externalexception`. Without a script for it the answer is `fail`. The substitute is set when it
-// is wanted, else null.
+// Runs the event `externalexception`; `fail` without a script. `substitute` is null unless the event sets it.
 action tell_exception(COB_THIS* session, OB_OBJECT* object, const EXCEPINFO& told, own_value& substitute);
 
 enum class answer {
@@ -28,11 +27,11 @@ struct failed_call {
     const EXCEPINFO& told;
     bool wants_result;
 };
-// Ends the call with the exception, whatever events there are.
+// Ends the call with the exception OLERuntimeError, without any event.
 void raise_failure(COB_THIS* session, const failed_call& failed);
 answer report_failure(COB_THIS* session, OB_OBJECT* object, const failed_call& failed);
 
-// What components learn of a call to one of ours. The texts stand in the message table.
+// What components learn when a call to one of our objects fails. The texts stand in the message table.
 enum class known_failure : std::uint16_t {
     no_memory = 1,
     no_object_in_libraries = 2,
@@ -44,12 +43,12 @@ enum class known_failure : std::uint16_t {
     unfit_value = 8
 };
 std::u16string_view text_of(known_failure failure);
-// Always DISP_E_EXCEPTION. Both may be null; without a source it is the product.
+// Always returns DISP_E_EXCEPTION. `told` and `source` may be null; the source is the product then.
 HRESULT fail(EXCEPINFO* told, const char16_t* source, known_failure failure, std::u16string_view reason = {});
 
-// What stands for a component that has crashed.
+// The exception that stands for the crash of a component.
 com::exception crashed();
-// Says so where a component tells nothing of its failure.
+// Fills in texts where the component has told no source or no description.
 void complete(com::exception& told);
 
 }  // namespace automation

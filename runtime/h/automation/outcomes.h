@@ -1,4 +1,4 @@
-// What comes of work with other components, as numbers that hosts know and people may read.
+// Results of work with other components, as numbers that hosts know and users may read.
 //
 // The text of a number stands in the message table: that of -4076 under 10076, that of -6247 under 11247,
 // that of 6003 under 12003.
@@ -48,9 +48,9 @@ enum class [[nodiscard]] outcome : std::int32_t{
     type_name_unknown = -6123, object_not_created = -6197,
 
     // Values.
-    type_unsupported = -6110,  // of what a component gave
+    type_unsupported = -6110,  // the type of a component's value
     value_unsupported = -6113,
-    array_not_made = -6232,  // of the language
+    array_not_made = -6232,  // an array of the language
     component_array_not_made = -6236, wrong_dimensions = -6219, array_not_read = -6229,
     not_for_variable = -6247,
 
@@ -62,10 +62,10 @@ enum class [[nodiscard]] outcome : std::int32_t{
 
 constexpr bool is_failure(outcome number) { return static_cast<std::int32_t>(number) < 0; }
 
-// Empty for a number without one.
+// Empty for a number without a text.
 std::u16string_view text_of(outcome number);
 
-// Hosts get two numbers in one: that above in the upper half, and what a script sees below it.
+// Hosts get two numbers in one: the outcome in the upper half, and what a script sees in the lower one.
 constexpr std::uint32_t packed(outcome number, std::int16_t script_result) {
     if (number == outcome::ok) return 0;
     return static_cast<std::uint32_t>(number) << 16 | static_cast<std::uint16_t>(script_result);
@@ -74,7 +74,7 @@ struct unpacked {
     outcome number;
     std::int16_t script_result = 0;
 };
-// A number that stands alone comes back as it is.
+// An outcome that is not packed comes back as it is.
 constexpr unpacked take_apart(std::uint32_t told) {
     const auto upper = static_cast<std::int16_t>(told >> 16), lower = static_cast<std::int16_t>(told);
     if (upper == 0 || upper == -1) return {static_cast<outcome>(lower)};

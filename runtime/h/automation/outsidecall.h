@@ -9,7 +9,7 @@
 
 namespace automation {
 
-// False when it did not return. The session may be null; whichever the thread had, it has it again.
+// False after a crash. The session may be null. The thread has the same current session as before.
 template <typename Call>
 bool call_outside(COB_THIS* session, Call&& call) {
     const kept_current_session kept;

@@ -6,10 +6,10 @@
 
 namespace automation {
 
-// While a script's debugger runs.
+// Both do something only while a script's debugger runs.
 void tell_application_starts();
 void tell_application_ends();
-// When it steps into the call; once for each step.
+// Tells of a call that the script's debugger steps into; once for each step.
 void tell_step_in(const char16_t* assembly_file, const char16_t* class_name, const char16_t* method,
                   std::uint32_t argument_count);
 

@@ -7,8 +7,7 @@
 
 namespace automation {
 
-// As in "REF long" and "string[]". The type information is that which has the type; without it named types
-// have no name.
+// Names a type, as in "REF long" and "string[]". `info` is where it comes from, and knows named types.
 std::u16string type_name(ITypeInfo* info, const TYPEDESC& type, std::uint16_t parameter_flags = 0);
 
 }  // namespace automation

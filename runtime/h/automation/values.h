@@ -8,8 +8,7 @@
 // changed. Only a text ends at its first zero, as all texts of the language do. An array with a null among
 // its items is one of any type.
 //
-// Objects get across by an `object_gate`, which those have who call: this knows neither dispatchers nor
-// published classes.
+// Objects get across by the caller's `object_gate`: dispatchers and published classes are unknown here.
 #pragma once
 
 #include "automation/outcomes.h"
@@ -20,18 +19,18 @@ namespace automation {
 
 class object_gate {
   public:
-    // What components call for the object. None when it can't be handed out.
+    // The object that components call in place of this one. Null when it can't be handed out.
     virtual com::reference<IDispatch> to_component(COB_THIS* session, OB_OBJECT* object) = 0;
     // The session's object that was handed out before, or one that stands for the component. It may have no
-    // holder yet. `present` is what the variable holds that gets it, or null: that may be connected anew.
-    // Null after a runtime error.
+    // holder yet. `present` is the object in the variable that gets the result, or null: it may be connected
+    // anew. Null after a runtime error.
     virtual OB_OBJECT* to_script(COB_THIS* session, IUnknown& object, OB_OBJECT* present) = 0;
 
   protected:
     ~object_gate() = default;
 };
 
-// A value with data of its own, held as a variable of type any holds it. It stays where it is.
+// A value that owns its data, as a variable of type any does. It can't be moved.
 class own_value {
   public:
     explicit own_value(COB_THIS* session) : session_(session) {}
@@ -41,11 +40,11 @@ class own_value {
 
     value_record& record() { return record_; }
     const value_record& record() const { return record_; }
-    // Null of type any again.
+    // Frees the data, and leaves a null of type any.
     void clear();
-    // The same when the data belong elsewhere now.
+    // Leaves a null without freeing the data, which belong elsewhere now.
     void forget() { record_ = nothing; }
-    // Passes over into the result of the running system function.
+    // Becomes the result of the running system function.
     void give_as_result();
 
   private:
@@ -70,15 +69,14 @@ enum class surplus { refused, left_out };
 // scripts a value arrives whole, or is refused (com::change_exactly).
 enum class losses { as_components, none };
 
-// Most components expect a double where they take anything. .NET has decimals of its own. Only texts have
-// room for all digits.
+// Most components expect a double where they take anything. .NET has decimals. Texts take all digits.
 enum class decimals { as_doubles, kept, as_texts };
 
 // Components get a single letter as the number of its code. The bus, .NET and callers of our own classes get
 // it as a text; values tell their type in the language there (com/declaredtype.h).
 enum class letters { as_numbers, as_texts };
 
-// A script that changes an array declares it with the same bounds, or with none.
+// Whether arrays with one dimension keep their bounds: scripts may declare them with the same or with none.
 enum class rows { bounded, open };
 
 class conversion {
@@ -91,19 +89,18 @@ class conversion {
     decimals how_decimals_go() const { return decimals_; }
     letters how_letters_go() const { return letters_; }
 
-    // Of a reference the value behind it.
+    // Converts a value, or the value behind a reference.
     outcome to_variant(const value_record& value, com::variant& result) const;
-    // As a member declares it. Decimals go with all their digits to those who want digits.
+    // Converts to the type that a member declares. A text or an exact number gets all digits of a decimal.
     outcome to_variant(const value_record& value, VARTYPE declared, misfit otherwise,
                        com::variant& result) const;
 
-    // Bytes in one row become a blob. Other arrays keep their bounds, or one in a single row has none.
+    // An array of bytes with one dimension becomes a blob. Others keep their bounds, but see `rows`.
     outcome to_value(const VARIANT& given, own_value& result, rows with = rows::bounded) const;
-    // Converted to the variable's type. Bounded arrays take as many items as they have room for, others
-    // exactly those that are given.
+    // Converts to the variable's type. A bounded array takes as many items as it has room for, others all.
     outcome to_variable(const VARIANT& given, ot_refpak* variable, surplus items = surplus::refused,
                         losses may_lose = losses::as_components) const;
-    // The result of the running system function.
+    // Makes the value the result of the running system function.
     outcome to_result(const VARIANT& given) const;
 
   private:
@@ -113,20 +110,20 @@ class conversion {
     letters letters_;
 };
 
-// An argument for a component, which may change it. It stays where it is until the call is over.
+// An argument for a component, which may change it. It must not be moved until the call is over.
 class sent_argument {
   public:
-    // Without a declaration a script's variable goes as one, everything else as a value. What only comes out
-    // is not converted on its way there.
+    // Without a declaration a script's variable is passed by reference, everything else as a value. An
+    // argument that only comes out is not converted before the call.
     outcome take(const conversion& convert, const value_record& given, const com::parameter* declared,
                  misfit otherwise);
     // What comes back may be null, whatever type is declared.
     void make_room_for_null() {
         if (way_ == way::reference) way_ = way::any_reference;
     }
-    // For the call, which owns nothing of it.
+    // What to pass to the call, which doesn't own it.
     VARIANT passed();
-    // After a call that succeeded: the script's variable gets what is here now.
+    // After a call that succeeded: assigns the argument's present value to the script's variable.
     outcome write_back(const conversion& convert);
 
   private:
@@ -135,8 +132,7 @@ class sent_argument {
     enum class way { value, reference, any_reference } way_ = way::value;
 };
 
-// An argument that a component gives to a script's routine, which may change it. It stays where it is until
-// the call is over.
+// An argument from a component to a script's routine, which may change it.
 class received_argument {
   public:
     explicit received_argument(COB_THIS* session) : session_(session), value_(session) {}

@@ -7,8 +7,8 @@
 
 namespace automation {
 
-// Of what is declared so; the record says whether a class is an enumeration. VT_EMPTY when no type does. An
-// array has its items' type here.
+// The VARTYPE for values that are declared so; the record says whether a class is an enumeration. VT_EMPTY
+// when there is none. An array has its items' type here.
 constexpr VARTYPE component_type(const value_record& declared) {
     if (is_class_type(declared.type)) return declared.kind() == storage_kind::heap ? VT_DISPATCH : VT_I2;
     switch (declared.type) {
@@ -34,7 +34,7 @@ constexpr VARTYPE component_type(const value_record& declared) {
     }
 }
 
-// The other way round, for a script's variable; type_void for what the language can't hold.
+// The type of a script's variable for this VARTYPE; type_void for what the language can't hold.
 std::uint16_t type_of_variable(VARTYPE type);
 
 }  // namespace automation
