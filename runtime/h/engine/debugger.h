@@ -70,8 +70,7 @@ inline constexpr std::uint32_t unusable = 0x01, not_watchable = 0x02, instance_v
                                of_object = 0x80;
 }  // namespace variable_flag
 
-// A variable at whose changes the debugger stops. The watchpoint ends with the variable's routine or object,
-// and watch_ends is called first.
+// A variable at whose changes the debugger stops. Before its routine or object ends, watch_ends is called.
 struct rt_watchpoint {
     value_record saved;
     value_record* value;
@@ -123,8 +122,7 @@ OV_EXPORT ob_status rt_translateBreakToString(COB_THIS* session, const rt_debug_
                                               const char16_t** class_name, const char16_t** entry,
                                               std::uint16_t* routine, std::uint32_t* line, std::uint32_t* id);
 
-// Blocks of a routine may have variables of the same name. Returns the one that the name means in the shown
-// line.
+// Returns which variable a name means in the shown line: blocks of a routine may use a name again.
 OV_EXPORT ob_index rt_variable_in_sight(COB_THIS* session, ob_index first);
 
 // Show callers of the routine that has stopped. Popping goes `count` callers up: variables, object, line and
@@ -145,8 +143,7 @@ struct OB_STACKLOCATION {
 };
 #pragma pack(pop)
 static_assert(sizeof(OB_STACKLOCATION) == 46);
-// Returns where the shown routine is, in a block of the session's heap that the caller frees. Null when none
-// runs.
+// Returns where the shown routine is, in a block of the session's heap that the caller frees. May be null.
 OV_EXPORT OB_STACKLOCATION* ob_get_current_stack_location(COB_THIS* session);
 
 // The body of the system function DebugBreak, which stops in the debugger.

@@ -26,14 +26,12 @@ static_assert(sizeof(rt_error_record) == 48);
 // arguments fill the message: UTF-16 texts for %s, 32-bit numbers for %d, %ld and %x.
 OV_EXPORT std::uint32_t rt_error(COB_THIS* session, std::uint32_t message);
 OV_EXPORT std::uint32_t rt_formatted_error(COB_THIS* session, std::uint32_t message, ...);
-// Raises the error as an exception of the class, or without one of the class that belongs to the number. The
-// record stays the caller's.
+// Raises the error as an exception of the class; null for the class that belongs to the number.
 OV_EXPORT std::uint32_t rt_error_using_struct(COB_THIS* session, const rt_error_record* error,
                                               const char16_t* exception_class);
 // Returns a new record, which rt_free_error_struct frees; null when memory runs out.
 OV_EXPORT rt_error_record* rt_build_error_struct(COB_THIS* session, std::uint32_t message, ...);
-// Returns the content of the global variable "error", in the heap of the second session; null when it has no
-// error.
+// Returns what the global variable "error" tells, in the heap of the second session; null for nothing.
 OV_EXPORT rt_error_record* rt_get_current_error_struct(COB_THIS* session, COB_THIS* allocating_session);
 OV_EXPORT void rt_free_error_struct(COB_THIS* session, rt_error_record* error);
 OV_EXPORT std::uint16_t rt_normalize_error_id(COB_THIS* session, std::uint32_t message);
@@ -41,8 +39,7 @@ OV_EXPORT std::uint16_t rt_normalize_error_id(COB_THIS* session, std::uint32_t m
 // "systemerror" runs, without it only the global variable "error" is filled. Returns 0 when the event failed.
 OV_EXPORT std::uint32_t rt_user_error(COB_THIS* session, std::uint32_t number, const char16_t* text,
                                       std::uint32_t run_handler);
-// Asks the host what to do about the error, and returns 1 to show the usual report. With `act` the run ends
-// here if the host wants that.
+// Asks the host what to do about an error. Returns 1 to show the usual report; with `act` may end the run.
 std::uint32_t rt_call_error_hook(COB_THIS* session, const rt_error_record* error, std::uint32_t act);
 // Returns a copy of a message, cut at 999 characters; empty for an unknown number.
 OV_EXPORT char16_t* rt_load_message_text(COB_THIS* session, std::uint32_t message, shr_subpool subpool);
@@ -54,8 +51,7 @@ OV_EXPORT void rt_hit_level_0(COB_THIS* session);
 OV_EXPORT void rt_report_unhandled_exception(COB_THIS* session);
 namespace engine {
 // Asks the user in a dialog over the active window, with the style and the answers of gui::ask. Returns
-// nothing before the program's first window if its user reads the terminal, and where there is no screen or
-// no user.
+// nothing without a screen or a user, and before the first window if the user reads the terminal.
 std::optional<int> ask_user(COB_THIS* session, std::u16string_view text, std::u16string_view title,
                             std::uint32_t style);
 }  // namespace engine
@@ -69,8 +65,7 @@ namespace engine {
 // Runs the object's destroy event as a call of the running script, which is quicker than one from native
 // code. Returns false when that is not possible, and the event has not run.
 bool run_destroy_event(COB_THIS* session, OB_OBJECT* object);
-// Gives up all translations of the code that the session ran. Called before groups or routines go; running
-// routines may go on.
+// Gives up the translations of all code. Called before groups or routines go; running ones may go on.
 void forget_code(COB_THIS* session);
 }  // namespace engine
 // Source line of the next instruction, and the lines that the line trace and the debugger saw last.
@@ -88,8 +83,7 @@ void stop_stepping(COB_THIS* session);
 // Tells the debugger that the routine of this depth returns.
 void rt_watchpoints_routine_exit(COB_THIS* session, std::int32_t depth);
 
-// Set up the runtime's environment, and begin and end runs. The application object is held until another
-// replaces it.
+// Set up the runtime, and begin and end runs. The application object is held until another replaces it.
 OV_EXPORT COB_THIS* rt_init(COB_THIS* session, shr_heap* heap);
 OV_EXPORT std::uint32_t rt_set_class_handle(COB_THIS* session, ob_class_hndl application_class,
                                             OB_OBJECT* application);
@@ -97,15 +91,13 @@ OV_EXPORT std::uint32_t rt_start_run(COB_THIS* session);
 OV_EXPORT std::uint32_t rt_stop_run(COB_THIS* session);
 // Runs a HALT statement: ends the run, after the application's close event when `close` is set.
 OV_EXPORT std::uint32_t ot_halt(COB_THIS* session, std::uint32_t close);
-// Returns a random number from 1 to the limit, at most 32768; 0 for a limit below 1. All sessions share one
-// generator.
+// Returns a random number from 1 to the limit (at most 32768), or 0. All sessions share one generator.
 OV_EXPORT std::int32_t ot_rand(COB_THIS* session, std::int32_t limit);
 OV_EXPORT void ot_randomize(COB_THIS* session, std::uint32_t seed);
 OV_EXPORT void ot_free_loaded_dlls(COB_THIS* session);
 // Disconnects and frees every transaction of the session.
 OV_EXPORT void rtdb_free_all_transactions(COB_THIS* session);
-// Returns the module of a library that programs call, and loads it the first time; null when it can't be
-// loaded.
+// Returns the module of a library that programs call, after loading it once; null when it can't be loaded.
 OV_EXPORT HMODULE ot_get_dll_handle(COB_THIS* session, const char16_t* library, std::uint32_t* status);
 
 // Makes an instance of the globally named class. Returns 0 when it can't.

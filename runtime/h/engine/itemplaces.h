@@ -28,8 +28,7 @@ inline const void* item_of(const expr_stack_slot& slot) {
 inline bool lies_in(const void* item, const value_record* first, std::uint32_t count) {
     return item >= first && item < first + count;
 }
-// Whether the address lies in the array's memory. Items that were cut off count too, as long as their memory
-// is there.
+// Whether the address lies in the array's memory, even if the item there has been cut off.
 inline bool has_item(const ob_array& array, const void* item) {
     if (!array.is_unbounded()) return lies_in(item, array.items, array.count);
     for (std::uint32_t i = 0; i < array.elements()->room; i += i + ob_dynarray::first_block)
@@ -49,9 +48,8 @@ inline const ob_array* array_of_field(const expr_stack_slot& slot) {
     return field.kind() == storage_kind::heap ? field.pointer<ob_array>() : nullptr;
 }
 
-// Called before an array is replaced or emptied: arguments that find an item of it by the field and the
-// position refer to the item itself from now on. Returns whether any argument refers to an item, and needs
-// the array as it is.
+// Called before an array is replaced or emptied: arguments that find its items by the field and the position
+// refer to the items themselves from now on. Returns whether an argument still needs the array.
 bool keep_items_of_arguments(COB_THIS* session, const ob_array& array);
 
 }  // namespace objmgr

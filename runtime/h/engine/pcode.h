@@ -1,5 +1,4 @@
-// The opcodes by number, for code that writes or reads p-code. An instruction is its opcode's word and the
-// operand words behind it.
+// The opcodes by number, to write or read p-code. An instruction is an opcode and its operand words.
 #pragma once
 
 #include "objmgr/session.h"

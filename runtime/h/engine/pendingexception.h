@@ -4,8 +4,7 @@
 #include "engine/engine.h"
 
 namespace engine {
-// Makes the exception pending in place of an earlier one; null leaves none. The place in the script that the
-// exception tells stays as it is.
+// Replaces the pending exception; null leaves none. The exception's place in the script stays as it is.
 void set_pending_exception(COB_THIS* session, OB_OBJECT* exception);
 // Returns what a runtime error tells, which rt_free_error_struct frees; null for any other object.
 rt_error_record* error_of_exception(COB_THIS* session, OB_OBJECT* exception);

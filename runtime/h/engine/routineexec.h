@@ -45,14 +45,12 @@ OV_EXPORT std::uint32_t rtRoutineExecByName(COB_THIS* session, const char16_t* n
 OV_EXPORT std::uint32_t rtRoutineExecPosted(COB_THIS* session, const rt_call_target* target,
                                             value_record* arguments, std::uint32_t count, std::uint16_t slot,
                                             std::uint32_t is_event, std::uint32_t strict);
-// Runs a routine as rtRoutineExec does. Returns the low 64 bits of its result, or an rt_exec_result when it
-// failed.
+// Like rtRoutineExec, but returns the low 64 bits of the result, or an rt_exec_result after a failure.
 OV_EXPORT std::uint64_t rt_exec_routine_return_value(COB_THIS* session, const rt_call_target* target,
                                                      value_record* arguments, std::uint32_t count,
                                                      std::uint16_t slot, std::uint32_t is_event,
                                                      std::uint32_t strict);
-// Finds the slot of the routine that fits the arguments. Returns 0, with the slot 65535, when there is none,
-// or only an event without a script.
+// Finds a routine's slot by its arguments. Returns 0, and the slot 65535, also for events without a script.
 OV_EXPORT std::uint32_t rtRoutineSearch(COB_THIS* session, const rt_call_target* target, const char16_t* name,
                                         const value_record* arguments, std::uint32_t count,
                                         std::uint32_t is_event, std::uint16_t* slot);
@@ -62,8 +60,7 @@ ob_found_routine find_routine_for(COB_THIS* session, ob_group* group, ob_class_i
                                   const char16_t* name, bool is_event, std::span<const value_record> values,
                                   std::uint32_t situation = 0);
 }  // namespace objmgr
-// Finds a routine for a host, as find_routine_for does. Group and class become those that have the routine.
-// The status is one of proto_status.
+// Finds a routine for hosts. Group and class become those that have it; status is one of proto_status.
 OV_EXPORT std::uint32_t rt_lookup_routine_by_args(COB_THIS* session, ob_group** group, ob_class_id* class_id,
                                                   const char16_t* name, const value_record* arguments,
                                                   std::uint32_t count, std::uint32_t is_event,
@@ -91,8 +88,7 @@ OV_EXPORT void rtRoutineInfoFree(COB_THIS* session, rt_routine_info* info);
 // Counts all slots of the class, those of functions and those of events.
 OV_EXPORT std::uint32_t rtRoutineCount(COB_THIS* session, const rt_call_target* target, std::uint16_t* slots,
                                        std::uint16_t* functions, std::uint16_t* events);
-// Make the arguments of a description ready to take values and to be passed, and release what they hold after
-// the call.
+// Make the described arguments ready to take values and be passed, and release their data after the call.
 OV_EXPORT std::uint32_t rtInitializeInfoForCall(COB_THIS* session, rt_routine_info* info);
 OV_EXPORT std::uint32_t rtCleanupInfoAfterCall(COB_THIS* session, rt_routine_info* info);
 

@@ -11,8 +11,7 @@ class OB_OBJECT;
 class OVIUnknown;
 
 // The host's callback for an error that no script handled. It sets `answer` to 1 for the usual report, and
-// `action` to 1 to go on, 2 to end the run, or else to end it after the application's close event. Both are 0
-// before.
+// `action` to 1 to go on, 2 to end the run, else to end it after the application's close event.
 using ob_host_error_hook = void (*)(const rt_error_record* error, std::uint32_t* answer,
                                     std::uint32_t* action);
 
@@ -24,8 +23,7 @@ struct rt_run_state {
     rt_exception_record* exception_stack;  // the innermost try statement
     rt_gosub_record* gosub_stack;
     OB_OBJECT* caught_exception;  // taken by a try statement, but by no catch clause yet
-    // The last exception that a script threw, and where, for the report if no script catches it. The object
-    // may be gone: only its address is compared.
+    // The last exception that a script threw, to report where. Only its address is compared.
     const OB_OBJECT* last_thrown;
     ob_script_line last_throw;
     // A runtime error that no exception object could be made for. It can't be caught.
@@ -41,8 +39,7 @@ struct rt_run_state {
 
     struct ob_lasting_texts* lasting_texts;  // lastingtexts.h
     std::uint32_t making_exception;
-    // Translated code tries system functions: with `is_trying` an error only sets `has_failed`, and the call
-    // is repeated.
+    // While translated code tries a system function (is_trying), an error only sets `has_failed`.
     bool is_trying, has_failed;
     std::uint32_t reports_full_stack;
     const rt_error_record*

@@ -54,12 +54,10 @@ class formula_call {
     int* running_;
 };
 
-// Paints the windows. A script that waits for another session calls it a few times a second. Does nothing
-// while a formula runs.
+// Paints the windows while a script waits for another session, but not while a formula runs.
 void paint_while_waiting(COB_THIS* session);
 
-// Whether a formula runs. If so, it raises the error that the system function, which would wait for the user,
-// has failed.
+// Whether a formula runs. If so, it raises the error that the system function has failed.
 [[nodiscard]] bool is_in_formula(COB_THIS* session, const char16_t* function);
 
 }  // namespace engine

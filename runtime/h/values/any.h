@@ -27,8 +27,7 @@ ob_class_hndl class_in_any(COB_THIS* session, const value_record& value, std::ui
 void name_enumeration(COB_THIS* session, value_record& value, std::uint16_t group_id = no_index);
 const char16_t* type_name(COB_THIS* session, const value_record& value);
 
-// Compute with two numbers. They return false, and do nothing, for anything else, null included, and where an
-// error would be raised.
+// Compute with two numbers. Return false, and do nothing, for other types, null, and what raises an error.
 using quiet_operation = bool(COB_THIS* session, expr_stack_slot* result, const value_record& a,
                              const value_record& b);
 quiet_operation add_quietly, subtract_quietly, multiply_quietly, divide_quietly;
@@ -54,8 +53,7 @@ std::uint32_t ot_abs_any(COB_THIS* session, expr_stack_slot* result, value_recor
 std::uint32_t ot_ceiling_any(COB_THIS* session, expr_stack_slot* result, value_record* a);
 std::uint32_t ot_incr_any(COB_THIS* session, expr_stack_slot* slot);
 std::uint32_t ot_decr_any(COB_THIS* session, expr_stack_slot* slot);
-// Returns the type in which two numbers are computed; the other type when one is any; 0 when one is no
-// number.
+// Returns the type for computing with two number types; any gives way to the other. 0 if one is no number.
 OV_EXPORT std::uint16_t ot_math_type_convert(std::uint16_t a, std::uint16_t b);
 
 std::uint32_t ot_eq_any(COB_THIS* session, expr_stack_slot* result, value_record* a, value_record* b);

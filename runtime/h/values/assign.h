@@ -5,8 +5,7 @@
 // before the old one is released, since the release may run a script, and the new value may be a part of the
 // old one. The target keeps its declared type.
 //
-// A number that needs a cell has one in the heap, or the slot's own if the record lies on the session's
-// stacks.
+// A number that needs a cell has one in the heap, or its slot's own if it lies on the session's stacks.
 #pragma once
 
 #include "objmgr/arrays.h"
@@ -34,8 +33,7 @@ struct ot_refpak {
 #pragma pack(pop)
 static_assert(sizeof(ot_refpak) == 34);
 
-// Build a reference packet, which the caller frees. A packet holds its object; when that ends, the target
-// becomes null.
+// Build a packet, which the caller frees. It holds its object, and its target becomes null when that ends.
 OV_EXPORT ot_refpak* ot_build_simple_refpak(COB_THIS* session, value_record* record,
                                             std::uint16_t class_group);
 OV_EXPORT ot_refpak* ot_build_field_refpak(COB_THIS* session, std::uint16_t class_group, OB_OBJECT* object,
@@ -100,8 +98,7 @@ OV_EXPORT void ot_assign_ref_any(COB_THIS* session, ot_refpak* packet, value_rec
                                  std::uint16_t declared);
 
 // Stores the source, converted to the target's declared type, and empties it, except for its hold of an
-// object. Returns 0, and changes nothing, when the target can't take the value. An error is raised only for
-// an object of another class.
+// object. Returns 0, and changes nothing, when the target can't take it; another class also raises an error.
 OV_EXPORT std::uint32_t ot_set_lvalue(COB_THIS* session, std::uint16_t class_group, value_record* target,
                                       value_record* source, std::uint32_t check_class);
 OV_EXPORT void ot_assign_lvalue_array(COB_THIS* session, value_record* target, ob_array* value,
@@ -141,8 +138,7 @@ inline constexpr std::uint16_t kept_flags = 0x0300 | value_flag::takes_any;
 // Releases the value that the place held before it got its new one.
 void let_go(COB_THIS* session, value_record* place, const value_record& old);
 
-// Whether an object may be stored into the record, whose class is named as in the given group. Raises the
-// error if not.
+// Whether the record, whose class is named as in the group, may hold the object. Raises the error if not.
 bool check_class(COB_THIS* session, const value_record& target, OB_OBJECT* object, std::uint16_t class_group);
 
 // Returns the object, or a copy of it if the type is a structure. Null after an error.

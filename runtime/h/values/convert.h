@@ -31,9 +31,8 @@ OV_EXPORT float ot_convert_to_float(COB_THIS* session, value_record* record);
 OV_EXPORT double ot_convert_to_double(COB_THIS* session, value_record* record);
 OV_EXPORT shr_dec* ot_convert_to_dec(COB_THIS* session, value_record* record);
 
-// Converts a record in place; the caller frees a cell that the record owned. Returns 0, and changes nothing,
-// when memory runs out. A null value stays null, without a cell. find_conversion returns null where no
-// conversion exists.
+// Converts a record in place; the caller frees a cell that it owned. Returns 0, and changes nothing, when
+// memory runs out. Null values stay null, without a cell. find_conversion returns null if there is none.
 using ot_conversion = std::uint32_t (*)(COB_THIS* session, value_record* record);
 namespace values {
 ot_conversion find_conversion(std::uint16_t source, std::uint16_t target);
@@ -63,8 +62,7 @@ OV_EXPORT std::int32_t ot_swap_utf16_bytes(char16_t* text);
 
 // Texts that grow in place. The first append moves a record's text into a heap block with room to spare,
 // which also stores the length: from then on appending costs what is appended. Code that takes the cell out
-// of a record and writes to it, instead of copying it, calls forget_length first, since the text may become
-// shorter.
+// of a record and shortens the text in it calls forget_length first.
 namespace values {
 
 // In characters without the ending 0, so that the size of a cell in bytes fits in 32 bits.
@@ -110,8 +108,7 @@ inline bool append_text(COB_THIS* session, value_record* target, const char16_t*
     return append_and_grow(session, target, text, length);
 }
 
-// Replaces `removed` characters at `place` by a text that is no part of the record's own. Fails as
-// append_text does.
+// Replaces `removed` characters at `place` by a text, which must not be part of the record's own.
 bool replace_part(COB_THIS* session, value_record* target, std::size_t place, std::size_t removed,
                   std::u16string_view text);
 

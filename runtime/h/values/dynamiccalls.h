@@ -15,13 +15,11 @@ OV_EXPORT expr_stack_slot* ot_eval_expr(COB_THIS* session, ob_group* group, ob_c
                                         ob_pcode_blk* code, value_record* result);
 void ot_dbg_funccall(COB_THIS* session, const char16_t* verb, ob_group* group, std::uint16_t class_id,
                      const char16_t* name);
-// Finds the class that the name means in the given class, 0xC000 for none. An inherited part of a window or
-// object may be declared in the group for that.
+// Finds the class that the name means in the given class, 0xC000 for none (newclass.cpp).
 OV_EXPORT std::uint32_t ot_find_new_class(COB_THIS* session, ob_group* group, std::uint16_t class_id,
                                           const char16_t* name, ob_group** found_group, std::uint16_t* found);
 
-// Called by applications in machine code. The first two make the joined text or blob the running call's
-// result.
+// Called by applications in machine code. The first two set the running call's result.
 OV_EXPORT std::uint32_t otcg_string_cat(COB_THIS* session, const char16_t* a, std::uint32_t a_null,
                                         const char16_t* b, std::uint32_t b_null);
 OV_EXPORT std::uint32_t otcg_binary_cat(COB_THIS* session, const ob_blob* a, std::uint32_t a_null,

@@ -24,8 +24,7 @@ inline shr_datetime date_of(const shr_datetime& value) {
     return {0, value.year, value.month, value.day, 0, 0, 0, 0};
 }
 
-// A shr_datetime in two words. If it were written byte by byte, the processor would delay the next copy of
-// it.
+// A shr_datetime in two words: the processor would delay a copy of one that was written byte by byte.
 struct [[gnu::packed]] halves {
     std::uint64_t date;  // the microseconds, and the date above them
     std::uint32_t time;

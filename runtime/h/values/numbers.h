@@ -63,8 +63,7 @@ inline constexpr T zero{};
 template <>
 inline constexpr shr_dec zero<shr_dec> = shr_dec_zero;
 
-// Calls the function with the type as a compile-time constant. Returns the result's zero for types that are
-// no numbers.
+// Calls the function with the type as a compile-time constant. Returns zero if the type is no number.
 template <typename Function>
 inline auto visit(std::uint16_t type, Function function) {
     switch (type) {
@@ -244,8 +243,7 @@ inline outcome<T> remainder(T a, T b) {
     if (std::is_signed_v<T> && b == static_cast<T>(-1)) return {0};
     return {static_cast<T>(a % b)};
 }
-// Most divisors are whole numbers, for which the remainders of integers suffice: fmod is slow, and slower for
-// large quotients.
+// Most divisors are whole numbers, for which integers are quicker than fmod, above all with large quotients.
 template <std::floating_point T>
 inline outcome<T> remainder(T a, T b) {
     if (b == 0) return {0, error::divide_by_zero};

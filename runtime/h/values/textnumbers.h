@@ -11,8 +11,7 @@ namespace text_numbers {
 
 constexpr std::uint32_t longest = 100;
 
-// Reads the most common texts: a few digits, perhaps with a minus sign in front and a point. False for
-// others.
+// Reads the most common texts: a few digits, perhaps with a minus sign and a point. False for others.
 inline bool read_plain(const char16_t* text, std::uint32_t length, shr::small_decimal::parts& number) {
     constexpr std::uint32_t most = shr::small_decimal::max_scale;
     const bool negative = length && *text == u'-';
