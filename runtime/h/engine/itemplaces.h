@@ -7,8 +7,8 @@
 
 namespace objmgr {
 
-// Values of ot_refpak::item_index in a packet of the kind refpak_variable: it refers to an item of an array;
-// the array ends with the packet, which alone still needs it.
+// Values of ot_refpak::item_index in packets to a variable. is_item: the variable is an item of an array.
+// keeps_array: the same, and the array must be freed with the packet (free_waiting_array).
 inline constexpr std::uint32_t is_item = 1, keeps_array = 2;
 // Frees the array that ends with the packet. This may run a script.
 void free_waiting_array(COB_THIS* session, const ot_refpak* packet);

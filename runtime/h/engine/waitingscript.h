@@ -57,7 +57,7 @@ class formula_call {
 // Paints the windows while a script waits for another session, but not while a formula runs.
 void paint_while_waiting(COB_THIS* session);
 
-// Whether a formula runs. If so, it raises the error that the system function has failed.
+// Whether a formula runs. If so, raises the error that the function failed, since it would wait for the user.
 [[nodiscard]] bool is_in_formula(COB_THIS* session, const char16_t* function);
 
 }  // namespace engine
