@@ -1,6 +1,5 @@
 // Assignment opcodes: the topmost operand, which already has the target's type, is stored where the operand
-// below it refers to. Texts, blobs, times and arrays move: an operand that only shares them gets a copy
-// first.
+// below it refers to. Texts, blobs, times and arrays move: shared ones are copied first.
 #include "targets.h"
 
 namespace {
@@ -42,8 +41,7 @@ std::int32_t move_cell(COB_THIS* session, std::uint16_t form, Refer through_pack
     return go_on;
 }
 
-// An object in another session sets its field itself. In this session the record gets the array, and no
-// window is told.
+// An object in another session sets its field itself. In this session the record gets the array directly.
 void assign_array(COB_THIS* session, const target& to, ob_array* array, const value_record& value) {
     auto* object =
         to.packet && to.packet->kind == refpak_field ? static_cast<OB_OBJECT*>(to.packet->target) : nullptr;

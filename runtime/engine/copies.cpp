@@ -34,8 +34,8 @@ value_record* assigned_next(COB_THIS* session, const std::uint16_t* ip, const va
     return shared ? nullptr : record;
 }
 
-// Appends in place to a text that isn't needed otherwise, so that appending in a loop takes linear time. A
-// variable has no text until the result is assigned.
+// Appends in place to a text that isn't needed otherwise, so that appending in a loop takes linear time. The
+// variable is empty until the result is assigned.
 char16_t* join_texts(COB_THIS* session, const std::uint16_t* ip) {
     expr_stack_slot &left = operand(session, 2), &right = operand(session, 1);
     auto* text = static_cast<const char16_t*>(ot_get_valptr(session, &right.value));
@@ -57,7 +57,7 @@ char16_t* join_texts(COB_THIS* session, const std::uint16_t* ip) {
     return joined;
 }
 
-// Does the same for blobs, except for those of fixed length. The right operand must be another blob.
+// Does the same for blobs, except for those of fixed length and for b + b.
 ob_blob* join_blobs(COB_THIS* session, const std::uint16_t* ip) {
     expr_stack_slot& left = operand(session, 2);
     const expr_stack_slot& right = operand(session, 1);

@@ -20,8 +20,7 @@
 
 namespace {
 
-// Whether the environment asks for C.UTF-8 alone. It differs from the default locale only in its code page,
-// but loads a dozen files.
+// Whether no locale is named but C.UTF-8, which only adds a code page to the default, but has a dozen files.
 bool asks_for_code_page_alone() {
     for (char** each = environ; *each; ++each) {
         const std::string_view variable = *each;
@@ -36,8 +35,7 @@ bool folds_letters_of_its_own() {
     return std::tolower('I') != 'i' && std::string_view(nl_langinfo(CODESET)) == "UTF-8";
 }
 
-// Sets the locale of the environment, or of the system. Numbers keep their form: programs read and write them
-// with a point.
+// Sets the locale of the environment or the system. Programs read and write numbers with a point, though.
 void set_locale() {
     const std::string wanted = shr::wanted_locale();
     std::setlocale(wanted.empty() && asks_for_code_page_alone() ? LC_CTYPE : LC_ALL, wanted.c_str());
@@ -47,7 +45,7 @@ void set_locale() {
 
 }  // namespace
 
-// The first session sets the locale for all, since other threads may be reading it already later.
+// Only the first session sets the locale: later on, other threads may be reading it.
 COB_THIS* rt_init(COB_THIS* session, shr_heap*) {
     static std::once_flag once;
     std::call_once(once, set_locale);

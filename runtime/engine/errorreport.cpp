@@ -190,8 +190,7 @@ void rt_report_unhandled_exception(COB_THIS* session) {
                            has_system_error(session);
     // Limits how many errors wait for their messages to be read, while a timer goes on failing.
     constexpr std::uint32_t most_at_once = 10;
-    // This comes before the exception is released, since its object may have scripts, which are events of
-    // their own.
+    // This comes before the exception is released, whose object may run scripts as events of their own.
     if (has_event) sql::give_up_event(session);
     forget_error(session);
     if (has_event && run.system_errors == most_at_once) {
@@ -233,8 +232,7 @@ void rt_hit_level_0(COB_THIS* session) {
     if (!session->stop_requested) {
         rt_report_unhandled_exception(session);
     } else if (session->pending_exception || session->run->current_error) {
-        // The program is ending already, so no event hears of the error. All objects may fail now, but the
-        // user is only told once.
+        // The program ends already, without an event. All objects may fail now, but the user is told once.
         const FN_RTDATA* const data = session->rtdata;
         const bool is_told = data && data->has_shown_error && *data->has_shown_error;
         std::u16string text;
