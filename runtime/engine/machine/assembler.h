@@ -50,7 +50,7 @@ struct memory {
 struct opcode {
     std::uint8_t byte;
     std::uint8_t prefix = 0;
-    bool is_escaped = false;  // 0F stands in front
+    bool is_escaped = false;  // the byte 0F stands in front
     bool is_wide = false;     // works on 64 bits
     std::uint8_t digit = 0;   // further bits of opcodes that name one register
 };
@@ -119,7 +119,7 @@ class assembler {
 
     void emit(opcode op, reg first, reg last);
     void emit(opcode op, reg first, const memory& last);
-    // With a number as the second operand.
+    // These take a number as the second operand.
     void emit_number(opcode op, reg to, std::int32_t number);
     void emit_number(opcode op, const memory& to, std::int32_t number);
     void test_byte(const memory& tested, std::uint8_t bits);

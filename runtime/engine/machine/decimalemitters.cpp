@@ -69,7 +69,7 @@ void compare_form(writer& code, reg form, std::optional<unsigned> places) {
         code.emit(wide(test), form, code.constant(no_amount));
 }
 
-// Digits are taken away by a multiplication with the reciprocal, whose upper half is the quotient.
+// Surplus digits are removed by a multiplication with the reciprocal, whose upper half is the quotient.
 constexpr unsigned most_dropped = 6;
 struct division {
     std::uint64_t half, most, reciprocal;

@@ -47,7 +47,7 @@ class hot_loops {
     std::vector<rt_instruction>& instructions_;
     std::vector<std::uint32_t> jumps_;
     std::vector<counted_loop> loops_;
-    // The former steps of instructions that were given others. Some have found a new step for themselves
+    // The former steps of instructions that were given others. Some instructions have changed their step
     // since.
     struct replaced_step {
         step *its, *by;

@@ -41,7 +41,7 @@ bool writer::put_late(const late_store& put) {
     std::erase_if(late_, is_covered);
     complete_if([&](const late_store& each) { return each.overlaps(put.place, put.end()); });
     if (put.place < std::int32_t{sizeof(frame)} || std::ranges::count(*held_, put.place)) return false;
-    // The register may also hold another number, which will change.
+    // If the register also has another number, it may change, so the store can't wait.
     if (put.is_number() &&
         ((*held_)[put.from] != nothing || (has_[put.from] != nothing && has_[put.from] != put.place)))
         return false;
@@ -49,8 +49,8 @@ bool writer::put_late(const late_store& put) {
     return true;
 }
 
-// Returns how many operands lie in their slots at the target of a jump. Further ones in its note are only
-// pushed there, and lie elsewhere.
+// Returns how many operands lie in their slots at the target of a jump. The note there may list others on
+// top, which are pushed after the jump and lie elsewhere.
 std::uint16_t writer::operands_at(const rt_instruction* target) const {
     const operand_note* top = &notes_[target->note];
     while (top->count && top->is != operand_note::whole) top = &notes_[top->below];

@@ -49,7 +49,7 @@ inline memory holders_of(reg object) {
 }
 
 // Takes one from `count`, a count of the object's holders. The object must have another holder, or the
-// instruction is left to its step. `other` is used.
+// instruction is left to its step. `other` is changed.
 inline void let_go(writer& code, reg object, reg other, const memory& count) {
     code.emit(load, other, count);
     code.emit_number(subtract, other, 1);

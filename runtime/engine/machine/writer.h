@@ -157,7 +157,7 @@ class writer : public assembler {
     };
     std::int32_t place_in(reg asked) const { return has_[asked]; }
     bool knows(const fact& sought) { return knows(sought, sought); }
-    // Whether a fact is known, of which the code only needs a part, or what follows from it.
+    // Whether a fact is known. The code only relies on `needed`, which follows from it.
     bool knows(const fact& sought, const fact& needed);
     void learn(const fact& found);
     // Must be called when the number at the place, or what it leads to, has changed.
@@ -339,7 +339,7 @@ class writer : public assembler {
     std::optional<label> slow_way_;
     std::uint32_t slow_way_uses_ = 0;  // registers whose late numbers it stores
     std::vector<way_in> ways_in_;
-    std::vector<std::pair<label, std::function<void()>>> asides_;  // written at the end
+    std::vector<std::pair<label, std::function<void()>>> asides_;  // code that is written at the end
 };
 
 }  // namespace engine::machine
