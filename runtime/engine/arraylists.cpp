@@ -86,7 +86,7 @@ std::int32_t transform(COB_THIS* session, bool free_source, Convert convert) {
     return made || null ? go_on : stop;
 }
 
-// Does the same for a value of type any, which is used up.
+// Replaces a value of type any, which is used up, by the array that `convert` makes of it.
 template <typename Convert>
 std::int32_t transform_any(COB_THIS* session, Convert convert) {
     expr_stack_slot& slot = operand(session, 1);

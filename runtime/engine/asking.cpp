@@ -27,7 +27,7 @@ bool terminal_is_read() {
     return !S_ISCHR(file.st_mode) || stat("/dev/null", &nowhere) || file.st_rdev != nowhere.st_rdev;
 }
 
-// Whether a window was shown, by the session or by one that has started it as a thread.
+// Whether the session, or one that has started it as a thread, has shown a window.
 bool was_seen(const COB_THIS* session) {
     for (; session; session = session->parent)
         if (windows_of(session) && windows_of(session)->was_seen) return true;

@@ -57,7 +57,7 @@ char16_t* join_texts(COB_THIS* session, const std::uint16_t* ip) {
     return joined;
 }
 
-// Does the same for blobs, except for those of fixed length and for b + b.
+// Joins two blobs. The left one grows in place, as a text does, unless its length is fixed, or for b + b.
 ob_blob* join_blobs(COB_THIS* session, const std::uint16_t* ip) {
     expr_stack_slot& left = operand(session, 2);
     const expr_stack_slot& right = operand(session, 1);

@@ -166,7 +166,7 @@ void rt_debug_notify_stop(COB_THIS* session, std::uint32_t id) {
 
 void rt_watchpoints_routine_exit(COB_THIS* session, std::int32_t depth) {
     rt_debugger* debugger = session->debugger;
-    // If a caller is shown and its expression has called a routine, the debugger goes back to the caller.
+    // An expression of a caller that is shown has called this routine: the caller is shown again.
     if (debugger && !debugger->left_frames.empty() &&
         session->call_stack_list == debugger->left_frames.front().routine)
         session->current_routine_instance = debugger->left_frames.back().routine->below;

@@ -20,7 +20,7 @@
 
 namespace {
 
-// Whether no locale is named but C.UTF-8, which only adds a code page to the default, but has a dozen files.
+// Whether the environment asks for C.UTF-8 at most: it only adds a code page, but loads a dozen files.
 bool asks_for_code_page_alone() {
     for (char** each = environ; *each; ++each) {
         const std::string_view variable = *each;

@@ -232,7 +232,8 @@ void rt_hit_level_0(COB_THIS* session) {
     if (!session->stop_requested) {
         rt_report_unhandled_exception(session);
     } else if (session->pending_exception || session->run->current_error) {
-        // The program ends already, without an event. All objects may fail now, but the user is told once.
+        // The program is ending, so no event hears of this. Other objects may fail too, but the user hears
+        // once.
         const FN_RTDATA* const data = session->rtdata;
         const bool is_told = data && data->has_shown_error && *data->has_shown_error;
         std::u16string text;

@@ -72,7 +72,7 @@ rt_error_record describe(COB_THIS* session, std::uint32_t message, std::u16strin
     return error;
 }
 
-// Returns what is described once for each line. Null in development, and when memory runs out.
+// Returns a record that is made once for each line. Null in development, and when memory runs out.
 template <typename Describe>
 const rt_error_record* known(COB_THIS* session, std::uint32_t message, const ob_script_line& at,
                              Describe describe) {
@@ -101,7 +101,7 @@ const rt_error_record* known_error(COB_THIS* session, std::uint32_t message, std
 // Returns false when the run is ending.
 template <typename Raise>
 bool make_pending(COB_THIS* session, const rt_error_record& error, Raise raise) {
-    // An error while an exception object is made would make the next one, without end.
+    // An error while an exception object is made would need the next object, without end.
     if (session->run->making_exception) return true;
     tell_activity(session, activity::error, moment::point, std::uint32_t{error.number}, error.text);
     if (session->run_mode == mode_minimal) {

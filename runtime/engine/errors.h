@@ -18,7 +18,7 @@ ob_script_line running_line(COB_THIS* session);
 // Returns a record of the place, without number and text.
 rt_error_record place_of(COB_THIS* session, const ob_script_line& where);
 inline rt_error_record running_place(COB_THIS* session) { return place_of(session, running_line(session)); }
-// Returns such a record from a cache, with texts that last. Null in development, or without memory.
+// Returns a place's record from a cache, with texts that last. Null in development, or without memory.
 const rt_error_record* known_place(COB_THIS* session, const ob_script_line& where);
 // Appends the place to a message, as in " at line 3 in function f of object w_main."
 void append_place(COB_THIS* session, const ob_script_line& where, std::u16string& message);

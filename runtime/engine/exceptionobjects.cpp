@@ -249,7 +249,7 @@ void engine::throw_exception(COB_THIS* session, OB_OBJECT* exception) {
 
 extern "C" {
 
-// The body of the event "create" of runtime errors: an error that a script makes gets the place of that.
+// The body of the event "create" of runtime errors. An error that a script creates gets its present line.
 OV_EXPORT std::uint32_t fnRuntimeErrorCreate(COB_THIS* session, std::uint32_t) {
     OB_OBJECT* exception = session->current_object;
     if (exception && !session->run->making_exception) tell_place(session, exception);

@@ -108,7 +108,7 @@ class code_reader {
         }
     }
 
-    // The compiler adds a grave accent to names that repeat in a block, and begins those of its own with \1.
+    // Removes the grave accent of repeated names (namesakes.cpp). The compiler's own variables have no name.
     static std::u16string variable_name(const ob_looksym& table, std::uint16_t index) {
         const std::u16string_view name = table.name(*table.entry(index));
         return name.starts_with(u'\1') ? std::u16string() : std::u16string(name.substr(0, name.find(u'`')));

@@ -22,7 +22,7 @@
 //     give_up().
 //   - A new operand is filled at once, before anything else is called.
 //   - It always leaves as many operands as opcodes.def says, also after an error: an exception in a finally
-//     block goes on with the next instruction. Give back what fail() gives.
+//     block goes on with the next instruction. Return what fail() returns.
 //   - Null operands are the body's business: most results are null when an operand is.
 //   - Bodies that translated code shares are inline functions without locals that have destructors.
 #pragma once
@@ -126,7 +126,7 @@ inline void make_owned(COB_THIS* session, expr_stack_slot& slot) {
     ot_duplicate_any(session, &slot.value);
     own(slot);
 }
-// Does the same, and also copies a structure.
+// Gives the operand data of its own, as make_owned does, and also copies a structure.
 void copy_operand(COB_THIS* session, expr_stack_slot& slot);
 
 // Makes the operand an lvalue that carries the packet. Type and flags of the value behind the packet are

@@ -55,7 +55,7 @@ class statement {
     sql::record declaration_;
 };
 
-// The shapes that several statements share.
+// Statements that take the same operands share a function.
 std::int32_t on_transaction(COB_THIS* session, const std::uint16_t* ip, decltype(rtdb_start) run) {
     statement operands(session, ip);
     return run(session, operands.object());

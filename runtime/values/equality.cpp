@@ -86,7 +86,7 @@ bool same_values(COB_THIS* session, const value_record& a, const value_record& b
     return same_data(session, a, b);
 }
 
-// Fields of type any may hold values of different types. Whether these are equal, as anys are.
+// Whether two fields of type any are equal although they hold different types.
 bool meet_as_equals(COB_THIS* session, const value_record& a, const value_record& b) {
     return a.type != b.type && !a.is_null() && !b.is_null() &&
            values::compare_quietly(session, a, b, values::same).value_or(false);

@@ -35,8 +35,7 @@ OB_OBJECT* ot_create_obinst_with_name(COB_THIS* session, ot_refpak** packet, std
     ob_group* group = find_group(session, (*packet)->class_group);
     ob_class_id class_id = ob_type_reference(session, group, class_name);
     if (class_id == no_class) {
-        // The class keeps its own group: to name it in the current one, a table that running code uses might
-        // grow.
+        // Uses the class's own group: a new entry in the current group could move tables of running code.
         std::uint16_t class_group = no_index;
         class_id = ob_global_class_search(session, class_name, &class_group);
         group = find_group(session, class_group);

@@ -160,7 +160,7 @@ class assembler {
     void operand(std::uint8_t first, const memory& last);
 
     struct distance {
-        std::uint32_t at;  // of its 4 bytes in the code
+        std::uint32_t at;  // where its 4 bytes are in the code
         label to;
     };
     std::vector<std::byte> code_;

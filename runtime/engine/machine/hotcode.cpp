@@ -47,8 +47,8 @@ class hot_loops {
     std::vector<rt_instruction>& instructions_;
     std::vector<std::uint32_t> jumps_;
     std::vector<counted_loop> loops_;
-    // The former steps of instructions that were given others. Some instructions have changed their step
-    // since.
+    // The former steps of instructions that were given others. Some instructions have another step since
+    // then.
     struct replaced_step {
         step *its, *by;
     };

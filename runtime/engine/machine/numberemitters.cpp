@@ -194,8 +194,7 @@ emitter conversions(std::uint16_t source, std::uint16_t target) {
         const reg number = code.spare();
         if (source == type_double) {
             code.emit(wide(long_of_real), number, code.real(ip->a));
-            // A number that doesn't fit 64 bits becomes the smallest integer, where this comparison
-            // overflows.
+            // A number that doesn't fit 64 bits becomes the smallest integer, and only then this overflows.
             code.emit_number(wide(compare), number, 1);
             code.slow(overflows);
             if (target == type_ulong || target == type_long) code.emit(load, number, number);

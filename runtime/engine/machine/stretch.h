@@ -35,7 +35,8 @@ class stretch_writer {
     const std::vector<entrance>& entrances() const { return entrances_; }
 
   private:
-    enum held_numbers : std::uint8_t { few, many };  // few leave all registers that are free for steps
+    // few: without the registers that every instruction may use
+    enum held_numbers : std::uint8_t { few, many };
     struct tight_loop {
         stretch::loop all;
         held_numbers holds = many;

@@ -239,8 +239,7 @@ class writer : public assembler {
 
     // ---- what operands still lack in memory (latestores.cpp)
 
-    // What is stored late: a number in a register; type and flags; from at_frame, the address of the slot's
-    // cell.
+    // What is stored late: a number in a register; type and flags; from at_frame, the address of its cell.
     struct late_store {
         std::int32_t place;
         reg from;

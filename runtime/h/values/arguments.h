@@ -1,4 +1,5 @@
-// Arguments and results of system functions: f(session, count) reads its arguments in order and returns 1.
+// Arguments and results of system functions: each is called as f(session, count), reads its arguments in
+// order, sets its result and returns 1.
 //
 // What an argument still owns afterwards is freed. The function owns the data that ot_get_valptr_arg returns;
 // the data of a record belongs to the argument, and if the record is read-only, to another owner.

@@ -19,7 +19,7 @@ OV_EXPORT double ot_get_double_value(COB_THIS* session, const value_record* reco
 // Returns a new cell, which the caller frees; null for a null record.
 OV_EXPORT shr_dec* ot_get_dec_value(COB_THIS* session, const value_record* record);
 
-// Read a number as the functions above do, and then free the record's own cell.
+// Read a record's number as another type, and free the record's own cell.
 OV_EXPORT std::int16_t ot_convert_to_int(COB_THIS* session, value_record* record);
 OV_EXPORT std::uint16_t ot_convert_to_uint(COB_THIS* session, value_record* record);
 OV_EXPORT std::uint8_t ot_convert_to_byte(COB_THIS* session, value_record* record);

@@ -1,8 +1,8 @@
 // The numbers of the language: where records hold them, how they are converted, and their arithmetic.
 //
-// The interpreter, machine code and values of type any share these operations. Each takes two numbers of one
-// type and knows nothing of null. Integers wrap. An operation that fails returns the error beside its value:
-// the caller raises the error, and the value counts only if the run goes on.
+// The interpreter's loops and values of type any share these operations. Each takes two numbers of one type
+// and knows nothing of null. Integers wrap. An operation that fails returns the error beside its value: the
+// caller raises the error, and the value counts only if the run goes on.
 #pragma once
 
 #include <emmintrin.h>
@@ -113,7 +113,7 @@ inline number<type> get(COB_THIS* session, const value_record& record) {
     return value;
 }
 
-// For types without a cell. Writes the whole field at once, since it is soon read as a whole.
+// Stores a number of a type without a cell. Writes the whole field, since it is soon read as a whole.
 template <std::uint16_t type>
 inline void put_inline(value_record& record, number<type> value) {
     if constexpr (std::is_floating_point_v<number<type>>)
