@@ -71,7 +71,7 @@ OPCODE(eventcall) {
                                                               : fail_call(session);
 }
 
-// Up to exit_embedded, the code names classes and constants as in the group that has this class.
+// Up to exit_embedded, class ids and constants in the code are those of the group that has this class.
 OPCODE(enter_embedded) {
     ob_group* group = session->current_group;
     ob_class_id class_id = ip[1];

@@ -46,7 +46,7 @@ value_record* find_item(COB_THIS* session, bounds check, std::uint32_t null_erro
     return array_item(items, position.as_ulong());
 }
 
-// Returns the group in which the class of a found item is named.
+// Returns the group that the class id of a found item belongs to.
 std::uint16_t group_of_item(COB_THIS* session) {
     const expr_stack_slot& array = operand(session, 2);
     return array.value.pointer<ob_array>()->group_of_items(array.group_id);

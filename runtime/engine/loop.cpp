@@ -196,7 +196,7 @@ class activation {
 
 // Whether translated code that stands at a call can run another routine above its operands.
 bool can_call_from(COB_THIS* session, const engine::frame* caller) {
-    constexpr std::size_t reserve = 256 * 1024;  // of the thread's stack
+    constexpr std::size_t reserve = 256 * 1024;  // bytes that must be left on the thread's stack
     return caller && caller == session->current_routine_instance && caller->translated &&
            caller->translated->code == session->current_routine && !caller->translated->is_outdated &&
            !session->stop_requested && !engine::is_watched(session) && win::stack_room() >= reserve;

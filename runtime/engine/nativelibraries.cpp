@@ -59,7 +59,7 @@ void* ot_get_dll_funcptr_by_name(COB_THIS* session, const char16_t* library, con
         rt_formatted_error(session, error::library_missing, library);
         return nullptr;
     }
-    // Options follow the name.
+    // Options follow the name, behind a semicolon.
     std::u16string name(entry);
     name.resize(std::min(name.find(u';'), name.size()));
     void* found = shr_get_proc_address(module, name.c_str());

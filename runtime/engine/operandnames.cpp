@@ -68,7 +68,7 @@ class code_reader {
 
     std::u16string name_of_result(const std::uint16_t* ip) {
         if (*ip != op_dotfunccall && *ip != op_dotfunccall_any) return {};
-        constexpr std::uint32_t name = 1;  // behind slot and class
+        constexpr std::uint32_t name = 1;  // the constant's word behind slot and class
         return member(top(ip[3] + 1), constant_name(ip, name) + u"()");
     }
 

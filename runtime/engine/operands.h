@@ -61,7 +61,7 @@ inline expr_stack_slot& operand(COB_THIS* session, std::uint32_t from_top) {
     return *(session->expr_stack_top - from_top);
 }
 
-// The group in whose terms the running code names classes and constants.
+// The group that class ids and constants in the running code belong to.
 inline std::uint16_t current_group_id(COB_THIS* session) {
     return session->current_group ? session->current_group->id : no_index;
 }

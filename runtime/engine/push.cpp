@@ -15,7 +15,7 @@ using namespace engine;
 
 constexpr ob_class_id system_functions = system_type::systemfunctions::id;
 
-// A variable's record, null if there is none, and the group in which its type is named.
+// A variable's record, null if there is none, and the group that its class id belongs to.
 struct place {
     value_record* record;
     std::uint16_t group_id;

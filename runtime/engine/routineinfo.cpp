@@ -39,7 +39,7 @@ value_record described(COB_THIS* session, const ob_called_routine& routine,
     return {0, flags, argument.type};
 }
 
-// Returns the group in which a value's class is named: that of its object, else of the running script.
+// Returns the group that a value's class id belongs to: that of its object, else of the running script.
 std::uint16_t group_of_value(COB_THIS* session, const value_record& value) {
     if (is_system_class(value.type)) return session->system_typedef_group_id;
     if (value.bits && holds_object(value)) {

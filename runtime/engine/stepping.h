@@ -35,7 +35,7 @@ struct rt_debugger {
     std::vector<shown_frame> left_frames;  // the routine that has stopped comes first
     std::int32_t step = debug_go_on;
     std::int32_t stop_level = 0;                   // nesting depth where it stopped last
-    ob_class_hndl target_class = no_class_handle;  // of debug_run_to_line
+    ob_class_hndl target_class = no_class_handle;  // where debug_run_to_line stops
     std::uint16_t target_routine = 0;
     std::uint32_t target_line = 0;
     bool is_at_work = false;

@@ -68,7 +68,7 @@ void convert_number(COB_THIS* session, value_record* item, std::uint16_t type) {
 
 struct item_converter {
     COB_THIS* session;
-    std::uint16_t group_id;  // the group in which the class of the source's items is named
+    std::uint16_t group_id;  // the group that the class id of the source's items belongs to
     std::uint16_t type;
     std::uint16_t flags;
 

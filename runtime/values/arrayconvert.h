@@ -5,7 +5,7 @@
 
 namespace values {
 
-// What an array is to become. If the item type is a class, it is named as in the session's current group.
+// What an array is to become. An item type that is a class id belongs to the session's current group.
 struct array_form {
     std::uint16_t item_type;
     bool bounded;
@@ -13,7 +13,7 @@ struct array_form {
     std::span<const ob_array_bound> bounds = {};
 };
 
-// Returns the group in which the items' class is named; null for a simple type.
+// Returns the group that the items' class id belongs to; null for a simple type.
 ob_group* group_of_items(COB_THIS* session, std::uint16_t type);
 
 // Makes an array of the form, with uninitialised items: `count` of them if it has no bounds.

@@ -63,7 +63,7 @@ void store_null_blob(COB_THIS* session, value_record* target) {
     target->set_kind(storage_kind::inline32);
 }
 
-// Returns the group in which the target's class is named.
+// Returns the group that the target's class id belongs to.
 ob_group* group_of_class(COB_THIS* session, std::uint16_t type, std::uint16_t class_group) {
     return find_group(session, is_system_class(type) ? session->system_typedef_group_id : class_group);
 }

@@ -27,7 +27,7 @@ namespace {
     return made;
 }
 
-// Only class types need the group in which they are named.
+// Only class ids need the group that they belong to.
 std::uint16_t group_of_class(std::uint16_t class_group, std::uint16_t type) {
     return is_class_type(type) ? class_group : no_index;
 }

@@ -79,7 +79,7 @@ constexpr type_keyword keywords[] = {
     {u"vartype", type_any},
 };
 
-// Returns the group in which a class type is named.
+// Returns the group that a class id belongs to.
 ob_group* group_of_type(COB_THIS* session, ob_group* group, std::uint16_t type) {
     return is_system_class(type) && session->system_typedef_group ? session->system_typedef_group : group;
 }

@@ -164,7 +164,7 @@ class assembler {
         label to;
     };
     std::vector<std::byte> code_;
-    std::vector<std::uint32_t> places_;  // of the labels
+    std::vector<std::uint32_t> places_;  // where the labels are in the code
     std::vector<distance> distances_;
     std::vector<std::pair<std::uint64_t, label>> constants_;
 };

@@ -143,8 +143,8 @@ void raise_whole(writer& code, const halves& number, unsigned places, assembler:
 }
 
 struct wanted_places {
-    std::optional<unsigned> of_both;    // none: whatever both have
-    std::optional<unsigned> of_result;  // to which it is rounded
+    std::optional<unsigned> of_both;    // none: any number that both have
+    std::optional<unsigned> of_result;  // if the result is rounded
     bool raises_whole;                  // a whole left number may get those of both
 };
 // The left form tells how many places both have. The right operand has been rounded to them, if need be.

@@ -26,7 +26,7 @@ class hot_loops {
     struct counted_loop {
         std::uint32_t first, last;
         std::uint32_t counter;  // the instruction that counts
-        std::uint32_t rounds;   // to go
+        std::uint32_t rounds;   // left until the loop is written
     };
 
     std::uint32_t target_of(std::uint32_t jump) const {

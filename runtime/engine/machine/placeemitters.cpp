@@ -48,7 +48,7 @@ void share_record(writer& code, std::int32_t slot, const memory& record) {
     code.put_number(slot, value);
 }
 
-// Loads a record, and the group in which its class is named, if it has one.
+// Loads a record, and the group that its class id belongs to, if it has one.
 void write_record_load(writer& code, const rt_instruction* ip, const place_writer& place, bool is_whole) {
     const found_place found = place.find(code, ip);
     const reg type = code.spare(), group = code.spare();

@@ -14,7 +14,7 @@ struct found_place {
 // What differs between kinds of places. An instruction whose place doesn't exist is left to its step.
 struct place_writer {
     std::function<found_place(writer& code, const rt_instruction* ip)> find;
-    // Loads the group in which the class of what has been found is named. Only some records need it, so this
+    // Loads the group that the class id of the found record belongs to. Only some records need it, so this
     // must not ask for further registers.
     std::function<void(writer& code, const rt_instruction* ip, const found_place& place, reg to)> load_group;
     bool may_be_variable = false;  // it may be a variable of this routine

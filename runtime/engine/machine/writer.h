@@ -334,7 +334,7 @@ class writer : public assembler {
     std::span<const std::uint8_t> jumps_to_;
     const rt_instruction *ip_ = nullptr, *next_ = nullptr;
     step* step_ = nullptr;
-    bool is_reached_ = false;  // from the instruction before
+    bool is_reached_ = false;  // control comes from the instruction before
     std::optional<label> slow_way_;
     std::uint32_t slow_way_uses_ = 0;  // registers whose late numbers it stores
     std::vector<way_in> ways_in_;

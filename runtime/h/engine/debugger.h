@@ -17,7 +17,7 @@
 struct rt_watchpoint;
 
 enum rt_debug_event_id : std::uint32_t {
-    debug_event_error = 0x7FFFFFFD,  // raised or thrown
+    debug_event_error = 0x7FFFFFFD,  // an error was raised or thrown
     debug_event_break = 0x7FFFFFFE,  // the script called DebugBreak
     debug_event_step = 0x7FFFFFFF
 };

@@ -138,7 +138,7 @@ inline constexpr std::uint16_t kept_flags = 0x0300 | value_flag::takes_any;
 // Releases the value that the place held before it got its new one.
 void let_go(COB_THIS* session, value_record* place, const value_record& old);
 
-// Whether the record, whose class is named as in the group, may hold the object. Raises the error if not.
+// Whether the record, whose type is a class id of the group, may hold the object. Raises the error if not.
 bool check_class(COB_THIS* session, const value_record& target, OB_OBJECT* object, std::uint16_t class_group);
 
 // Returns the object, or a copy of it if the type is a structure. Null after an error.
