@@ -1,5 +1,5 @@
-// Opcodes that take a value of type any as the type that the code expects. What an any holds says only its
-// value: one that doesn't fit gives a runtime error and becomes null, since a finally block goes on with it.
+// Opcodes that convert a value of type any to the type that the code expects. A value that doesn't fit raises
+// a runtime error and becomes null, since a finally block may go on with it.
 #include "conversion.h"
 #include "engine/errornumbers.h"
 #include "objmgr/arrays.h"
@@ -22,7 +22,7 @@ const char16_t* name_of(COB_THIS* session, ob_group* group, std::uint16_t type) 
     return name ? name : u"";
 }
 
-// The operand is null from now on, of the type that the code expects.
+// Makes the operand a null of the expected type.
 std::int32_t refuse(COB_THIS* session, expr_stack_slot& slot, std::uint16_t wanted, std::uint32_t status) {
     empty(session, slot);
     put_null(slot, wanted);
@@ -67,7 +67,7 @@ void name_object(COB_THIS* session, expr_stack_slot& slot, OB_OBJECT* object, st
     slot.group_id = group_id;
 }
 
-// The items of an array become the fields of an object.
+// Makes an object whose fields are the items of an array.
 std::int32_t make_object(COB_THIS* session, expr_stack_slot& slot, std::uint16_t type) {
     auto* array = slot.value.pointer<ob_array>();
     std::uint32_t dimensions = array ? array->dimensions : 0;
@@ -135,7 +135,7 @@ OPCODE(cnv_any_to_binary) {
     return put_data(session, slot, blob, type_blob, null);
 }
 
-// The second word is the enumeration. The item tells it afterwards, so code has this in front of an any, too.
+// The second word is the enumeration, whose handle is written into the item, as an any needs it.
 OPCODE(cnv_any_to_enum) {
     expr_stack_slot& slot = operand(session, ip[1]);
     value_record& value = slot.value;

@@ -6,7 +6,7 @@ namespace {
 
 using namespace engine;
 
-// The flags and the type stay; a null decimal becomes zero.
+// Negates the operand. Its flags and type stay; a null decimal becomes zero.
 template <std::uint16_t type>
 std::int32_t negate(COB_THIS* session) {
     expr_stack_slot& slot = operand(session, 1);

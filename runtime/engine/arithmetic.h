@@ -1,7 +1,7 @@
-// Arithmetic of the language's typed numbers, as the opcodes and translated code have it.
+// Arithmetic of the language's typed numbers, for the opcodes and translated code.
 //
-// An operation stands for itself: it takes two numbers and gives the outcome (numbers.h). A result is null
-// when an operand is.
+// Each operation is a type: its function `of` takes two numbers and returns the outcome (numbers.h). A result
+// is null when an operand is.
 #pragma once
 
 #include "engine/errornumbers.h"
@@ -33,7 +33,7 @@ struct division {
         return numbers::divide(a, b);
     }
 };
-// By products that are all exact. 0 where some are not, or the result is.
+// Computes a power by multiplication. Returns 0 if a product is not exact, or if the power is 0.
 inline double exact_power(double base, double exponent) {
     constexpr unsigned digits = std::numeric_limits<double>::digits;
     constexpr double last_exact = std::uint64_t{1} << digits;

@@ -1,5 +1,4 @@
-// Opcodes that make whole arrays: of the values in a list, and of other arrays in another form; and that tell
-// their bounds.
+// Opcodes that make arrays from lists of values or from other arrays, and that read the bounds of arrays.
 #include "operands.h"
 #include "values/arrays.h"
 
@@ -7,7 +6,7 @@ namespace {
 
 using namespace engine;
 
-// Whether the operand has a number that lies in the items' value fields, too.
+// Whether the operand holds a number of the items' type that needs no cell.
 bool is_same_number(const expr_stack_slot& value, const ob_array& array) {
     constexpr std::uint16_t of_value =
         value_flag::null | value_flag::storage | value_flag::reference_mode | value_flag::array;
@@ -16,7 +15,7 @@ bool is_same_number(const expr_stack_slot& value, const ob_array& array) {
            !((value.value.flags ^ array.item_flags) & of_value);
 }
 
-// The topmost operands become the first items; the last one lies on top.
+// Moves the topmost operands into the array's first items; the last item lies on top.
 void fill_items(COB_THIS* session, ob_array* array, std::uint32_t count) {
     for (std::uint32_t i = 0; array && i < count; ++i) {
         expr_stack_slot& value = operand(session, count - i);
@@ -32,7 +31,7 @@ void fill_items(COB_THIS* session, ob_array* array, std::uint32_t count) {
     drop(session, count);
 }
 
-// Null when there is no array.
+// Makes the operand own the array; null when there is none.
 void hold_array(expr_stack_slot& slot, ob_array* array) {
     constexpr std::uint16_t is_array = value_flag::array | (value_word::heap & value_flag::storage);
     slot.value.set_pointer(array);
@@ -55,7 +54,7 @@ std::uint32_t item_handle(COB_THIS* session, std::uint16_t type) {
     return class_handle(is_class_type(type) ? current_group_id(session) : no_index, type);
 }
 
-// The pairs lie with the first dimension's lower bound on top.
+// Takes the bounds of all dimensions off the stack. The first dimension's lower bound is on top.
 class bounds_operands {
   public:
     bounds_operands(COB_THIS* session, std::uint32_t dimensions, std::uint32_t count) {
@@ -72,8 +71,8 @@ class bounds_operands {
     std::vector<ob_array_bound> bounds_;
 };
 
-// The topmost operand becomes the array that `convert` makes of it. The source goes when the operand owned
-// it, or the code says so.
+// Replaces the topmost operand by the array that `convert` makes of it. The source is freed when the operand
+// owned it, or with `free_source`.
 template <typename Convert>
 std::int32_t transform(COB_THIS* session, bool free_source, Convert convert) {
     expr_stack_slot& slot = operand(session, 1);
@@ -87,7 +86,7 @@ std::int32_t transform(COB_THIS* session, bool free_source, Convert convert) {
     return made || null ? go_on : stop;
 }
 
-// What an any holds is used up.
+// Replaces a value of type any, which is used up, by the array that `convert` makes of it.
 template <typename Convert>
 std::int32_t transform_any(COB_THIS* session, Convert convert) {
     expr_stack_slot& slot = operand(session, 1);

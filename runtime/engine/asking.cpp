@@ -16,8 +16,8 @@ bool belongs_to_terminal() {
     return terminal >= 0 && close(terminal) == 0;
 }
 
-// A program that was started from a desktop writes into nothing, or into a log that its user never sees. A
-// file may also be what a job writes, which has the terminal that it was started from.
+// Whether the user reads standard error. A program started from a desktop writes to /dev/null, or to a log
+// that its user never sees. A job may also write to a file, but has the terminal that it was started from.
 bool terminal_is_read() {
     struct stat file {
     }, nowhere{};
@@ -27,23 +27,23 @@ bool terminal_is_read() {
     return !S_ISCHR(file.st_mode) || stat("/dev/null", &nowhere) || file.st_rdev != nowhere.st_rdev;
 }
 
-// Threads of a program with windows speak as it does.
+// Whether the session, or one that has started it as a thread, has shown a window.
 bool was_seen(const COB_THIS* session) {
     for (; session; session = session->parent)
         if (windows_of(session) && windows_of(session)->was_seen) return true;
     return false;
 }
 
-// The window below the response windows, as the owner of a question. A response window may close while the
-// question stands, and would take it along. The user comes back to it all the same, since the windows below
-// can't be used.
+// Returns the window below the response windows, as the owner of a question. A response window may close
+// while the question stands, and would take it along. The user comes back to it all the same, since the
+// windows below can't be used.
 HWND below_response(HWND window) {
     const HWND owner = GetWindow(window, GW_OWNER);
     return owner && IsWindowVisible(owner) && !IsWindowEnabled(owner) ? below_response(owner) : window;
 }
 
-// The window in which the user works, whichever one asks: the user goes on there after the answer. None while
-// the windows are closing, since the question would go with them.
+// Returns the window in which the user works, whichever one asks: the user goes on there after the answer.
+// Null while the windows are closing, since the question would close with them.
 HWND owner_of_question(const COB_THIS* session) {
     const session_windows* windows = windows_of(session);
     if (!windows || !windows->application_is_active || windows->all_close) return nullptr;
@@ -52,7 +52,7 @@ HWND owner_of_question(const COB_THIS* session) {
     return nullptr;
 }
 
-// A request to end that waits already would end the question.
+// Keeps a waiting WM_QUIT out of the queue while the question is open, which it would end.
 class kept_quit {
   public:
     kept_quit() : is_there_(PeekMessageW(&message_, nullptr, WM_QUIT, WM_QUIT, PM_REMOVE)) {}

@@ -1,5 +1,5 @@
-// Assignment opcodes: the topmost operand goes to the place that the one below it says. It already has the
-// target's type. Texts, blobs, times and arrays move: an operand that shares them gets its own first.
+// Assignment opcodes: the topmost operand, which already has the target's type, is stored where the operand
+// below it refers to. Texts, blobs, times and arrays move: shared ones are copied first.
 #include "targets.h"
 
 namespace {
@@ -17,7 +17,7 @@ std::int32_t assign_number(COB_THIS* session, std::uint16_t form) {
     return go_on;
 }
 
-// What lies behind the topmost operand, for the target to own. Null for null.
+// Takes the data out of the topmost operand, for the target to own. Returns null for a null operand.
 template <typename Cell>
 Cell* take_cell(COB_THIS* session) {
     expr_stack_slot& value = operand(session, 1);
@@ -41,7 +41,7 @@ std::int32_t move_cell(COB_THIS* session, std::uint16_t form, Refer through_pack
     return go_on;
 }
 
-// An object elsewhere takes an array as a value; in this session the record gets it, and no window is told.
+// An object in another session sets its field itself. In this session the record gets the array directly.
 void assign_array(COB_THIS* session, const target& to, ob_array* array, const value_record& value) {
     auto* object =
         to.packet && to.packet->kind == refpak_field ? static_cast<OB_OBJECT*>(to.packet->target) : nullptr;
@@ -102,7 +102,7 @@ OPCODE(assign_obinst) {
     return go_on;
 }
 
-// The value's class is known to be an ancestor of the target's, so the object itself is looked at.
+// The value is declared as an ancestor of the target's class, so the object's own class is checked.
 OPCODE(assign_ancestor) {
     const value_record& value = operand(session, 1).value;
     const expr_stack_slot& lvalue = operand(session, 2);

@@ -13,7 +13,7 @@ namespace {
 HMODULE own_module;
 struct sigaction previous_handler;
 
-// The instruction runs again when the handler returns, so its trap must be switched off first.
+// Switches floating-point traps off, since the instruction runs again when the handler returns.
 void mask_arithmetic_traps(void* state) {
     constexpr std::uint32_t masks = 0x1F80, flags = 0x3F;
     fpregset_t registers = static_cast<ucontext_t*>(state)->uc_mcontext.fpregs;
@@ -56,7 +56,7 @@ std::uint32_t vmProcessAttach(HMODULE module) {
     return 1;
 }
 
-// For hosts. What sessions and threads have ends with them, so nothing is left to undo.
+// Called by hosts. Sessions and threads have freed what they had, so there is nothing to do.
 std::uint32_t vmProcessDetach(std::uint32_t) { return 1; }
 
 HMODULE vmGetInstance() { return own_module; }

@@ -32,7 +32,7 @@ bool is_same_place(const rt_debug_event& breakpoint, const rt_debug_event& place
            breakpoint.routine == place.routine && breakpoint.line == place.line;
 }
 
-// A condition that can't be evaluated holds: its author will want to know.
+// Whether the condition is true. One that can't be evaluated counts as true, so that its author notices.
 bool holds(COB_THIS* session, const char16_t* condition) {
     debugger_at_work working(session, mode_design);
     value_record result{};

@@ -13,7 +13,7 @@ std::int32_t take_result(COB_THIS* session, expr_stack_slot* result) {
     return go_on;
 }
 
-// What the routine did not set is null.
+// Takes a number as the result. It is null when the routine has set none.
 template <std::uint16_t type>
 std::int32_t take_number(COB_THIS* session, expr_stack_slot* result) {
     std::int32_t status = take_result(session, result);
@@ -71,7 +71,7 @@ OPCODE(eventcall) {
                                                               : fail_call(session);
 }
 
-// The code up to the exit is in terms of the group that has the class.
+// Up to exit_embedded, class ids and constants in the code are those of the group that has this class.
 OPCODE(enter_embedded) {
     ob_group* group = session->current_group;
     ob_class_id class_id = ip[1];

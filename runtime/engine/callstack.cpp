@@ -1,8 +1,8 @@
 // The callers of a script that has stopped in the debugger.
 //
-// Frames never move. To look at a caller, the session's words are set as if its call had not begun; so all
-// that asks for variables, the object or the line, and expressions, too, find those of the caller. What an
-// expression calls still runs above all frames.
+// Frames never move. To show a caller, the session's fields are set as if its call had not begun. So
+// everything that reads variables, the object or the line, and expressions too, finds those of the caller.
+// What an expression calls still runs above all frames.
 #include "loop.h"
 #include "objmgr/calls.h"
 #include "objmgr/loader.h"
@@ -40,7 +40,7 @@ void put_words(COB_THIS* session, const shown_frame& frame) {
     session->run->trace_last_line = frame.trace_line;
 }
 
-// The words of the caller, in the middle of the call that it makes.
+// Returns the session's fields for the caller, which is in the middle of its call.
 shown_frame caller_of(COB_THIS* session, const ob_routine_instance& ended) {
     ob_routine_instance* caller = ended.below;
     shown_frame frame{};

@@ -22,14 +22,14 @@ template <std::int32_t order(const shr_datetime&, const shr_datetime&)>
 int order_moments(const void* a, const void* b) {
     return order(*static_cast<const shr_datetime*>(a), *static_cast<const shr_datetime*>(b));
 }
-// Equal or not.
+// Returns 0 when the blobs are equal, else 1.
 int order_blobs(const void* a, const void* b) {
     auto *left = static_cast<const ob_blob*>(a), *right = static_cast<const ob_blob*>(b);
     return left->length != right->length || std::memcmp(left->data, right->data, left->length) != 0;
 }
 
-// Two operand words say whether the right and the left operand's data are freed afterwards. A value without
-// data counts as null.
+// Two operand words say whether the data of the right and of the left operand is freed afterwards. A value
+// without data counts as null.
 template <typename Relation>
 std::int32_t compare_data(COB_THIS* session, const std::uint16_t* ip,
                           int (*order)(const void*, const void*)) {
@@ -73,8 +73,8 @@ std::int32_t compare_chars(COB_THIS* session) {
     return finish(session, Relation::of(shr_string_compare(left.as_uint(), right.as_uint()), 0), null);
 }
 
-// The answer takes the place of the left operand, and an array that this one owned goes with it. An error
-// leaves the operand as it was, but a finally block goes on and expects a boolean.
+// Puts the operation's boolean in place of the left operand, and frees an array that this one owned. After an
+// error it is a null boolean, since a finally block may go on with it.
 std::int32_t decide_any(COB_THIS* session, any_operation* operation) {
     expr_stack_slot& left = operand(session, 2);
     value_record array = left.value;

@@ -1,4 +1,4 @@
-// Comparing numbers of one type, as the opcodes and translated code have it.
+// Comparing numbers of one type, for the opcodes and translated code.
 #pragma once
 
 #include "arithmetic.h"
@@ -50,7 +50,7 @@ inline bool holds(const T& a, const T& b) {
         return Relation::of(a, b);
 }
 
-// The result takes the place of the left operand. It is null when an operand is.
+// Compares the topmost operands. The result takes the place of the left one. It is null when an operand is.
 template <std::uint16_t type, typename Relation>
 inline std::int32_t compare(COB_THIS* session) {
     expr_stack_slot& left = operand(session, 2);

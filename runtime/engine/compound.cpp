@@ -69,7 +69,7 @@ std::int32_t step_any(COB_THIS* session, std::uint16_t form,
         bool is_number = !current->is_array() && !current->is_null() && ot_type_attr(current->type) == 1;
         expr_stack_slot changed{};
         changed.value = *current;
-        // A value that is refused is used up, but for an array.
+        // The operation uses up a value that it refuses, except for an array.
         if (!is_number && !current->is_array()) ot_duplicate_any(session, &changed.value);
         status = operation(session, &changed);
         if (status != go_on || !is_number)

@@ -12,7 +12,7 @@ namespace {
 
 using namespace engine;
 
-// Whether the exception is of the class, which a group names in its own terms.
+// Whether the exception is of the class that the id means in the group.
 bool is_of_class(COB_THIS* session, OB_OBJECT* exception, std::uint16_t group_id, ob_class_id class_id) {
     OB_RUNTIME_CLASS* its_class = nullptr;
     if (exception->getInstanceRecord(&its_class) < 0 || !its_class) return false;

@@ -5,7 +5,7 @@ namespace {
 
 using namespace engine;
 
-// For values that lie in the operand's own cell already.
+// Makes the operand point to its own cell, where the value lies already.
 std::int32_t point_to_cell(COB_THIS* session, const std::uint16_t* ip, std::uint16_t type) {
     expr_stack_slot& slot = operand(session, ip[1]);
     std::uint16_t null = slot.value.flags & value_flag::null;
@@ -19,7 +19,7 @@ const char16_t* text_of(COB_THIS* session, const expr_stack_slot& slot) {
     return slot.value.is_null() ? nullptr : static_cast<const char16_t*>(ot_get_valptr(session, &slot.value));
 }
 
-// Where the array is missing, its error is raised already.
+// Replaces the operand by the array. If that could not be made, the error is raised already.
 void become_array(COB_THIS* session, expr_stack_slot& slot, const value_record& array, bool frees) {
     std::uint16_t null = slot.value.flags & value_flag::null;
     empty(session, slot, frees);
@@ -66,7 +66,7 @@ OPCODE(cnv_string_to_chararray) {
     return go_on;
 }
 
-// The topmost operands are the bounds, the lower one on top.
+// The topmost operands are the bounds, with the lower bound on top.
 OPCODE(cnv_string_to_bounded_chararray) {
     const ob_array_bound bounds{operand(session, 1).value.as_long(), operand(session, 2).value.as_long()};
     expr_stack_slot& slot = operand(session, ip[1]);

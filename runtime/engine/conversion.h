@@ -4,7 +4,7 @@
 #include "engine/errornumbers.h"
 #include "operands.h"
 
-// EACH(source, target) for all pairs of numbers, with the names that opcodes have for them.
+// Expands to EACH(source, target) for all pairs of number types, with their names in opcodes.
 #define CONVERSIONS_OF(EACH, source, a, b, c, d, e, f, g, h, i) \
     EACH(source, a)                                             \
     EACH(source, b)                                             \
@@ -26,7 +26,8 @@ namespace engine {
 
 inline constexpr std::uint16_t type_float = type_real, type_dec = type_decimal;
 
-// Null decimals hold zero, and read as zero; a null number of another type is converted as it lies there.
+// Converts the number in an operand. Null decimals hold zero, and read as zero; a null number of another type
+// is converted as it lies there.
 template <std::uint16_t source, std::uint16_t target>
 inline void convert_number(expr_stack_slot& slot) {
     using number = numbers::number<target>;
@@ -36,8 +37,8 @@ inline void convert_number(expr_stack_slot& slot) {
     numbers::put<target>(slot, converted, null);
 }
 
-// Ends what the operand owns, so that another value can take its place. Some opcodes say themselves whose
-// data they free.
+// Releases what the operand owns, so that it can take another value. With `frees` the data is freed even if
+// the operand doesn't own it, as operand words of some opcodes demand.
 inline void empty(COB_THIS* session, expr_stack_slot& slot, bool frees = false) {
     if (frees)
         free_value(session, slot);
@@ -46,7 +47,7 @@ inline void empty(COB_THIS* session, expr_stack_slot& slot, bool frees = false) 
     slot.flags = 0;
 }
 
-// The operand, which is empty, takes over a text, blob or array. There must be one unless it is null.
+// Makes an empty operand own a text, blob or array. A null pointer is an error, unless the value is null.
 inline std::int32_t put_data(COB_THIS* session, expr_stack_slot& slot, const void* data, std::uint16_t type,
                              bool null) {
     std::int32_t status = data || null ? go_on : fail(session, error::out_of_memory);

@@ -20,7 +20,7 @@ bool puts_result_on_stack(std::uint16_t opcode) {
     return opcode == op_pop_pop || opcode == op_pop_free || opcode == op_free_pop || opcode == op_free_free;
 }
 
-// In s = s + x, the record of s: its text or blob is the left operand, and the result goes there next.
+// For s = s + x: returns the record of s if its text or blob is the left operand, and gets the result next.
 value_record* assigned_next(COB_THIS* session, const std::uint16_t* ip, const value_record& left,
                             opcode assignment) {
     const ob_pcode_blk* code = session->current_routine;
@@ -34,8 +34,8 @@ value_record* assigned_next(COB_THIS* session, const std::uint16_t* ip, const va
     return shared ? nullptr : record;
 }
 
-// A text that nobody needs afterwards grows in place, so that appending in a loop takes linear time. That of
-// a variable is away until it is assigned.
+// Appends in place to a text that isn't needed otherwise, so that appending in a loop takes linear time. The
+// variable is empty until the result is assigned.
 char16_t* join_texts(COB_THIS* session, const std::uint16_t* ip) {
     expr_stack_slot &left = operand(session, 2), &right = operand(session, 1);
     auto* text = static_cast<const char16_t*>(ot_get_valptr(session, &right.value));
@@ -57,7 +57,7 @@ char16_t* join_texts(COB_THIS* session, const std::uint16_t* ip) {
     return joined;
 }
 
-// A blob grows alike, unless it is always as long. Nobody else may have the cell, not even the right operand.
+// Joins two blobs. The left one grows in place, as a text does, unless its length is fixed, or for b + b.
 ob_blob* join_blobs(COB_THIS* session, const std::uint16_t* ip) {
     expr_stack_slot& left = operand(session, 2);
     const expr_stack_slot& right = operand(session, 1);
@@ -79,7 +79,7 @@ std::int32_t copy(COB_THIS* session, std::uint16_t depth) {
     return go_on;
 }
 
-// Constants say here what they are.
+// The operand of a constant gets its type here.
 std::int32_t copy_as(COB_THIS* session, std::uint16_t depth, std::uint16_t type) {
     operand(session, depth).value.type = type;
     return copy(session, depth);
@@ -101,7 +101,7 @@ OPCODE(cat_binary) {
     return go_on;
 }
 
-// For compound assignment: the value of the lvalue comes between it and the other operand.
+// For compound assignment: puts the value of the lvalue between it and the other operand.
 OPCODE(dup_stacked_lvalue) {
     expr_stack_slot* other = session->expr_stack_top - 1;
     const expr_stack_slot& lvalue = *(other - 1);
@@ -123,7 +123,7 @@ OPCODE(dup_stacked_lvalue) {
     return go_on;
 }
 
-// Numbers lie in their operands already.
+// These do nothing, since numbers lie in their operands already.
 OPCODE(copy_const_double) { return go_on; }
 OPCODE(copy_const_longlong) { return go_on; }
 OPCODE(copy_const_dec) { return go_on; }

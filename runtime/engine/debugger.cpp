@@ -37,7 +37,7 @@ rt_debug_event running_place(COB_THIS* session, std::uint32_t line) {
             session};
 }
 
-// False when the routine is to end.
+// Stops in the debugger. Returns false when the routine is to end.
 bool stop_at(COB_THIS* session, rt_debug_event event) {
     rt_debugger* debugger = session->debugger;
     debugger->stop_level = session->nesting_depth;
@@ -51,7 +51,7 @@ bool stop_at(COB_THIS* session, rt_debug_event event) {
     return answer != debug_end_routine;
 }
 
-// The events that make and end an object's parts are no code of the user's.
+// Whether an event runs that creates or destroys the parts of an object, and has no code of the user's.
 bool is_life_event(COB_THIS* session) {
     constexpr std::uint16_t last_life_slot = 1;
     const ob_routine_instance* routine = session->current_routine_instance;
@@ -76,8 +76,7 @@ bool ends_step(COB_THIS* session, const rt_debug_event& place) {
     }
 }
 
-// The routine that has just ended was called by no script, or by a window that keeps the user from all
-// others.
+// Whether the routine that has just ended was called by no script, or within a response window.
 bool is_outermost_end(COB_THIS* session) {
     std::uint32_t running = 0;
     for (const ob_routine_instance* each = session->call_stack_list; each; each = each->below) ++running;
@@ -167,7 +166,7 @@ void rt_debug_notify_stop(COB_THIS* session, std::uint32_t id) {
 
 void rt_watchpoints_routine_exit(COB_THIS* session, std::int32_t depth) {
     rt_debugger* debugger = session->debugger;
-    // An expression of a caller that is shown goes on there.
+    // An expression of a caller that is shown has called this routine: the caller is shown again.
     if (debugger && !debugger->left_frames.empty() &&
         session->call_stack_list == debugger->left_frames.front().routine)
         session->current_routine_instance = debugger->left_frames.back().routine->below;
@@ -186,7 +185,7 @@ void engine::stop_stepping(COB_THIS* session) {
 
 std::uint32_t rt_debug_break(COB_THIS* session, std::uint32_t) {
     if (!session->debugger || session->rtinst_top == session->rtinst_stack) return 1;
-    // The script's object, not that of this call.
+    // Shows the script's object, and not that of this system function.
     OB_OBJECT* called = session->current_object;
     session->current_object = session->rtinst_top[-1].saved_object;
     tell_debugger(session, debug_event_break);

@@ -1,4 +1,4 @@
-// The process that the runtime lives in, and the start and end of a session's runs.
+// Settings of the process that the runtime lives in, and the start and end of a session's runs.
 #include <cctype>
 #include <clocale>
 #include <cstdio>
@@ -20,7 +20,7 @@
 
 namespace {
 
-// C.UTF-8 differs from what each process begins with in its code page alone, but has a dozen files.
+// Whether the environment asks for C.UTF-8 at most: it only adds a code page, but loads a dozen files.
 bool asks_for_code_page_alone() {
     for (char** each = environ; *each; ++each) {
         const std::string_view variable = *each;
@@ -30,13 +30,12 @@ bool asks_for_code_page_alone() {
     return true;
 }
 
-// In Turkish i is no small I, so libraries would not find their own words: drivers, fields of a message.
+// In Turkish, the small letter of I is not i, so drivers and other libraries would not find their own words.
 bool folds_letters_of_its_own() {
     return std::tolower('I') != 'i' && std::string_view(nl_langinfo(CODESET)) == "UTF-8";
 }
 
-// The system's or the user's, as the environment asks. Numbers keep their form: programs read and write
-// them with a point.
+// Sets the locale of the environment or the system. Programs read and write numbers with a point, though.
 void set_locale() {
     const std::string wanted = shr::wanted_locale();
     std::setlocale(wanted.empty() && asks_for_code_page_alone() ? LC_CTYPE : LC_ALL, wanted.c_str());
@@ -46,7 +45,7 @@ void set_locale() {
 
 }  // namespace
 
-// Other threads may be reading the locale already, so the first session sets it for all.
+// Only the first session sets the locale: later on, other threads may be reading it.
 COB_THIS* rt_init(COB_THIS* session, shr_heap*) {
     static std::once_flag once;
     std::call_once(once, set_locale);
@@ -82,7 +81,7 @@ std::uint32_t rt_stop_run(COB_THIS* session) {
     return 1;
 }
 
-// A HALT in the close event that another one has led to is no more than its end.
+// A HALT in the close event that another HALT has led to only ends that event.
 std::uint32_t ot_halt(COB_THIS* session, std::uint32_t close) {
     if (session->run->in_close_event) return 0;
     sql::halt(session);
@@ -94,7 +93,7 @@ std::uint32_t ot_halt(COB_THIS* session, std::uint32_t close) {
         session->close_event_ran = 1;
         rtRoutineExec(session, &application, nullptr, 0, system_type::application::slot::close, 1, 0);
         session->stop_requested = 0;
-        rt_report_unhandled_exception(session);  // nobody goes on who could catch it
+        rt_report_unhandled_exception(session);  // no script runs that could catch it
     }
     session->close_event_ran = session->stop_requested = 1;
     return 0;

@@ -1,8 +1,8 @@
 // What happens to an exception that no routine caught, when the outermost one has ended.
 //
-// The application's event "systemerror" gets it, with the details in the global variable "error", and the run
-// goes on. Without such an event, or when it fails itself, the host may deal with it; else the user is told,
-// and the run ends.
+// The application's event "systemerror" runs, with the details in the global variable "error", and the run
+// goes on. Without such an event, or when the event itself fails, the host may deal with the error; else the
+// user is told, and the run ends.
 #include <cstdio>
 
 #include "engine/errornumbers.h"
@@ -25,7 +25,7 @@ namespace {
 
 using namespace engine;
 
-// An error whose texts stay, whatever scripts do meanwhile. Those that there is no memory for are empty.
+// A copy of an error and its texts, which scripts can't change. Texts for which there is no memory are empty.
 class kept_error {
   public:
     kept_error(COB_THIS* session, const rt_error_record& error) : session_(session), error_(error) {
@@ -54,13 +54,13 @@ class kept_error {
     rt_error_record error_;
 };
 
-// Where a script has thrown the pending exception; of others, where the session is.
+// Returns where a script has thrown the pending exception; for other errors, the running line.
 ob_script_line origin_of_error(COB_THIS* session) {
     bool is_thrown = session->pending_exception && session->pending_exception == session->run->last_thrown;
     return is_thrown ? session->run->last_throw : running_line(session);
 }
 
-// What the pending exception tells, or the error that has none. It stays with the session.
+// Returns what the pending exception tells, or the error for which there is none. It stays pending.
 rt_error_record unhandled_error(COB_THIS* session, const ob_script_line& origin, std::u16string& text) {
     if (!session->pending_exception) return *session->run->current_error;
     rt_error_record error;
@@ -84,7 +84,7 @@ void forget_error(COB_THIS* session) {
         rt_free_error_struct(session, std::exchange(session->run->current_error, nullptr));
 }
 
-// 0 when the event ran.
+// Returns 0 when the event ran.
 std::uint32_t run_system_error(COB_THIS* session) {
     const rt_call_target application{0, session->appl_object, target_object, 0};
     return rtRoutineExec(session, &application, nullptr, 0, system_type::application::slot::systemerror, 1,
@@ -97,7 +97,7 @@ bool has_system_error(COB_THIS* session) {
                                     system_type::application::slot::systemerror);
 }
 
-// The text that a script gave its own error does not tell where that was thrown.
+// Appends the place, unless the text has one: a script's own error doesn't tell where it was thrown.
 std::u16string text_with_place(COB_THIS* session, const rt_error_record& error,
                                const ob_script_line& origin) {
     std::u16string text = error.text;
@@ -129,8 +129,7 @@ void tell(COB_THIS* session, const rt_error_record& error, const ob_script_line&
     if (rt_call_error_hook(session, &error, 1) == 1) show(session, error, origin);
 }
 
-// Keeps the last result for who is about to read it, while other scripts run. They get a frame above it, as
-// within a call.
+// Keeps the last result for the caller that is about to read it, while other scripts run in a frame above it.
 class kept_result {
   public:
     explicit kept_result(COB_THIS* session)
@@ -165,7 +164,7 @@ class kept_result {
 
 std::uint32_t rt_message_box(COB_THIS* session, const char16_t* text, const char16_t* title) {
     std::fprintf(stderr, "%s\n%s\n", win::to_utf8(title).c_str(), win::to_utf8(text).c_str());
-    (void)engine::ask_user(session, text, title, MB_ICONHAND);  // there is one answer
+    (void)engine::ask_user(session, text, title, MB_ICONHAND);  // there is only one button
     return 1;
 }
 
@@ -189,9 +188,9 @@ void rt_report_unhandled_exception(COB_THIS* session) {
     // An error within the event doesn't run the event again.
     const bool has_event = !is_fatal && has_application && !session->native_caller && !run.system_error &&
                            has_system_error(session);
-    // So many errors may wait at once until the user has read their messages, while a timer goes on failing.
+    // Limits how many errors wait for their messages to be read, while a timer goes on failing.
     constexpr std::uint32_t most_at_once = 10;
-    // Before the error ends: its object may have scripts, which are events of their own.
+    // This comes before the exception is released, whose object may run scripts as events of their own.
     if (has_event) sql::give_up_event(session);
     forget_error(session);
     if (has_event && run.system_errors == most_at_once) {
@@ -220,8 +219,8 @@ void rt_report_unhandled_exception(COB_THIS* session) {
     }
     if (session->rtdata) FN_RtSuspend(session, 1);
     run.is_given_up = !run.host_error_hook;
-    // Transactions end before the message: until the user closes it, others would wait for the rows that this
-    // run has changed.
+    // Transactions end before the message is shown: until the user closes it, other programs would wait for
+    // the rows that this run has changed.
     if (!session->debugger) sql::give_up_run(session);
     tell(session, *error, origin);
     trace_line(session, trace::invocation, "Initiating shutdown code\n");
@@ -233,8 +232,8 @@ void rt_hit_level_0(COB_THIS* session) {
     if (!session->stop_requested) {
         rt_report_unhandled_exception(session);
     } else if (session->pending_exception || session->run->current_error) {
-        // The program ends already, and has no event for it any more. All of its objects may fail now, of
-        // which the user is told once.
+        // The program is ending, so no event hears of this. Other objects may fail too, but the user hears
+        // once.
         const FN_RTDATA* const data = session->rtdata;
         const bool is_told = data && data->has_shown_error && *data->has_shown_error;
         std::u16string text;

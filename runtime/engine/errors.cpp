@@ -1,11 +1,10 @@
 // Raising runtime errors.
 //
-// An error is told by a record: number, text, and where it happened. Raising it makes an exception object of
-// the record, which stays pending until the running code comes back to its loop; nothing is jumped over. The
-// loop looks for a try statement that takes it, and an exception that no routine takes is reported at last
-// (errorreport.cpp).
+// A record describes an error: number, text, and where it happened. Raising it makes an exception object of
+// the record, which stays pending until the running code returns to its loop. The loop looks for a try
+// statement that takes the exception; one that no routine takes is reported at the end (errorreport.cpp).
 //
-// An error without an exception object, for want of memory, can't be caught: the record waits in the session,
+// If there is no memory for an exception object, the error can't be caught: the record waits in the session,
 // and the running routines end.
 #include "errors.h"
 
@@ -48,19 +47,19 @@ ob_group* group_of(COB_THIS* session, const ob_script_line& where) {
     return where.group_id == no_index ? nullptr : find_group(session, where.group_id);
 }
 
-// The name of the routine. That of an event begins with a mark.
+// Returns the name of a routine. The name of an event begins with a mark.
 const char16_t* marked_name(COB_THIS* session, ob_group* group, const ob_script_line& where) {
     ob_class_entry* record = ob_get_class_entry(session, &group, where.class_id);
     return record ? ob_get_module_name(session, group, record, where.routine_index) : nullptr;
 }
 
-// Hosts may ask for the numbers of the message table, and for messages without a place.
+// Whether the host wants the numbers of the message table, and messages without a place.
 bool wants_raw_errors(const COB_THIS* session) {
     constexpr std::uint32_t raw_errors = 0x20;
     return session->run_flags & raw_errors;
 }
 
-// The record borrows the text, to which the place may be added.
+// Makes the record of an error. It borrows the text, to which the place may be added.
 rt_error_record describe(COB_THIS* session, std::uint32_t message, std::u16string& text) {
     rt_error_record error = running_place(session);
     if (message == error::calls_too_deep) message = error::out_of_memory;
@@ -73,7 +72,7 @@ rt_error_record describe(COB_THIS* session, std::uint32_t message, std::u16strin
     return error;
 }
 
-// What is described once for each line. Null when classes or lines may change, or there is no memory.
+// Returns a record that is made once for each line. Null in development, and when memory runs out.
 template <typename Describe>
 const rt_error_record* known(COB_THIS* session, std::uint32_t message, const ob_script_line& at,
                              Describe describe) {
@@ -87,7 +86,7 @@ const rt_error_record* known(COB_THIS* session, std::uint32_t message, const ob_
     return nullptr;
 }
 
-// For a message whose text is the same whenever the line, or the place in the code, fails.
+// Returns the record of an error whose text is always the same for this line, or place in the code.
 template <typename Text>
 const rt_error_record* known_error(COB_THIS* session, std::uint32_t message, std::uint32_t place,
                                    Text text_here) {
@@ -99,10 +98,10 @@ const rt_error_record* known_error(COB_THIS* session, std::uint32_t message, std
     });
 }
 
-// False: the run is ending.
+// Returns false when the run is ending.
 template <typename Raise>
 bool make_pending(COB_THIS* session, const rt_error_record& error, Raise raise) {
-    // Errors on the way to an exception object would go round in circles.
+    // An error while an exception object is made would need the next object, without end.
     if (session->run->making_exception) return true;
     tell_activity(session, activity::error, moment::point, std::uint32_t{error.number}, error.text);
     if (session->run_mode == mode_minimal) {
@@ -118,7 +117,7 @@ bool make_pending(COB_THIS* session, const rt_error_record& error, Raise raise) 
     return true;
 }
 
-// List controls fire this event for items that are gone.
+// List controls fire the event itemfocuschanged for items that are gone, so its null objects are ignored.
 bool is_ignored(std::uint32_t message, const rt_error_record& error) {
     return message == error::null_object && std::u16string_view(error.routine_name) == u"itemfocuschanged";
 }
@@ -244,7 +243,7 @@ std::uint32_t engine::raise_missing_object(COB_THIS* session, std::uint32_t oper
         return message_text(error::null_object) +
                (name.empty() ? name : formatted_message(error::missing_object, name.c_str()));
     };
-    // Expressions of a debugger are other code in the same place.
+    // A debugger's expression is other code, where the same place in the code has another meaning.
     const ob_routine_instance* running = session->current_routine_instance;
     const bool is_routine = running && running->locals && running->locals->pcode == session->current_routine;
     return is_routine ? raise_known(session, error::null_object, program_counter(session), text)

@@ -1,4 +1,4 @@
-// Exception objects: made of error records, read as such, thrown by scripts.
+// Exception objects: making them from error records, reading them, and throwing them.
 #include "engine/pendingexception.h"
 #include "engine/runstate.h"
 #include "errors.h"
@@ -19,7 +19,7 @@ namespace {
 using namespace engine;
 using runtimeerror = system_type::runtimeerror;
 
-// The object is being made by the engine, which fills it itself.
+// In its scope the engine makes an exception object, and fills it itself.
 class making_exception {
   public:
     explicit making_exception(COB_THIS* session) : session_(session) { session_->run->making_exception = 1; }
@@ -40,7 +40,7 @@ ob_class_id class_for(std::uint16_t number) {
     }
 }
 
-// What its event does is done here.
+// Makes an exception object without running its event "create", whose work the caller does.
 OB_OBJECT* make_plain_exception(COB_THIS* session, ob_class_id class_id) {
     ob_group* group = session->system_typedef_group;
     OB_RUNTIME_CLASS* its_class = group ? ob_get_runtime_class(session, group, class_id) : nullptr;
@@ -62,7 +62,7 @@ const char16_t* text_in(COB_THIS* session, OB_OBJECT* object, std::uint32_t fiel
     return text ? text : u"";
 }
 
-// In the cell of the field. False when there is no room, or an operand has the cell, too.
+// Writes a text into the field's own cell. False when there is no room, or an operand shares the cell.
 bool overwrite(COB_THIS* session, OB_OBJECT* object, std::uint32_t field, std::u16string_view text) {
     value_record* record = ob_get_field_data(session, object, field);
     if (!record || record->type != type_string || record->is_null() || !values::owns_text(*record))
@@ -78,7 +78,7 @@ bool overwrite(COB_THIS* session, OB_OBJECT* object, std::uint32_t field, std::u
     return true;
 }
 
-// An error is often thrown where it was made.
+// Equal texts are left alone, since an error is often thrown where it was made.
 void set_text(COB_THIS* session, OB_OBJECT* object, std::uint32_t field, const char16_t* text) {
     if (std::u16string_view(text_in(session, object, field)) != text &&
         !overwrite(session, object, field, text))
@@ -116,7 +116,7 @@ bool raise_exception(COB_THIS* session, const rt_error_record& error, const char
     OB_OBJECT* exception = make_exception(session, error, exception_class);
     if (!exception) return false;
     hold_exception(session, &session->pending_exception, exception);
-    session->run->last_thrown = nullptr;  // this one may lie where that lay
+    session->run->last_thrown = nullptr;  // the new object may have the same address
     tell(session, exception, error);
     set_text(session, exception, runtimeerror::field::text, error.text);
     ob_set_long_field(session, exception, runtimeerror::field::number, error.number);
@@ -249,7 +249,7 @@ void engine::throw_exception(COB_THIS* session, OB_OBJECT* exception) {
 
 extern "C" {
 
-// The body of the event "create" of runtime errors: a script's new error tells where it was made.
+// The body of the event "create" of runtime errors. An error that a script creates gets its present line.
 OV_EXPORT std::uint32_t fnRuntimeErrorCreate(COB_THIS* session, std::uint32_t) {
     OB_OBJECT* exception = session->current_object;
     if (exception && !session->run->making_exception) tell_place(session, exception);
@@ -262,8 +262,8 @@ struct ot_exception_handler {
     std::uint16_t type;
 };
 
-// For routines in machine code, whose innermost handler is the last one. Answers where they go on: 0 they
-// end, 2 and 3 with the actions 1 and 2.
+// Called by routines in machine code; their innermost handler is the last one. Returns how they go on: 0 to
+// end, 2 and 3 for the actions 1 and 2.
 OV_EXPORT std::uint32_t ot_handle_exception(COB_THIS* session, const ot_exception_handler* handlers,
                                             std::uint32_t count) {
     if (!count) {

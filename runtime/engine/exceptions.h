@@ -1,9 +1,9 @@
 // The exception and gosub stacks: where the try statements of the running routines go on after an exception,
 // and where finally blocks return to.
 //
-// An exception is held by the place that names it: pending until a loop looks for a try statement, caught
-// until a catch clause claims it or the statement ends, saved in a gosub record while a finally block runs. A
-// place whose exception is destroyed becomes null.
+// The pointer that names an exception also holds it: pending_exception until a loop looks for a try
+// statement, caught_exception until a catch clause claims it or the statement ends, and `saved` in a gosub
+// record while a finally block runs. When the exception is destroyed, the pointer becomes null.
 #pragma once
 
 #include "engine/engine.h"
@@ -28,31 +28,31 @@ struct rt_gosub_record {
     OB_OBJECT* saved;
 };
 
-// 0 after the error that memory ran out.
+// Returns 0, after the error, when memory runs out.
 std::uint32_t ob_push_exception(COB_THIS* session, std::uint32_t catch_at, std::uint32_t finally_at);
-// These give the new innermost record. An exception that nobody claimed is pending again.
+// These return the new innermost record. An exception that no catch clause claimed is pending again.
 rt_exception_record* ob_pop_exception(COB_THIS* session);
 rt_gosub_record* ob_pop_gosub(COB_THIS* session);
 std::uint32_t ob_push_gosub(COB_THIS* session, std::uint32_t return_at);
-// The innermost record if it is of the running routine.
+// These return the innermost record if it is of the running routine, else null.
 rt_exception_record* ob_get_routine_exception(COB_THIS* session);
 rt_gosub_record* ob_get_routine_gosub(COB_THIS* session);
 void ob_pop_routine_exceptions(COB_THIS* session);
 void ob_pop_routine_gosubs(COB_THIS* session);
 
 namespace engine {
-// Makes the exception pending. The runtime's own exceptions learn where they were thrown; a debugger is told.
+// Makes the exception pending. A runtime error gets the place where it was thrown; a debugger is told.
 void throw_exception(COB_THIS* session, OB_OBJECT* exception);
 
-// Lets the place name the exception, in place of what it named.
+// Stores an exception in a pointer that holds it, and releases the former one.
 void hold_exception(COB_THIS* session, OB_OBJECT** place, OB_OBJECT* exception);
-// A runtime error gets the place that runs now.
+// Writes the place that runs now into a runtime error.
 void tell_place(COB_THIS* session, OB_OBJECT* exception);
-// The same for one that has just been made of a system class or a plain descendant. The names last.
+// Writes the place into a new object of a system class or a plain descendant. Its names must last.
 void place_new_error(OB_OBJECT* exception, const rt_error_record& place);
-// The same for any other. False, and nothing has happened, when it has names that don't last.
+// Writes the place into any runtime error. Returns false, and does nothing, when its names don't last.
 bool change_place(OB_OBJECT* exception, const rt_error_record& place);
-// The place that the exception leaves becomes null.
+// Moves an exception from one pointer to another; the first becomes null.
 void move_exception(COB_THIS* session, OB_OBJECT** from, OB_OBJECT** to);
 
 }  // namespace engine

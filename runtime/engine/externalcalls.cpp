@@ -1,10 +1,10 @@
 // Calls of functions in native libraries.
 //
-// All that the declaration says is worked out for the first call and kept in the prototype's slot, for every
-// session that shares the group. The operands stay on the stack; what they own goes when they are dropped.
+// The first call works out all that the declaration says, and keeps it in the prototype's slot for every
+// session that shares the group. The operands stay on the stack; what they own is freed with them.
 //
-// A crash of the function is a runtime error. The call then ends as if it had returned zero, so that
-// variables keep what it wrote before.
+// A crash of the function is a runtime error. The call then ends as if the function had returned zero, so
+// that variables keep what it wrote before.
 #include "engine/engine.h"
 #include "engine/errornumbers.h"
 #include "nativearguments.h"
@@ -21,7 +21,7 @@ namespace {
 
 using namespace engine;
 
-// Options follow the name in the alias, each behind a semicolon.
+// Whether texts are passed in UTF-16. Options such as ";ansi" follow the name in the alias.
 bool ot_extcall_is_unicode(const char16_t* alias) {
     std::u16string options = std::u16string(alias) + u';';
     shr_text_lower(options.data());
@@ -39,7 +39,7 @@ shr_dllcall_type call_type_of(std::uint16_t type) {
     return type == type_real ? shr_dllcall_type::real : shr_dllcall_type::integer;
 }
 
-// The parameters without a list of any length, which may be the last one.
+// Returns the parameters, except for a list of any length at the end.
 inline std::span<const ob_prototype_argument> parameters_of(const ob_group* group,
                                                             const ob_prototype& prototype) {
     std::span all(objmgr::arguments_of(group, prototype), prototype.argument_count());
@@ -54,7 +54,7 @@ shr_dllcall_owner signature_of(const ob_group* group, const ob_prototype& protot
     return shr_dllcall_describe(call_type_of(prototype.return_type), types);
 }
 
-// Null after a runtime error; the next call tries again.
+// Finds the function. Returns null after a runtime error; the next call tries again.
 [[gnu::noinline]] const ob_bound_entry* bind(COB_THIS* session, ob_group* group, const char16_t* name,
                                              ob_prototype_slot* slot) {
     const ob_prototype& prototype = *slot->prototype;
@@ -77,7 +77,7 @@ shr_dllcall_owner signature_of(const ob_group* group, const ob_prototype& protot
     return entry;
 }
 
-// Texts and dates are copied; what the function has returned stays its own.
+// Copies a text or date that the function has returned. The function goes on owning its own.
 void* result_cell(native_values& native, std::uint16_t type, std::uint64_t address) {
     if (type == type_string) return ob_dup_string(native.session(), native.text_at(address, false).c_str());
     shr_datetime time{};
@@ -85,7 +85,7 @@ void* result_cell(native_values& native, std::uint16_t type, std::uint64_t addre
     return ob_dup_time(native.session(), &time);
 }
 
-// False after a runtime error.
+// Sets the call's result. Returns false after a runtime error.
 bool ot_extcall_set_result(native_values& native, const char16_t* name, std::uint16_t type,
                            std::uint64_t word) {
     COB_THIS* session = native.session();

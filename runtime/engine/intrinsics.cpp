@@ -16,13 +16,13 @@ std::int32_t apply(COB_THIS* session, Function function) {
     return go_on;
 }
 
-// The function has no value below the limit.
+// Applies a function that is only defined for some numbers. `allowed` tells whether the operand is one.
 std::int32_t apply_above(COB_THIS* session, bool allowed, double (*function)(double)) {
     if (operand(session, 1).value.is_null()) return go_on;
     return allowed ? apply<type_double>(session, function) : fail(session, error::negative_value);
 }
 
-// Where the operation does not take place, the first operand stays.
+// Computes with two operands. The first one stays as it is when one is null, or after an error.
 template <std::uint16_t type, typename Operation>
 std::int32_t combine(COB_THIS* session, Operation operation) {
     expr_stack_slot &left = operand(session, 2), &right = operand(session, 1);
@@ -73,7 +73,7 @@ void put_int(expr_stack_slot& slot, std::int32_t value) {
     numbers::put<type_int>(slot, static_cast<std::int16_t>(value), slot.value.is_null());
 }
 
-// Half of a long; -1 for null.
+// Returns half of a long as an int; -1 for null.
 std::int32_t take_half(COB_THIS* session, unsigned shift) {
     expr_stack_slot& slot = operand(session, 1);
     put_int(slot, slot.value.is_null() ? -1 : slot.value.as_long() >> shift);
@@ -115,7 +115,7 @@ OPCODE(ceiling) {
 }
 OPCODE(ceiling_any) { return apply_any(session, ot_ceiling_any); }
 
-// 0 for what no int can hold.
+// The result is 0 when it doesn't fit an int.
 OPCODE(int) {
     expr_stack_slot& slot = operand(session, 1);
     double whole = std::floor(number_in<type_double>(slot));
@@ -143,13 +143,13 @@ OPCODE(pi) {
 
 OPCODE(sqrt) { return apply_above(session, number_in<type_double>(operand(session, 1)) >= 0, std::sqrt); }
 OPCODE(log) { return apply_above(session, number_in<type_double>(operand(session, 1)) > 0, std::log); }
-// For 0 it is 0.
+// The logarithm of 0 is 0.
 OPCODE(logten) {
     return apply_above(session, number_in<type_double>(operand(session, 1)) >= 0,
                        [](double x) { return x == 0 ? 0 : std::log10(x); });
 }
 
-// Null when no double can hold it.
+// The factorial is null when it doesn't fit a double.
 OPCODE(fact) {
     constexpr std::int16_t largest = 170;
     expr_stack_slot& slot = operand(session, 1);

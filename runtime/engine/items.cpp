@@ -13,7 +13,7 @@ void put_position(expr_stack_slot& slot, std::uint32_t position, bool null = fal
     numbers::put<type_ulong>(slot, position, null);
 }
 
-// The subscript becomes a position: `stride` for each step from the lower bound.
+// Turns a subscript into a position: `stride` for each step from the lower bound, and `partial`.
 std::int32_t find_position(COB_THIS* session, expr_stack_slot& subscript, std::int32_t lower,
                            std::int32_t upper, std::uint32_t stride = 1, std::uint32_t partial = 0) {
     std::int32_t value = subscript.value.as_long();
@@ -24,10 +24,11 @@ std::int32_t find_position(COB_THIS* session, expr_stack_slot& subscript, std::i
     return inside ? go_on : fail(session, error::boundary_exceeded);
 }
 
-// Whether a position past the end is an error of its own, or left to the array: an unbounded one grows.
+// Whether a position past the end is an error, or left to the array: an unbounded one grows.
 enum class bounds { grow, check };
 
-// The item that the topmost operands name. Null without one; `status` is what raising an error gave.
+// Returns the item that the two topmost operands, array and position, refer to; null when there is none.
+// `status` becomes what raising an error returned.
 value_record* find_item(COB_THIS* session, bounds check, std::uint32_t null_error, std::int32_t* status) {
     const value_record &array = operand(session, 2).value, &position = operand(session, 1).value;
     *status = go_on;
@@ -45,19 +46,19 @@ value_record* find_item(COB_THIS* session, bounds check, std::uint32_t null_erro
     return array_item(items, position.as_ulong());
 }
 
-// Once one was found.
+// Returns the group that the class id of a found item belongs to.
 std::uint16_t group_of_item(COB_THIS* session) {
     const expr_stack_slot& array = operand(session, 2);
     return array.value.pointer<ob_array>()->group_of_items(array.group_id);
 }
 
-// What stands for an item that there is not.
+// Pushes a null in place of a missing item.
 void push_null_item(COB_THIS* session) {
     const expr_stack_slot& array = operand(session, 2);
     push_null(session, array.value.type, array.group_id);
 }
 
-// An item of an array that ends here needs data of its own.
+// Gives the item data of its own if the array is owned by its operand, and so ends here.
 void keep_item(COB_THIS* session) {
     if (operand(session, 3).flags & expr_stack_slot::owns_value) make_owned(session, operand(session, 1));
 }
@@ -95,7 +96,7 @@ std::int32_t take_any(COB_THIS* session, bounds check) {
     return status;
 }
 
-// No place in an array that ends here.
+// Returns the item to assign to; null if its array is owned by the operand, and so ends here.
 value_record* find_place(COB_THIS* session, std::uint32_t null_error, std::int32_t* status) {
     value_record* item = find_item(session, bounds::grow, null_error, status);
     return operand(session, 2).flags & expr_stack_slot::owns_value ? nullptr : item;
@@ -171,7 +172,7 @@ OPCODE(index_rp) {
         packet->item_index = 1;
         put_reference(push(session), packet, expr_stack_slot::owns_packet);
     } else {
-        // An array that could not grow has said so.
+        // If the array could not grow, it has raised an error already.
         if (!session->pending_exception || operand(session, 2).value.is_null())
             fail(session, error::invalid_subscript);
         push_null_item(session);

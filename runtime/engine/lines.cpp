@@ -15,7 +15,7 @@ constexpr const char* instruction_lines[] = {"Executing pcode #%d (%s) at line %
                                              "Executing pcode #%d (%s %d\t%d %d %d) at line %d\n",
                                              "Executing pcode #%d (%s %d\t%d %d %d %d) at line %d\n"};
 
-// Index of the last line that begins at or before the place.
+// Returns the index of the last line that begins at or before the place.
 std::uint32_t line_index(const ob_pcode_blk& code, std::int64_t place) {
     const ob_pcode_line *first = code.table, *end = first + code.table_count;
     const ob_pcode_line* next = std::upper_bound(

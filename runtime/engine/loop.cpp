@@ -26,8 +26,9 @@ constexpr std::uint32_t nowhere = 0xFFFFFFFF;
 
 enum class ending { none, finished, exception, stopped };
 
-// What an activation changes of its caller's state. An exception that is pending already, while objects end
-// or in native code, waits for the routine's end, and gives way to one that it leaves behind.
+// Saves what an activation changes of its caller's state, and restores it. An exception that is pending
+// already, as while objects are destroyed, waits for the routine's end; if the routine leaves an exception of
+// its own, that takes its place.
 class caller_state {
   public:
     explicit caller_state(COB_THIS* session)
@@ -81,7 +82,7 @@ class activation {
         : session_(session), outermost_(outermost), translation_(translation) {}
 
     ending run() {
-        // A stop request is only looked at after an instruction.
+        // A stop request only takes effect after an instruction.
         if (session_->stop_requested) {
             if (session_->pcode_pc == code_end()) return ending::finished;
             execute();
@@ -95,7 +96,7 @@ class activation {
         return run(next);
     }
 
-    // Goes on there. An expression may run outside all routines.
+    // Goes on at the position. A debugger's expression may run outside of all routines, without a frame.
     ending run(engine::position next) {
         for (bool has_run = translation_;; has_run = true) {
             while (const rt_instruction* ip = engine::instruction_of(next))
@@ -110,7 +111,7 @@ class activation {
     // Runs the innermost routine instruction by instruction, until translated code can go on or all has
     // ended.
     ending run_exactly(engine::position& next) {
-        // Operands that wait need not be made for a routine that an exception ends.
+        // If an exception ends the routine, operands that translated code has left incomplete aren't needed.
         if (translation_ && !session_->pending_exception) engine::end_waiting(session_);
         for (;;) {
             if (session_->pending_exception) {
@@ -161,13 +162,13 @@ class activation {
         return code ? code->entry(session_->pcode_pc) : nullptr;
     }
 
-    // The rest of a `finally` block that has failed goes on without what could not be computed.
+    // Whether a finally block goes on after an error: it may lack operands that could not be computed.
     bool lacks_operands() const {
         const rt_exception_record* record = session_->run->exception_stack;
         return record && record->level == session_->nesting_depth && record->state == try_state::finished;
     }
 
-    // False when it did nothing but jump, for the debugger.
+    // Executes an instruction. Returns false when the debugger ended the routine or made it jump instead.
     bool execute() {
         bool watched = engine::is_watched(session_) || is_told(session_, activity::line);
         if (watched && !watch()) return false;
@@ -195,14 +196,14 @@ class activation {
 
 // Whether translated code that stands at a call can run another routine above its operands.
 bool can_call_from(COB_THIS* session, const engine::frame* caller) {
-    constexpr std::size_t reserve = 256 * 1024;  // of the thread's stack
+    constexpr std::size_t reserve = 256 * 1024;  // bytes that must be left on the thread's stack
     return caller && caller == session->current_routine_instance && caller->translated &&
            caller->translated->code == session->current_routine && !caller->translated->is_outdated &&
            !session->stop_requested && !engine::is_watched(session) && win::stack_room() >= reserve;
 }
 
-// A call gives its result also when an object of the routine has thrown while it ended. Else that would end
-// with the next call, and the scripts that run then would take the result of that one.
+// Drops the result of a call that ended with an exception, as from a destructor. Otherwise the next call
+// would release it, and scripts that run then would take the result of that call.
 void drop_untaken_result(COB_THIS* session) {
     expr_stack_slot* const result = objmgr::result_register(session);
     if (result->value.bits) objmgr::release_result(session, *result);
@@ -256,8 +257,7 @@ std::uint32_t rt_catch_dispatch(COB_THIS* session) {
     return 1;
 }
 
-// The event is called as translated code calls routines: its frame is only completed when other code needs
-// it.
+// Calls the event as translated code calls routines: its frame is only completed when other code needs it.
 static ending run_above(COB_THIS* session, engine::frame* caller, const call_target& event,
                         engine::frame* callee, OB_OBJECT* object) {
     using namespace engine;
@@ -274,7 +274,7 @@ static ending run_above(COB_THIS* session, engine::frame* caller, const call_tar
     ending ended = ending::finished;
     position next = go_to(event.start, callee);
     while (const rt_instruction* ip = instruction_of(next)) next = ip->run(session, ip, frame_of(next));
-    // An exception may have ended it already.
+    // An exception may have ended the event already.
     if (frame_of(next) && session->call_stack_list != caller)
         ended = activation(session, event.code, callee).run(next);
     if (session->call_stack_list != caller) close_frame(session, callee);
@@ -289,7 +289,7 @@ bool engine::run_destroy_event(COB_THIS* session, OB_OBJECT* object) {
     auto* callee = event ? reinterpret_cast<frame*>(top + event->code->variable_count) : nullptr;
     if (!event || is_full(session, callee)) return false;
     ob_group* group = session->current_group;
-    // The caller that has asked for the object's end looks at this.
+    // The code that destroys the object looks at this.
     session->routine_failed = run_above(session, caller, *event, callee, object) == ending::stopped;
     session->expr_stack_top = top;
     session->current_group = group;
@@ -318,11 +318,11 @@ ob_status rt_execute_pcode(COB_THIS* session, ob_class_entry* record, ob_pcode_b
 
     expr_stack_slot* entry_top = session->expr_stack_top;
     ending ended = activation(session, prepared.translation).run();
-    // What a finally block left unfinished holds goes on, too.
+    // An exception that an unfinished finally block has saved becomes pending again here.
     ob_pop_routine_gosubs(session);
     ob_pop_routine_exceptions(session);
     if (session->expr_stack_top != entry_top && ended == ending::finished && !prepared.translation) {
-        // An expression leaves its value; what a routine leaves goes with its frame.
+        // An expression leaves its value on the stack. What a routine leaves there ends with its frame.
         trace_line(session, trace::calls, "stack size changed during a routine call\n");
         return outcome;
     }

@@ -20,7 +20,7 @@ void call_handler(COB_THIS* session, const std::uint16_t* instruction);
 
 // Whether a debugger or a trace follows each instruction: translated code does not tell them.
 inline bool is_watched(const COB_THIS* session) { return session->debugger || trace_active(session); }
-// Line of the byte of the code at that place; 0 when the code tells no lines.
+// Returns the source line of a place in the code, in bytes; 0 when the code has no line table.
 std::uint16_t line_of(const ob_pcode_blk& code, std::uint32_t place);
 
 // Whether a trace or the profiler wants to see lines or instructions.
@@ -28,8 +28,8 @@ bool traces_execution(const COB_THIS* session);
 
 }  // namespace engine
 
-// 1 when a try statement of the running routine took the pending exception: execution goes on at the program
-// counter.
+// Looks for a try statement of the running routine that takes the pending exception. Returns 1 if there is
+// one: execution goes on at the program counter.
 std::uint32_t rt_catch_dispatch(COB_THIS* session);
 void rt_trace_instruction(COB_THIS* session, std::uint32_t category, const std::uint16_t* instruction);
 

@@ -14,7 +14,7 @@ namespace {
 
 using namespace engine;
 
-// Marks the place of the name, which is even.
+// This bit in `name` says that the number is final. Offsets of names are even.
 constexpr std::uint32_t settled = 1;
 
 struct named_field {
@@ -27,13 +27,13 @@ std::uint16_t class_group_of(COB_THIS* session, OB_OBJECT* object) {
     return runtime_class && runtime_class->group ? runtime_class->group->id : current_group_id(session);
 }
 
-// Other sessions may settle the same field; all find the same number.
+// Stores a final number. Other sessions may do the same at once, and find the same number.
 void settle(named_field* field, std::uint16_t number) {
     __atomic_store_n(&field->number, number, __ATOMIC_RELAXED);
     __atomic_fetch_or(&field->name, settled, __ATOMIC_RELEASE);
 }
 
-// 65535, after the error, when the class has no such field any more.
+// Finds a field by name. Returns 65535, after the error, when the class has no such field any more.
 [[gnu::noinline]] ob_index find_field(COB_THIS* session, OB_OBJECT* object, named_field* field,
                                       std::uint32_t name) {
     const ob_group* running = session->current_group;
@@ -117,7 +117,7 @@ std::int32_t refer_to(COB_THIS* session, const ot_refpak* packet, std::uint32_t 
     return packet ? go_on : stop;
 }
 
-// The new object has its operand before its constructor runs.
+// Pushes the operand of a new object before the object's constructor runs.
 template <typename Make>
 std::int32_t create(COB_THIS* session, Make make) {
     push_null(session, no_class, no_index);
@@ -217,7 +217,7 @@ OPCODE(create_using) {
     return status;
 }
 
-// A structure belongs to its variable, also when one of an ancestor's class names it.
+// Structures are not destroyed here: they belong to variables, even if another variable refers to them.
 OPCODE(destroy) {
     auto* object = operand(session, 1).value.pointer<OB_OBJECT>();
     bool is_done = !object || operand(session, 1).value.is_null() ||

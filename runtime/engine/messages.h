@@ -3,7 +3,7 @@
 
 namespace engine {
 
-// Once, when the library is loaded: LoadStringW finds them from then on.
+// Called when the library is loaded, so that LoadStringW finds the messages.
 void register_messages();
 
 }  // namespace engine

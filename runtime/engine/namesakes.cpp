@@ -1,6 +1,6 @@
 // Variables of one routine that have the same name, each in a block of its own. The compiler adds a grave
-// accent to the name of each further one. Blocks leave no trace in the code, but they follow each other as
-// their variables do: so the running line sees the last one that the code has named by its end.
+// accent to the name of each further one. The code doesn't tell where blocks begin, but they have the order
+// of their variables: so the running line means the last one that is used before the line's end.
 #include <span>
 
 #include "engine/debugger.h"

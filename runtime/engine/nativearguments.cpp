@@ -21,14 +21,14 @@ bool is_record(std::uint16_t type) {
     return type == type_decimal || (type >= type_date && type <= type_datetime);
 }
 
-// The commonest arguments need no conversion.
+// Whether the argument is a long or longptr by value. These are the most common, and need no conversion.
 bool is_word(const value_record& value, const ob_prototype_argument& parameter) {
     constexpr std::uint16_t special = value_flag::null | value_flag::array | value_flag::reference_mode;
     return (value.type == type_long || value.type == type_longptr) && value.type == parameter.type &&
            !(value.flags & special) && !parameter.is_array() && parameter.mode() == pass_value;
 }
 
-// The function may write into what it gets by value.
+// Gives an argument its own data, since the function may write into it, unless it is read-only.
 void make_own(native_values& native, expr_stack_slot& operand, pass_mode mode) {
     value_record& value = operand.value;
     if (value.is_null() || operand.flags & expr_stack_slot::owns_value) return;
@@ -45,7 +45,7 @@ void make_own(native_values& native, expr_stack_slot& operand, pass_mode mode) {
 }  // namespace
 
 bool native_arguments::build(std::span<expr_stack_slot> operands, const ob_prototype_argument* parameters) {
-    // The installer of database drivers takes attributes that each end with a 0.
+    // SQLConfigDataSource takes a list of attributes here, each of which ends with a 0.
     constexpr std::size_t attributes = 3;
     for (std::size_t i = 0; i < operands.size(); ++i) {
         const value_record& value = operands[i].value;
@@ -120,7 +120,7 @@ native_arguments::passed native_arguments::by_reference(const value_record& oper
 std::uint64_t native_arguments::place_of(value_record& variable, reference& kept) {
     COB_THIS* session = native_.session();
     native_.make_writable(variable);
-    // A null number is 0 for the function, which gives it a value.
+    // The function gets a null number as 0. The variable isn't null afterwards.
     if (!native_.has_data(variable.type) && variable.is_null()) native_.store_plain(variable, 0);
     if (variable.kind() == storage_kind::constant)
         ot_init_value_storage(session, session->current_group, &variable);
@@ -171,7 +171,7 @@ void native_arguments::take_back(value_record& variable, const reference& kept) 
     }
 }
 
-// The function has put the address of a record of its own in place of the variable's.
+// Copies a decimal or date whose address the function has put in place of the variable's own.
 void native_arguments::take_record(value_record& variable, std::uint64_t address) {
     COB_THIS* session = native_.session();
     shr_dec number;

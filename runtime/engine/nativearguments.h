@@ -1,5 +1,5 @@
-// The arguments of one call of a C function: the words that it gets, and the way back for what was passed by
-// reference.
+// The arguments of one call of a C function: the words that it gets, and afterwards the new values of
+// variables that were passed by reference.
 #pragma once
 
 #include "nativeblocks.h"
@@ -13,10 +13,10 @@ class native_arguments {
     native_arguments(native_values& native, const char16_t* function, bool is_packed)
         : native_(native), function_(function), is_packed_(is_packed) {}
 
-    // One operand for each parameter. False after the runtime error that one can't be passed.
+    // Makes the words, from one operand for each parameter. False, after the error, when one can't be passed.
     [[nodiscard]] bool build(std::span<expr_stack_slot> operands, const ob_prototype_argument* parameters);
     std::uint64_t* words() { return words_; }
-    // Variables get their new values; then those are told who show them.
+    // Gives variables their new values, and then tells the windows that show them.
     void write_back() {
         if (!references_.empty()) write_back_references();
     }
@@ -24,9 +24,9 @@ class native_arguments {
   private:
     struct reference {
         const ot_refpak* packet;
-        native_block block = {};    // of an array or a structure
-        std::uint64_t address = 0;  // what the function was given
-        std::uint64_t sent = 0;     // of a text its length, else the word that lay at the address
+        native_block block = {};    // if it is an array or a structure
+        std::uint64_t address = 0;  // the address that the function was given
+        std::uint64_t sent = 0;     // the length of a text, else the word at the address before the call
     };
     using passed = std::optional<std::uint64_t>;
 

@@ -1,4 +1,4 @@
-// One walk knows the layout. It measures, writes and reads, so the three can't disagree.
+// Measuring, writing and reading a block all use the class `layout`, so they can't disagree.
 #include "nativeblocks.h"
 
 #include "objmgr/objects.h"
@@ -26,7 +26,7 @@ class layout {
     layout(const native_values& native, bool is_packed, Visit visit)
         : native_(native), is_packed_(is_packed), visit_(visit) {}
 
-    // The size; nothing when a structure has no instance.
+    // Returns the size; nothing when a structure has no instance.
     std::optional<std::size_t> walk(value_record& value) {
         if (value.is_array() ? walk_array(value) : walk_structure(value)) return offset_;
         return std::nullopt;
@@ -118,7 +118,7 @@ void ot_extcall_put_field(native_values& native, value_record& value, std::span<
     std::memcpy(bytes.data(), &word, bytes.size());
 }
 
-// What was not changed stays as it is: a decimal has more digits than its double.
+// Reads a value back, but only if it was changed: a decimal has more digits than the double in the block.
 void ot_extcall_get_field(native_values& native, value_record& value, std::span<const std::byte> bytes,
                           const std::byte* sent) {
     const bool is_changed = std::memcmp(bytes.data(), sent, bytes.size()) != 0;
@@ -160,7 +160,7 @@ std::optional<native_block> put_block(native_values& native, value_record& value
     return block;
 }
 
-// A function that has called scripts may find its arrays longer than it left them.
+// Scripts that the function has called may have made an array longer than the block.
 void get_block(native_values& native, value_record& value, bool is_packed, const native_block& block) {
     layout(native, is_packed, [&](value_record& member, std::size_t offset, std::size_t length) {
         if (offset + length <= block.bytes.size())

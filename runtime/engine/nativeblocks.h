@@ -16,10 +16,10 @@ struct native_block {
 
 bool is_structure(const value_record& value);
 
-// The block of an array or a structure. Nothing when a structure in it has no instance.
+// Makes the block of an array or a structure. Returns nothing when a structure in it has no instance.
 std::optional<native_block> put_block(native_values& native, value_record& value, bool is_packed,
                                       bool is_read_back);
-// The value gets what the function has left in its block.
+// Gives the value what the function has left in its block.
 void get_block(native_values& native, value_record& value, bool is_packed, const native_block& block);
 
 }  // namespace engine

@@ -59,7 +59,7 @@ void* ot_get_dll_funcptr_by_name(COB_THIS* session, const char16_t* library, con
         rt_formatted_error(session, error::library_missing, library);
         return nullptr;
     }
-    // Options follow the name.
+    // Options follow the name, behind a semicolon.
     std::u16string name(entry);
     name.resize(std::min(name.find(u';'), name.size()));
     void* found = shr_get_proc_address(module, name.c_str());
@@ -109,7 +109,7 @@ void* ot_resolve_sysdll_funcptr(COB_THIS* session, ob_group* group, ob_prototype
     } else if (auto* entry = engine::bind_entry(session, group, exported, names->text(prototype.alias))) {
         found = entry->address;
     }
-    // The slot of an external function holds more than an address.
+    // The slot of an external function holds an ob_bound_entry.
     if (found && prototype.kind() != routine_external)
         std::atomic_ref(slot->entry_point).store(found, std::memory_order_relaxed);
     return found;

@@ -9,7 +9,7 @@
 // It does not change once the group has it, and goes with the group.
 struct ob_bound_entry {
     void* address = nullptr;
-    // For an external function.
+    // These three are only for external functions.
     shr_dllcall_owner signature;
     bool is_unicode = true;
     bool is_packed = false;

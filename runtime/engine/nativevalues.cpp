@@ -146,7 +146,7 @@ std::u16string native_values::text_at(std::uint64_t address, bool replaces_bad_b
 
 void native_values::take_text(value_record& target, std::uint64_t address) {
     if (!address) return new_texts_.push_back({&target, std::nullopt});
-    // What the code page lacks is not lost where the function has changed nothing.
+    // If the function has changed nothing, the string keeps characters that the code page lacks.
     if (!is_unicode_ && !target.is_null() &&
         units_at<char>(address) == shr::to_ansi_replacing(text_of(session_, target)))
         return;

@@ -33,23 +33,23 @@ class native_values {
     // Whether the word of the type is an address.
     static bool has_data(std::uint16_t type);
 
-    // The value as a known type; null is 0.
+    // Returns the word of a value, converted to the type; 0 for null.
     std::uint64_t word_of(const value_record& value, std::uint16_t type);
     // Gives a variable, field or item data that a function may write into.
     void make_writable(value_record& value);
-    // With an ending 0, and room for as many bytes as the text takes in UTF-16.
+    // Copies a text in ANSI, with an ending 0 and room for as many bytes as it takes in UTF-16.
     void* ansi_copy(std::u16string_view text);
-    // Zero bytes for the time of the call.
+    // Returns zero bytes that last until the call has ended.
     std::byte* buffer(std::size_t size);
 
-    // For numbers, booleans, chars and enumerated values.
+    // These make numbers, booleans, chars and enumerated values from a word.
     void make_plain(expr_stack_slot& slot, std::uint16_t type, std::uint64_t word) const;
     void store_plain(value_record& target, std::uint64_t word) const;
-    // The string gets the text at this address, but not before finish(): functions that sort pass texts from
-    // one variable to another.
+    // The string gets the text at the address in finish(), not at once: a function that sorts moves texts
+    // from one variable to another.
     void take_text(value_record& target, std::uint64_t address);
     void finish();
-    // Empty when it is no text in the code page, unless its bad bytes are to be replaced.
+    // Returns the text at the address. Text that is invalid in the code page is repaired, or else empty.
     std::u16string text_at(std::uint64_t address, bool replaces_bad_bytes);
     bool read(void* copy, std::uint64_t address, std::size_t size);
 

@@ -10,7 +10,7 @@ constexpr std::uint32_t word_count(const char* operands) {
     return count;
 }
 
-// "SM_" and the name in capitals.
+// The name that traces show: "SM_" and the opcode's name in capitals.
 struct shown_name {
     char16_t text[40] = {};
 
@@ -117,7 +117,7 @@ std::uint32_t operands_taken(const std::uint16_t* ip) {
         case op_lowerbound:
         case op_upperbound: return ip[1] == 2 ? 2 : 1;
         case op_blob: return ip[2] == 2 ? 2 : 1;
-        // The rest leaves nothing.
+        // All others leave nothing, and so take as many operands as the stack loses.
         default: return static_cast<std::uint32_t>(-stack_effect(ip));
     }
 }

@@ -1,9 +1,9 @@
 // The opcodes: their numbers, names and handlers, all made from opcodes.def.
 //
 // An instruction is its opcode's word and the operand words behind it. A handler is called with the address
-// of the first; the session's program counter is already at the next instruction. It gives 1 to go on, 0 to
-// end the routine. A handler that raises a runtime error leaves it pending, and what it gives then counts
-// no more. operands.h tells how to write one.
+// of the first; the session's program counter is already at the next instruction. It returns 1 to go on, 0 to
+// end the routine. A runtime error that it raises stays pending, and its return value does not count then.
+// operands.h tells how to write one.
 #pragma once
 
 #include "engine/pcode.h"
@@ -17,7 +17,7 @@ using opcode_handler = std::int32_t(COB_THIS* session, const std::uint16_t* inst
 #undef OPCODE
 
 enum class opcode_family : std::uint8_t {
-    none,  // raise an error
+    none,  // their handlers raise an error
     control,
     push,
     pop,
@@ -54,7 +54,7 @@ inline constexpr std::int32_t varies = 256;
 
 namespace engine {
 
-// The operands that the instruction needs, and how many more there are afterwards.
+// Return how many operands the instruction needs, and how many more there are afterwards.
 std::uint32_t operands_taken(const std::uint16_t* instruction);
 std::int32_t stack_effect(const std::uint16_t* instruction);
 

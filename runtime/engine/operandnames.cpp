@@ -1,4 +1,4 @@
-// Reads the code up to the running instruction again, with names in place of values.
+// Names operands: reads the code up to the running instruction again, with names in place of values.
 #include "operandnames.h"
 
 #include "loop.h"
@@ -12,7 +12,7 @@ namespace engine {
 
 namespace {
 
-// The own object and those around it, whose fields are called by their names alone.
+// Stands for the running object and those around it, whose fields scripts call by their names alone.
 constexpr char16_t own_object[] = u"this";
 
 std::u16string member(const std::u16string& object, const std::u16string& name) {
@@ -45,7 +45,7 @@ class code_reader {
   private:
     std::u16string& top(std::uint32_t from_top = 1) { return names_[names_.size() - from_top]; }
 
-    // The place lies below the value. 0 for instructions that don't assign.
+    // Returns which operand is the place that the instruction assigns to; 0 if it doesn't assign.
     static std::uint32_t assigned_place(const std::uint16_t* ip) {
         switch (opcode_details[*ip].family) {
             case opcode_family::assignment:
@@ -68,7 +68,7 @@ class code_reader {
 
     std::u16string name_of_result(const std::uint16_t* ip) {
         if (*ip != op_dotfunccall && *ip != op_dotfunccall_any) return {};
-        constexpr std::uint32_t name = 1;  // behind slot and class
+        constexpr std::uint32_t name = 1;  // the constant's word behind slot and class
         return member(top(ip[3] + 1), constant_name(ip, name) + u"()");
     }
 
@@ -97,7 +97,7 @@ class code_reader {
             case op_calc_simple_array_bound: return top();
             case op_dot:
             case op_dot_any: return member(top(2), top());
-            // A place to assign to is told by its object.
+            // A place to assign to is named by its object.
             case op_dot_lv: return top(2);
             case op_dot_fld_update_index_rp: return top(3);
             case op_index:
@@ -108,13 +108,13 @@ class code_reader {
         }
     }
 
-    // Variables of inner blocks have a mark behind their names, and those of the compiler no letters.
+    // Removes the grave accent of repeated names (namesakes.cpp). The compiler's own variables have no name.
     static std::u16string variable_name(const ob_looksym& table, std::uint16_t index) {
         const std::u16string_view name = table.name(*table.entry(index));
         return name.starts_with(u'\1') ? std::u16string() : std::u16string(name.substr(0, name.find(u'`')));
     }
 
-    // The constant refers to the name by one of its numbers. What lies at odd places is a mark.
+    // Returns the name whose offset is in a word of the constant. The lowest bit is a mark (members.cpp).
     std::u16string constant_name(const std::uint16_t* ip, std::uint32_t word) const {
         const std::uint32_t name =
             static_cast<const std::uint32_t*>(constant(session_, wide(ip + 1)))[word] & ~1u;

@@ -1,4 +1,4 @@
-// What scripts call the operands of the running instruction.
+// Names operands of the running instruction as scripts do, for error messages.
 #pragma once
 
 #include <string>
@@ -7,9 +7,8 @@
 
 namespace engine {
 
-// The expression that the operand comes from, as in "order.lines[row].article()". The topmost operand is 1;
-// missingobject.h has another one.
-// Empty when not all of it has a name.
+// Returns the expression that the operand comes from, as in "order.lines[row].article()"; empty when a part
+// has no name. The topmost operand is 1; for 0 see assigned_object.
 std::u16string name_of_operand(COB_THIS* session, std::uint32_t from_top);
 
 }  // namespace engine

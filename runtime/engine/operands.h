@@ -1,4 +1,4 @@
-// What the bodies of opcodes are written with.
+// Functions for the bodies of opcodes.
 //
 //     OPCODE(add_long) { return calculate<type_long>(session, numbers::add<std::int32_t>); }
 //
@@ -22,7 +22,7 @@
 //     give_up().
 //   - A new operand is filled at once, before anything else is called.
 //   - It always leaves as many operands as opcodes.def says, also after an error: an exception in a finally
-//     block goes on with the next instruction. Give back what fail() gives.
+//     block goes on with the next instruction. Return what fail() returns.
 //   - Null operands are the body's business: most results are null when an operand is.
 //   - Bodies that translated code shares are inline functions without locals that have destructors.
 #pragma once
@@ -44,12 +44,12 @@ namespace engine {
 
 inline constexpr std::int32_t go_on = 1, stop = 0;
 
-// Raises the error; the body gives this back after it has left its operands in order.
+// Raises the error. The body returns the result after it has left its operands in order.
 [[gnu::cold]] inline std::int32_t fail(COB_THIS* session, std::uint32_t message) {
     return static_cast<std::int32_t>(rt_error(session, message));
 }
 
-// The same for a null object reference; the message names the operand, counted from the top.
+// Raises the error for a null object reference, and names the operand, which is counted from the top.
 [[gnu::cold]] inline std::int32_t fail_without_object(COB_THIS* session, std::uint32_t operand) {
     return static_cast<std::int32_t>(raise_missing_object(session, operand));
 }
@@ -61,7 +61,7 @@ inline expr_stack_slot& operand(COB_THIS* session, std::uint32_t from_top) {
     return *(session->expr_stack_top - from_top);
 }
 
-// The group in whose terms the running code names classes and constants.
+// The group that class ids and constants in the running code belong to.
 inline std::uint16_t current_group_id(COB_THIS* session) {
     return session->current_group ? session->current_group->id : no_index;
 }
@@ -91,7 +91,7 @@ inline numbers::number<type> number_in(const expr_stack_slot& slot) {
     return value;
 }
 
-// The value as it stands in a record: the operand shares its cell, and counts as a use of its object.
+// Pushes a record's value. The operand shares the record's cell, and counts as a use of its object.
 inline void push_value(COB_THIS* session, const value_record& value, std::uint16_t group_id) {
     expr_stack_slot& slot = push(session);
     slot.value = value;
@@ -99,13 +99,13 @@ inline void push_value(COB_THIS* session, const value_record& value, std::uint16
     slot.flags = value.reference_mode() ? 0 : expr_stack_slot::shares_value;
     if (value.bits && holds_object(value)) ++value.pointer<OB_OBJECT>()->on_stack.operands;
 }
-// The value lies in the slot's own cell; null reads as zero.
+// Pushes a record's number as one of the given type; null reads as zero.
 template <std::uint16_t type>
 inline void push_number(COB_THIS* session, const value_record& value) {
     numbers::put<type>(push(session), numbers::read_as<type>(session, value), value.is_null());
 }
 
-// A null number is a zero in its place; other nulls say nothing of how values of the type lie.
+// Makes the operand a null of the type. A null number also has the value zero.
 inline void put_null(expr_stack_slot& slot, std::uint16_t type) {
     slot.value = {0, value_flag::null, type};
     numbers::visit(type, [&](auto number_type) {
@@ -126,11 +126,11 @@ inline void make_owned(COB_THIS* session, expr_stack_slot& slot) {
     ot_duplicate_any(session, &slot.value);
     own(slot);
 }
-// The same for a structure as well (copies.cpp).
+// Gives the operand data of its own, as make_owned does, and also copies a structure.
 void copy_operand(COB_THIS* session, expr_stack_slot& slot);
 
-// An lvalue that carries the packet. It shows the type and the flags of what lies behind, written as one
-// word: so they are read a moment later.
+// Makes the operand an lvalue that carries the packet. Type and flags of the value behind the packet are
+// written as one word, since they are soon read as one.
 inline void put_reference(expr_stack_slot& slot, const ot_refpak* packet, std::uint16_t owner) {
     const std::uint32_t word = std::uint32_t{packet->type} << 16 |
                                (packet->flags & ~std::uint32_t{value_flag::reference_mode}) |
@@ -141,7 +141,7 @@ inline void put_reference(expr_stack_slot& slot, const ot_refpak* packet, std::u
     slot.flags = expr_stack_slot::holds_address | owner;
 }
 
-// What a variable of type any holds; the operand owns it.
+// Pushes what a variable of type any holds; the operand owns it.
 inline void push_any(COB_THIS* session, const value_record& value, std::uint16_t group_id) {
     if (!value.is_array()) {
         if (value.type == type_double) return push_number<type_double>(session, value);
@@ -155,7 +155,7 @@ inline void push_object(COB_THIS* session, OB_OBJECT* object, std::uint16_t type
     push_value(session, {reinterpret_cast<std::uint64_t>(object), value_word::heap, type}, group_id);
 }
 
-// The operand's value now belongs elsewhere. An object stays counted.
+// Marks that the operand's value now belongs elsewhere. An object stays counted.
 inline void give_up(expr_stack_slot& slot) {
     slot.flags &= ~(expr_stack_slot::owns_value | expr_stack_slot::owns_packet);
 }
@@ -173,7 +173,7 @@ inline void free_value(COB_THIS* session, expr_stack_slot& slot) {
     give_up(slot);
 }
 
-// Empties the register and pushes what it held.
+// Moves the result from the register to a new operand.
 inline void push_result(COB_THIS* session, expr_stack_slot* result) {
     expr_stack_slot& slot = *session->expr_stack_top++;
     copy_slot(slot, *result);
@@ -186,7 +186,7 @@ inline void push_result(COB_THIS* session, expr_stack_slot* result) {
     result->flags = 0;
 }
 
-// What has just been written is read in the same widths, or the processor would wait for it.
+// These read what has just been written in the same widths; otherwise the processor would delay the read.
 inline void copy_type(value_record& to, const value_record& from) {
     std::memmove(&to.flags, &from.flags, sizeof(std::uint32_t));
 }
@@ -194,7 +194,7 @@ inline void copy_record(value_record& to, const value_record& from) {
     to.bits = from.bits;
     copy_type(to, from);
 }
-// The number in the slot's own cell, of 8 bytes.
+// Copies the number in the slot's own cell, of 8 bytes.
 inline void copy_cell(expr_stack_slot& to, const expr_stack_slot& from) {
     std::uint64_t bits;
     std::memcpy(&bits, from.cell, sizeof bits);
@@ -203,7 +203,7 @@ inline void copy_cell(expr_stack_slot& to, const expr_stack_slot& from) {
 
 using numbers::copy_decimal;
 
-// What the operand owns goes with it.
+// Moves an operand with all that it owns.
 inline void move_operand(expr_stack_slot& to, const expr_stack_slot& from) {
     bool in_cell = from.value.pointer<std::byte>() == from.cell;
     to.group_id = from.group_id;
@@ -217,7 +217,7 @@ inline void move_operand(expr_stack_slot& to, const expr_stack_slot& from) {
     to.value.set_pointer(to.cell);
 }
 
-// Puts the topmost operand in place of those below it. Dropping these may run script, so it comes after.
+// Puts the topmost operand in place of those below it. These are released first, which may run a script.
 inline void replace_operands(COB_THIS* session, std::uint32_t count) {
     if (!count) return;
     expr_stack_slot* top = session->expr_stack_top - 1;
@@ -245,7 +245,7 @@ using any_operation = std::uint32_t(COB_THIS* session, expr_stack_slot* result, 
                                     value_record* b);
 inline std::int32_t compute_any(COB_THIS* session, any_operation* operation) {
     expr_stack_slot &left = operand(session, 2), &right = operand(session, 1);
-    // The operation uses up texts, blobs and times, and one operand may be a constant or a typed variable.
+    // The operation uses up texts, blobs and times, but operands may share those of constants or variables.
     for (expr_stack_slot* each : {&left, &right})
         if (objmgr::has_data(each->value) && !each->value.is_array()) make_owned(session, *each);
     std::int32_t status =

@@ -15,7 +15,7 @@ using namespace engine;
 
 constexpr ob_class_id system_functions = system_type::systemfunctions::id;
 
-// A variable's record, and the group that its type is named in. No record: the variable can't be had.
+// A variable's record, null if there is none, and the group that its class id belongs to.
 struct place {
     value_record* record;
     std::uint16_t group_id;
@@ -62,7 +62,7 @@ inline place find(COB_THIS* session, std::uint16_t index) {
     }
 }
 
-// A finally block goes on after the error, and needs its operand.
+// Pushes a null for a missing variable: a finally block goes on after the error, and needs the operand.
 [[gnu::cold]] std::int32_t push_missing(COB_THIS* session, std::uint16_t type = type_void) {
     push_null(session, type, no_index);
     return stop;
@@ -246,7 +246,7 @@ OPCODE(push_primary) {
     return object ? go_on : fail(session, error::null_object);
 }
 
-// The class whose function is called next.
+// Pushes the class whose function is called next.
 OPCODE(push_func_class) {
     ob_group* group = session->system_typedef_group;
     std::uint16_t class_id = ip[2], index = ip[1];
@@ -262,7 +262,7 @@ OPCODE(push_func_class) {
         class_id = record ? record->header->class_id : no_class;
     }
     expr_stack_slot& slot = push(session);
-    // No object: the flags keep the record from being counted as one.
+    // The record is no object: with these flags its uses are not counted.
     slot.value = {reinterpret_cast<std::uint64_t>(record), value_word::inline64, class_id};
     slot.group_id = group ? group->id : no_index;
     return found ? go_on : stop;

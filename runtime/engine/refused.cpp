@@ -10,7 +10,7 @@
         return 0;                                                                                \
     }
 #define HANDLER_none(name) , REFUSE(name)
-// For other families there is no comma, and so no second argument.
+// HANDLER_none gives a comma and the function. For other families there is no comma, and so no function.
 #define SECOND(first, ...) __VA_ARGS__
 #define AFTER_COMMA(...) SECOND(__VA_ARGS__)
 #define OPCODE(number, name, words, taken, effect, family) AFTER_COMMA(HANDLER_##family(name))

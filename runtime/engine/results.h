@@ -15,7 +15,7 @@ inline void store_result(COB_THIS* session) {
     drop(session);
 }
 
-// An object that only its operand holds goes with it, and its texts and arrays too.
+// Whether only an operand holds the object, which then ends with it, and its texts and arrays too.
 inline bool ends_with_operand(const OB_OBJECT* object) {
     return object->on_stack.operands == 1 && !object->on_stack.frames && !object->holder_count();
 }
@@ -23,11 +23,10 @@ inline bool ends_with_operand(const OB_OBJECT* object) {
 // Moves the result of the call that ended last into the register.
 void take_call_result(COB_THIS* session, expr_stack_slot* result);
 
-// The type of number that the call at these words always gives; void for others.
+// Returns the type of number that the call instruction always gives; void for other calls.
 std::uint16_t number_called_for(const std::uint16_t* words);
 
-// The result of a call that has failed, or that an exception has ended, for a finally block that goes on:
-// null, and zero as a number of any type.
+// Sets the result of a call that failed, for a finally block that goes on: null, and zero as a number.
 void leave_no_result(COB_THIS* session, std::uint16_t type = type_void);
 
 }  // namespace engine

@@ -31,7 +31,7 @@ called_class find_class(COB_THIS* session, const rt_call_target& target) {
     return found;
 }
 
-// What a call from outside changes of the session while it runs.
+// Changes the session while a call from native code runs.
 class outside_call {
   public:
     outside_call(COB_THIS* session, const rt_call_target& target)
@@ -63,7 +63,7 @@ std::uint32_t run(COB_THIS* session, const called_class& called, const ob_called
     return routine_absent;
 }
 
-// The routine runs where the object is, such as in another session.
+// Runs the routine where the object is, such as in another session.
 std::uint32_t forward(COB_THIS* session, const called_class& called, std::uint16_t slot,
                       value_record* arguments, std::uint32_t count) {
     objmgr::nesting_scope nesting(session);
@@ -80,7 +80,7 @@ std::uint32_t forward(COB_THIS* session, const called_class& called, const char1
     return found.routine ? forward(session, called, found.slot, arguments, count) : routine_mismatch;
 }
 
-// routine_mismatch when the class has nothing that fits.
+// Runs a routine by name. Returns routine_mismatch when the class has none that fits.
 std::uint32_t run_named(COB_THIS* session, const called_class& called, const char16_t* name,
                         value_record* arguments, std::uint32_t count, std::uint32_t is_event) {
     objmgr::call_arguments operands(session, arguments, count, called.runtime_class->group->id);

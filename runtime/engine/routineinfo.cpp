@@ -39,7 +39,7 @@ value_record described(COB_THIS* session, const ob_called_routine& routine,
     return {0, flags, argument.type};
 }
 
-// In whose terms the value's class is told: those of its object, else of the running script.
+// Returns the group that a value's class id belongs to: that of its object, else of the running script.
 std::uint16_t group_of_value(COB_THIS* session, const value_record& value) {
     if (is_system_class(value.type)) return session->system_typedef_group_id;
     if (value.bits && holds_object(value)) {
@@ -50,7 +50,7 @@ std::uint16_t group_of_value(COB_THIS* session, const value_record& value) {
     return group_of(session->running_class_handle);
 }
 
-// How a fresh value of the type looks.
+// Returns a null value of the described type.
 value_record null_value(const value_record& described) {
     return {0, static_cast<std::uint16_t>((described.flags & ~value_flag::reference_mode) | value_flag::null),
             described.type};

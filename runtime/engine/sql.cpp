@@ -1,5 +1,5 @@
-// Opcodes of embedded SQL. Each reads its operands from the top down and hands them to its statement. They
-// stay on the stack meanwhile, and so keep their objects, values and packets while event scripts run.
+// Opcodes of embedded SQL. Each reads its operands from the top down and passes them to its statement. They
+// stay on the stack meanwhile, so that their objects, values and packets last while event scripts run.
 #include "objmgr/activities.h"
 #include "operands.h"
 #include "sql/embeddedsql.h"
@@ -31,7 +31,7 @@ class statement {
         const value_record& next = value();
         return next.is_null() ? nullptr : static_cast<const char16_t*>(ot_get_valptr(session_, &next));
     }
-    // In the order in which they were pushed.
+    // Returns the next operands in the order in which they were pushed.
     std::vector<value_record> list(std::uint32_t count) {
         std::vector<value_record> values(count);
         while (count--) values[count] = value();
@@ -55,7 +55,7 @@ class statement {
     sql::record declaration_;
 };
 
-// The shapes that several statements share.
+// Statements that take the same operands share a function.
 std::int32_t on_transaction(COB_THIS* session, const std::uint16_t* ip, decltype(rtdb_start) run) {
     statement operands(session, ip);
     return run(session, operands.object());

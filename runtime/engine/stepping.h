@@ -1,7 +1,7 @@
-// The debugger of a session, as the sources that make it up share it.
+// The debugger of a session, for the sources that make it up.
 //
-// It looks at each line once, before the first instruction of the line runs: the exact loop asks
-// rt_debug_hook, and keeps for every routine which line it has seen last.
+// It looks at each line once, before the first instruction of the line runs: the exact loop calls
+// rt_debug_hook, and remembers for every routine which line was seen last.
 #pragma once
 
 #include <memory>
@@ -15,7 +15,7 @@ struct rt_debugger {
         std::u16string condition_text;
     };
 
-    // The session's words for a routine while one of its callers is shown.
+    // The session's fields for a routine, saved while one of its callers is shown.
     struct shown_frame {
         struct ob_routine_instance* routine;
         struct ob_group* group;
@@ -35,25 +35,25 @@ struct rt_debugger {
     std::vector<shown_frame> left_frames;  // the routine that has stopped comes first
     std::int32_t step = debug_go_on;
     std::int32_t stop_level = 0;                   // nesting depth where it stopped last
-    ob_class_hndl target_class = no_class_handle;  // of debug_run_to_line
+    ob_class_hndl target_class = no_class_handle;  // where debug_run_to_line stops
     std::uint16_t target_routine = 0;
     std::uint32_t target_line = 0;
     bool is_at_work = false;
-    bool has_ended = false;  // in the middle of a callback, which deletes it
+    bool has_ended = false;  // during a callback, after which it is deleted
 
     explicit rt_debugger(const rt_debug_callbacks& own_callbacks, void* own_context)
         : callbacks(own_callbacks), context(own_context) {}
 };
 
-// For a new run.
+// Sets the hits of all breakpoints to 0 for a new run.
 void rt_reset_breakpoint_hits(COB_THIS* session);
-// Tells where the running routine is, and takes the answer.
+// Stops at the running line: calls the environment back and follows its answer.
 void rt_debug_notify_stop(COB_THIS* session, std::uint32_t id);
 
 namespace engine {
 
-// While the environment is called back or a condition is evaluated, nothing that runs is debugged, and the
-// debugger stays. An exception that is pending waits; one that is raised meanwhile is forgotten.
+// In its scope the environment is called back, or a condition is evaluated: scripts are not debugged, and the
+// debugger is not deleted. A pending exception waits; one that is raised meanwhile is dropped.
 class debugger_at_work {
   public:
     debugger_at_work(COB_THIS* session, std::uint32_t mode);
@@ -68,7 +68,7 @@ class debugger_at_work {
     OB_OBJECT* exception_ = nullptr;
 };
 
-// Errors that a debugger may want to look at.
+// Stops in the debugger, if there is one, at an error or at DebugBreak.
 inline void tell_debugger(COB_THIS* session, std::uint32_t id) {
     if (session->debugger && !session->stop_requested && !session->run->system_error)
         rt_debug_notify_stop(session, id);
@@ -78,11 +78,11 @@ inline void tell_debugger(COB_THIS* session, std::uint32_t id) {
 void show_running_frame(COB_THIS* session, rt_debugger& debugger);
 
 std::uint32_t next_debug_id();
-// Whose condition and hit count say that it is time to stop; null for none.
+// Returns the breakpoint at the place if its condition and hit count say that it is time to stop, else null.
 const rt_debug_event* find_breakpoint(COB_THIS* session, const rt_debug_event& place);
-// The first watchpoint whose variable is not as it was, which is then saved anew.
+// Returns the first watchpoint whose variable has changed, and saves the new value.
 rt_watchpoint* find_changed_watchpoint(COB_THIS* session);
-// Those on variables of the routine that ends, after the environment has heard of it.
+// Ends the watchpoints on variables of a routine that ends, after telling the environment.
 void end_local_watchpoints(COB_THIS* session, std::int32_t level);
 
 }  // namespace engine

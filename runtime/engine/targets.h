@@ -32,7 +32,7 @@ inline void store(COB_THIS* session, const target& to, const numbers::number<typ
         values::store_as_declared<type>(session, to.record, value, null);
 }
 
-// What a variable holds at first may be a constant that others share.
+// Gives the record a copy of its constant: a variable's first value may be a constant that others share.
 inline void own_constant(COB_THIS* session, value_record& record, std::uint16_t group_id) {
     if (record.kind() != storage_kind::constant) [[likely]]
         return;

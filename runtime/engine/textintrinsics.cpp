@@ -14,7 +14,7 @@ namespace {
 
 using namespace engine;
 
-// Null for a null text.
+// Returns the operand's text; a null pointer for a null text.
 const char16_t* text_in(COB_THIS* session, const expr_stack_slot& slot) {
     if (slot.value.is_null()) return nullptr;
     auto* text = static_cast<const char16_t*>(ot_get_valptr(session, &slot.value));
@@ -40,7 +40,7 @@ std::int32_t test_text(COB_THIS* session, const std::uint16_t* ip, Test test) {
     return go_on;
 }
 
-// A text that nobody else has is changed where it lies.
+// Changes a text in place if only this operand has it, else a copy.
 std::int32_t change_case(COB_THIS* session, const std::uint16_t* ip, char16_t* (*change)(char16_t*)) {
     expr_stack_slot& slot = operand(session, 1);
     const char16_t* text = text_in(session, slot);
@@ -82,7 +82,7 @@ OPCODE(len_string) {
 OPCODE(len_binary) {
     const value_record& value = operand(session, 1).value;
     auto* blob = value.is_null() ? nullptr : static_cast<const ob_blob*>(ot_get_valptr(session, &value));
-    // One that a long can't count is told as the longest.
+    // A length that doesn't fit a long becomes the largest long.
     return answer<type_long>(
         session, ip, blob ? static_cast<std::int32_t>(std::min<std::uint32_t>(blob->length, INT32_MAX)) : -1);
 }

@@ -15,7 +15,7 @@ waiting_script::waiting_script(COB_THIS* session)
       system_error_(std::exchange(session->run->system_error, nullptr)),
       told_another_(std::exchange(session->run->has_told_error, false)) {}
 
-// The script of "systemerror" finds its own error in the global variable again.
+// Restores the global variable "error" for the event "systemerror", if other errors came while it waited.
 waiting_script::~waiting_script() {
     win::go_on_by_answer();
     rt_run_state& run = *session_->run;

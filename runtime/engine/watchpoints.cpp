@@ -20,7 +20,7 @@ value_record* item_of(const rt_watchpoint& watchpoint) {
     return array && watchpoint.item < array->size() ? array_item(array, watchpoint.item) : nullptr;
 }
 
-// Arrays and objects are not copied.
+// Whether the value is saved with a copy of its cell. Arrays and objects are not copied.
 bool has_cell(const value_record& value) {
     return value.kind() == storage_kind::heap && !value.is_array() && !is_class_type(value.type);
 }
@@ -53,7 +53,7 @@ rt_watchpoint* find(COB_THIS* session, Condition condition) {
     return nullptr;
 }
 
-// The environment may delete the watchpoint itself.
+// Tells the environment that a watchpoint ends, and deletes it, unless the environment has done so.
 void end(COB_THIS* session, rt_watchpoint* watchpoint) {
     rt_debugger* debugger = session->debugger;
     if (debugger->callbacks.watch_ends)

@@ -1,5 +1,5 @@
-// Arithmetic on values of type any. Two numbers meet in a common type and are computed there; any other pair
-// is joined or refused.
+// Arithmetic on values of type any. Two numbers are converted to a common type and computed there; two texts
+// or two blobs are joined; for other operands an error is raised.
 #include "anyoperands.h"
 #include "engine/errornumbers.h"
 #include "values/convert.h"
@@ -11,15 +11,16 @@ using numbers::outcome;
 
 namespace {
 
-// Functions leave what is no number alone, and are null after an error; operators refuse it.
+// Operations raise an error for operands that are no numbers. Functions (mod, min, max) leave them alone, and
+// return null after an error.
 enum class form { operation, function };
 
-// The type in which the operands meet, except that quotients and powers of integers are doubles.
+// The result has the operands' common type, but quotients and powers of integers are doubles.
 template <std::uint16_t common, typename Result>
 constexpr std::uint16_t type_of_result =
     std::is_same_v<Result, number<common>> ? common : std::uint16_t{type_double};
 
-// A null operand makes the result null.
+// Computes two numbers. The result is null when an operand is.
 template <typename Operation>
 std::uint32_t compute(COB_THIS* session, expr_stack_slot* result, value_record* a, value_record* b,
                       Operation operation, form kind = form::operation) {
@@ -101,7 +102,7 @@ std::uint32_t step(COB_THIS* session, expr_stack_slot* slot, Operation operation
     if (record->is_null()) return 1;
     if (!is_number(*record)) return refuse_type(session, record);
     return numbers::visit(record->type, [=](auto type) -> std::uint32_t {
-        // What does not fit a short whole number goes on as a longer one.
+        // A result that does not fit a short integer type becomes a longer integer.
         constexpr std::uint16_t wide =
             std::is_integral_v<number<type>> ? common_types[type][type] : std::uint16_t{type};
         auto one = numbers::convert<number<wide>>(std::int32_t{1});

@@ -1,8 +1,8 @@
-// The class of what an any holds.
+// The class of the value in an any.
 //
 // The type of a record is a number that only one group understands, and an any travels between groups. An
-// object knows its own class. An item of an enumeration has 16 bits, and carries the handle of its
-// enumeration in the upper half of the value field from where it becomes an any.
+// object knows its own class. An item of an enumeration has only 16 bits, so the handle of its enumeration is
+// written into the upper half of the value field when it becomes an any.
 #include "objmgr/classes.h"
 #include "objmgr/loader.h"
 #include "objmgr/objects.h"

@@ -34,7 +34,7 @@ std::uint32_t answer(expr_stack_slot* result, bool truth, bool null = false) {
     return 1;
 }
 
-// Answers from two operands that are not needed any more.
+// Uses up both operands and puts a boolean into the result.
 std::uint32_t answer(COB_THIS* session, expr_stack_slot* result, value_record* a, value_record* b, bool truth,
                      bool null) {
     use_up(session, a);
@@ -59,7 +59,7 @@ const shr_datetime& moment_in(COB_THIS* session, const value_record& record) {
     return moment ? *moment : none;
 }
 
-// 0 when the operation has no meaning for the type.
+// Compares two values of one type. Returns 0 when the operation has no meaning for the type.
 unsigned compare_alike(COB_THIS* session, const value_record& a, const value_record& b, unsigned operation) {
     switch (a.type) {
         case type_string: return order_by(shr_text_compare(text_of(session, a), text_of(session, b)));
@@ -86,7 +86,7 @@ std::uint32_t compare_objects(COB_THIS* session, expr_stack_slot* result, const 
     return answer(result, equality_of(are_equal) & operation, null);
 }
 
-// Objects are of one kind, whatever the variables were that they came from.
+// Whether the values can be compared. Objects of all classes can, also when their variables had other types.
 bool are_alike(COB_THIS* session, const value_record& a, const value_record& b) {
     if (!is_class_type(a.type) || !is_class_type(b.type)) return a.type == b.type;
     if (a.is_null() || b.is_null()) return true;

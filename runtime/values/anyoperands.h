@@ -1,4 +1,4 @@
-// What the operations on values of type any share.
+// Functions that the operations on values of type any share.
 #pragma once
 
 #include <algorithm>
@@ -11,9 +11,9 @@
 
 namespace values {
 
-// The type in which two numbers meet, by their types; 0 for what is no number.
+// The type in which two numbers are computed, by their types; 0 when one is no number.
 inline constexpr auto common_types = [] {
-    // The later one wins.
+    // Of two types, the one that stands later in this list decides.
     constexpr std::pair<std::uint8_t, std::uint8_t> computed_as[] = {
         {type_int, type_long},          {type_uint, type_long},       {type_byte, type_long},
         {type_long, type_long},         {type_ulong, type_longlong},  {type_longptr, type_longlong},
@@ -33,22 +33,22 @@ inline bool is_number(const value_record& record) { return common_type(record.ty
 inline bool is_text(const value_record& record) {
     return record.type == type_string || record.type == type_char;
 }
-// Of a char; a string stays one.
+// Turns a char into a string; a string stays one.
 inline void become_string(COB_THIS* session, value_record& text) {
     if (text.type == type_char) find_conversion(type_char, type_string)(session, &text);
 }
-// Text of a string that is not null.
+// Returns the text of a string that is not null.
 const char16_t* text_of(COB_THIS* session, const value_record& record);
 
 // Frees a text, blob, date or time that an operand owns and leaves it null.
 void use_up(COB_THIS* session, value_record* operand);
 
-// These raise an error about operands, which are used up, and give its status.
+// These use up the operands, raise an error about them, and return the status of raising it.
 std::uint32_t refuse_array(COB_THIS* session, value_record* a, value_record* b);
 std::uint32_t refuse_pair(COB_THIS* session, value_record* a, value_record* b);
 std::uint32_t refuse_type(COB_THIS* session, value_record* operand);
 
-// For an operation without meaning: the operands are used up, except in the result's slot.
+// Ends an operation without meaning: uses up the operands, except for the one in the result's slot.
 std::uint32_t leave(COB_THIS* session, const expr_stack_slot* result, value_record* a, value_record* b);
 
 inline void put_value(expr_stack_slot* slot, const value_record& value) {

@@ -13,7 +13,7 @@ namespace {
 
 using values::next_argument, values::next_evaluated;
 
-// Arguments of scripts lie in operands, others in plain records.
+// Arguments from scripts lie in operands, those from native code in plain records. Returns null for these.
 expr_stack_slot* operand_of(COB_THIS* session, value_record* argument) {
     return session->arg_size == sizeof(expr_stack_slot) ? reinterpret_cast<expr_stack_slot*>(argument)
                                                         : nullptr;
@@ -51,7 +51,7 @@ T read(COB_THIS* session, std::uint32_t* null, T (*reader)(COB_THIS*, const valu
     return value;
 }
 
-// Null arguments are not looked at.
+// Reads an argument into `value`. A null argument gives an empty value, without a call of the reader.
 template <typename T>
 T* read_to(COB_THIS* session, T* value, std::uint32_t* null, T (*reader)(COB_THIS*, const value_record*)) {
     value_record* argument = next_argument(session);

@@ -31,7 +31,7 @@ void hold_cell(value_record* item, T* cell) {
     item->flags = value_word::heap | (cell ? 0 : value_flag::null);
 }
 
-// To a number of another type; the old cell stays its owner's.
+// Makes a number of another type. The old cell is not freed, since the source owns it.
 void convert_number(COB_THIS* session, value_record* item, std::uint16_t type) {
     auto store = [item](std::uint64_t bits, std::uint16_t flags) {
         item->bits = bits;
@@ -68,11 +68,11 @@ void convert_number(COB_THIS* session, value_record* item, std::uint16_t type) {
 
 struct item_converter {
     COB_THIS* session;
-    std::uint16_t group_id;  // of the source's items
+    std::uint16_t group_id;  // the group that the class id of the source's items belongs to
     std::uint16_t type;
     std::uint16_t flags;
 
-    // The item is a copy that still shares its data with the source.
+    // Converts an item that is a copy, and still shares its data with the source.
     void operator()(value_record* item) const {
         bool changes = item->type != type && !item->is_array();
         if (changes && is_numeric(type)) {
@@ -99,7 +99,7 @@ struct item_converter {
     }
 };
 
-// An item of an array of any is of the array's type from now on. One that held nothing begins as a new one.
+// Gives an item from an array of any the type of its new array. One that held nothing gets an initial value.
 void declare_item(COB_THIS* session, ob_array* array, value_record* item) {
     if (item->type == type_any) {
         bool null = item->is_null();
@@ -110,7 +110,8 @@ void declare_item(COB_THIS* session, ob_array* array, value_record* item) {
     item->flags &= ~value_flag::takes_any;
 }
 
-// Whether every item may become one of the type. Only an object's own class tells whether it is a descendant.
+// Whether every item may become one of the type; raises an error if not. Whether an object is of a descendant
+// class only shows in the object itself.
 bool items_fit(COB_THIS* session, ob_array& array, std::uint16_t type) {
     constexpr std::int32_t is_ancestor = 2;
     ob_group* target = group_of_items(session, type);
@@ -118,7 +119,7 @@ bool items_fit(COB_THIS* session, ob_array& array, std::uint16_t type) {
         value_record item = *array_item(&array, i);
         if (array.item_type != type_any) item.type = array.item_type;
         bool is_object = item.bits && holds_object(item);
-        // Where an any has no object or item, nothing tells its class.
+        // An empty item in an array of any may become null of any class.
         if (array.item_type == type_any && is_class_type(item.type) && is_class_type(type) &&
             !item.is_array() && (item.is_null() || (holds_object(item) && !is_object)) &&
             holds_object(item) != (ob_is_type_enum(session, target, type) != 0))
@@ -137,8 +138,8 @@ bool items_fit(COB_THIS* session, ob_array& array, std::uint16_t type) {
     return true;
 }
 
-// Structures and items of enumerations stay what they are; the array then keeps their group and type. One of
-// other objects takes all of its new class from now on.
+// Converts an array. Structures and items of enumerations stay what they are, so their array keeps group and
+// type; arrays of other objects get the new class for all items.
 ob_array* convert(COB_THIS* session, ob_array* source, const array_form& form) {
     if (!source) {
         rt_error(session, error::null_array);
@@ -175,7 +176,7 @@ ob_array* convert(COB_THIS* session, ob_array* source, const array_form& form) {
     return result;
 }
 
-// The record gives up the array or text that it holds.
+// Converts what an any holds. The record gives up its array or text.
 ob_array* convert_any(COB_THIS* session, value_record* record, const array_form& form) {
     if (record->is_null()) {
         if (record->is_array()) ot_free_array(session, record);
@@ -187,7 +188,7 @@ ob_array* convert_any(COB_THIS* session, value_record* record, const array_form&
         return empty;
     }
     if (record->is_array()) {
-        // No compiler has seen these items. Objects and those of type any are looked at in every conversion.
+        // No compiler has checked these item types. convert() itself looks at objects and items of type any.
         auto* source = record->pointer<ob_array>();
         bool may_differ = source && source->item_type != type_any && source->item_type != form.item_type &&
                           !is_class_type(form.item_type);

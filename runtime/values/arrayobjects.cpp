@@ -34,7 +34,8 @@ bool fits_field(COB_THIS* session, ob_group* group, const value_record& field, s
                           class_of(held), item.is_array(), &relation) == 0;
 }
 
-// Gives the array the items and bounds that the field has, whose class the group names. If it can't, it goes.
+// Converts the array to the item type and bounds of the field, whose type is a class id of the group. After a
+// failure the array is gone.
 bool convert_for_field(COB_THIS* session, ob_group* group, const value_record& field, value_record& array) {
     const ob_array* form = field.pointer<ob_array>();
     ob_group* outer = std::exchange(session->current_group, group);
@@ -47,7 +48,7 @@ bool convert_for_field(COB_THIS* session, ob_group* group, const value_record& f
     return made;
 }
 
-// Converts a copy of the item to the field's type. The field takes over text, dates and blobs.
+// Converts a copy of the item to the field's type, and moves it into the field.
 bool fill_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t number, ob_array& array,
                 const value_record& item) {
     OB_RUNTIME_CLASS* runtime_class = ob_get_obinst_record(object);
@@ -124,11 +125,11 @@ OB_OBJECT* ot_convert_array_to_object(COB_THIS* session, ob_array* array, std::u
     ob_class_entry* record = nullptr;
     if (ob_class_indirect(session, &group, &class_id)) record = ob_get_class_entry(session, &group, class_id);
     if (!record || !record->ext) return fail(error::size_mismatch);
-    // Where the class has got more fields since the code was compiled, these keep their first values.
+    // The class may have got more fields since the code was compiled. These keep their initial values.
     if (array->size() != std::uint32_t{record->ext->image_length} - record->ext->first_user_field &&
         (!array->size() || array->size() != objmgr::known_fields(session, session->current_group, named)))
         return fail(error::size_mismatch);
-    // Nothing holds the object yet, and its fields or an error may need others.
+    // No variable holds the object yet, and making further objects could collect it as garbage.
     objmgr::no_collection meanwhile(session);
     OB_OBJECT* object = ob_create_obinst(session, class_handle(group->id, class_id));
     if (!object || fill_object(session, object, *array)) return object;

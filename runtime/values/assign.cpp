@@ -12,7 +12,7 @@
 
 namespace {
 
-// Whether the record lies in a slot of the session's stacks, which has a cell behind it.
+// Whether the record lies in a slot of the session's stacks, and so has a cell behind it.
 bool is_in_slot(const COB_THIS* session, const value_record* record) {
     auto offset =
         reinterpret_cast<std::uintptr_t>(record) - reinterpret_cast<std::uintptr_t>(session->expr_stack_base);
@@ -27,7 +27,7 @@ void set_detail(std::uint16_t& flags, std::uint16_t like) {
     flags = (flags & ~value_flag::detail) | (like & value_flag::detail);
 }
 
-// Items take the target's decimal places.
+// Gives the items the decimal places of the target, and rounds them.
 void adopt_places(const value_record& target, ob_array& array) {
     set_detail(array.item_flags, target.flags);
     if (target.type != type_decimal) return;
@@ -63,13 +63,13 @@ void store_null_blob(COB_THIS* session, value_record* target) {
     target->set_kind(storage_kind::inline32);
 }
 
-// The group in whose terms the target's class is named.
+// Returns the group that the target's class id belongs to.
 ob_group* group_of_class(COB_THIS* session, std::uint16_t type, std::uint16_t class_group) {
     return find_group(session, is_system_class(type) ? session->system_typedef_group_id : class_group);
 }
 
 // Makes an array to be emptied in place of one that is still in use, or whose objects may run scripts as they
-// end: these could replace it.
+// end, since a script could replace the array meanwhile.
 ob_array* make_for_emptying(COB_THIS* session, const ob_array& former) {
     if (former.is_unbounded()) return values::make_empty_twin(session, former);
     ob_array* made = values::make_unwritten_twin(session, former);
@@ -166,13 +166,13 @@ void ot_assign_lvalue_array(COB_THIS* session, value_record* target, ob_array* v
         target->flags &= ~value_flag::reference_mode;
     }
     values::put_null(target, null);
-    // Without an array to take, the target empties its own.
+    // Without a new array, the target's own is emptied.
     if ((null || !value) && target->kind() == storage_kind::heap)
         ob_remove_array_data(session, target->pointer<ob_array>(), null != 0);
     if (value && old.pointer<ob_array>() != value) values::let_go(session, target, old);
 }
 
-// The target has its new object by the time the old one goes.
+// The old object goes last: its end may run a script, which finds the new object in the target.
 void ot_assign_lvalue_obinst(COB_THIS* session, value_record* target, OB_OBJECT* value, std::uint32_t null) {
     if (null) value = nullptr;
     auto* old = target->pointer<OB_OBJECT>();

@@ -1,5 +1,4 @@
-// Storing values whose type is known at run time alone: into variables of type any, and into others, which
-// convert them.
+// Storing values whose type is only known at run time, in variables of type any, and in others, converted.
 #include "objmgr/objects.h"
 #include "values/any.h"
 #include "values/assign.h"
@@ -20,7 +19,7 @@ bool is_text_or_data(const value_record& value) {
 
 bool is_time(std::uint16_t type) { return type == type_date || type == type_time || type == type_datetime; }
 
-// The value with data of its own. The source gives it up, unless that belongs to a pool or to somebody else.
+// Returns the value with data of its own: the source's if the source owns it, else a copy.
 value_record take(COB_THIS* session, value_record* source) {
     value_record taken = *source;
     if (!is_text_or_data(*source) || (source->is_null() && !source->is_array())) return taken;
@@ -49,7 +48,7 @@ void store_number_of(const value_record& source, Store store) {
     });
 }
 
-// An empty source, but for what it holds as an object.
+// Frees what the source still owns, except for its hold of an object.
 void used_up(COB_THIS* session, value_record* source) {
     if (!holds_object(*source) && source->kind() == storage_kind::heap) ot_free_out_node(session, source);
 }
@@ -63,7 +62,7 @@ std::uint32_t take_packet(COB_THIS* session, value_record* target, const value_r
     return 1;
 }
 
-// As long as the variable's bounds say, if it has any.
+// Stores a text in an array of chars, which keeps its bounds if it has any.
 bool store_text_in_chars(COB_THIS* session, value_record* target, value_record* source) {
     if (target->type != type_char || (source->type != type_string && source->type != type_char)) return false;
     const char16_t one_char[] = {source->as_uint(), 0};
@@ -94,7 +93,7 @@ bool store_object(COB_THIS* session, value_record* target, const value_record& s
     return true;
 }
 
-// Neither is null, an array or a number.
+// The source is not null. Neither value is an array, and the target is no number.
 bool store_other(COB_THIS* session, value_record* target, value_record* source) {
     if (target->type == type_string && (source->type == type_string || source->type == type_char)) {
         void* text = source->type == type_char ? ot_get_string_from_char(session, source->as_uint())
@@ -126,7 +125,7 @@ bool store_converted(COB_THIS* session, std::uint16_t class_group, value_record*
         return true;
     }
     if (source->is_array()) {
-        // A new record for an array may say its item type alone.
+        // The record of a new array may have its item type, but not yet the array flag.
         if (target->type != source->type || target->bits) return false;
         target->flags |= value_flag::array;
         return store_in_array(session, target, source);
@@ -166,7 +165,7 @@ void ot_assign_lvalue_any(COB_THIS* session, value_record* target, value_record*
             values::store_number<type>(session, target, numbers::get<type>(session, value), false);
         });
     } else if (holds_object(value) && target->bits) {
-        // One that it holds already stays held.
+        // The target holds this object already.
         if (holds_object(old) && old.bits == value.bits) return;
         ob_add_reference_entry(value.pointer<OB_OBJECT>(), target, 1);
     }

@@ -9,7 +9,7 @@ namespace {
 
 enum encoding : std::uint32_t { ansi = 0, utf16le = 1, utf8 = 2, utf16be = 3 };
 
-// What can't be encoded gives a single zero byte.
+// Makes the result for a text that can't be encoded.
 ob_blob* zero_byte(COB_THIS* session) {
     ob_blob* blob = ob_alloc_blob(session, 1);
     if (blob) blob->data[0] = std::byte{0};
@@ -70,7 +70,7 @@ ob_blob* ot_bytearray_to_binary(COB_THIS* session, ob_array* array) {
     return blob;
 }
 
-// For a blob, that itself, which stays the record's.
+// Returns a blob that the record already holds itself, not a copy.
 ob_blob* ot_any_to_binary(COB_THIS* session, value_record* record) {
     if (record->is_null()) return nullptr;
     if (record->is_array())

@@ -1,4 +1,4 @@
-// New cells for what records own.
+// New cells for the data that records own.
 #pragma once
 
 #include "engine/engine.h"
@@ -7,7 +7,7 @@
 
 namespace values {
 
-// Without a cell the record becomes null, and the error is raised.
+// Stores the cell in the record. If it is null, the record becomes null and the error is raised.
 inline void hold(COB_THIS* session, value_record* record, const void* cell) {
     record->set_pointer(cell);
     if (cell) return;

@@ -18,7 +18,7 @@ bool is_char_and_string(std::uint16_t a, std::uint16_t b) {
     return (a == type_char && b == type_string) || (a == type_string && b == type_char);
 }
 
-// The groups that hold the classes are groups of the session, each of which has one id.
+// Whether two types name the same class. A session has each group only once, so the address identifies it.
 bool same_class(COB_THIS* session, ob_group* group, ob_class_id type, ob_group* other_group,
                 ob_class_id other) {
     return ob_class_indirect(session, &group, &type) == 1 &&

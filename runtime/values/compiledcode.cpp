@@ -1,4 +1,4 @@
-// What applications call that were compiled to machine code.
+// Functions that applications compiled to machine code call.
 #include "engine/engine.h"
 #include "engine/errornumbers.h"
 #include "objmgr/calls.h"

@@ -1,8 +1,8 @@
-// Values on their way into a group's constant pool and out of it.
+// Moves values into a group's constant pool, and copies them out of it.
 //
-// A cursor or procedure that a class inherits is a constant of another group: the constant here then names
-// that group, by one of its own global symbols, and the constant there. Its copy in the heap ends with the
-// group that the data came from.
+// A cursor or procedure that a class inherits is a constant of another group: the constant here then holds a
+// global symbol that names that group, and the reference of the constant there. The copy of a cursor or
+// procedure in the heap ends with a pointer to the group that its data came from.
 #include "cells.h"
 #include "objmgr/classes.h"
 #include "objmgr/constantpool.h"
@@ -19,7 +19,7 @@ struct foreign_constant {
     std::uint32_t reference;
 };
 constexpr std::uint16_t foreign_constant_kind = 21;
-constexpr std::uint16_t is_foreign = 0x0002;  // in place of the detail
+constexpr std::uint16_t is_foreign = 0x0002;  // a value of the detail bits
 
 bool is_statement(const value_record& record) {
     return record.type == type_cursor || record.type == type_dbproc;
@@ -59,7 +59,7 @@ void* copy_to_heap(COB_THIS* session, ob_group* group, std::uint32_t reference, 
     return cell;
 }
 
-// The kind of the pool's items that hold such cells; 65535 for types that are not stored so.
+// Returns the kind of constant that holds a cell of the type; 65535 when there is none.
 std::uint16_t kind_of_constant(std::uint16_t type) {
     switch (type) {
         case type_string:

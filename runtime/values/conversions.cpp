@@ -1,5 +1,5 @@
-// Conversions between the simple types. One table has a routine for each pair that can be converted; the
-// readers take the same way to a number without changing the record.
+// Conversions between the simple types. One table has a routine for each pair that can be converted;
+// functions such as ot_get_int_value convert a number alike, but leave the record as it is.
 #include "objmgr/arrays.h"
 #include "values/convert.h"
 #include "values/numbers.h"
@@ -48,7 +48,7 @@ std::int64_t* copy_to_cell(COB_THIS* session, const std::int64_t& value) {
 }
 shr_dec* copy_to_cell(COB_THIS* session, const shr_dec& value) { return ob_dup_dec(session, &value); }
 
-// 0 when there is no memory for the new cell; then nothing has changed. A null result has none.
+// Returns 0, and changes nothing, when there is no memory for the new cell. Null needs no cell.
 template <std::uint16_t source, std::uint16_t target>
 std::uint32_t convert_number(COB_THIS* session, value_record* record) {
     using from = storage_of<source>;

@@ -1,4 +1,4 @@
-// Values that are to own what they hold: copies of others, and the initial data of variables and fields.
+// Gives values data of their own: copies of other data, or the initial data of variables and fields.
 #include "cells.h"
 #include "faults.h"
 #include "objmgr/arrays.h"
@@ -19,14 +19,14 @@ using values::hold;
 
 constexpr int default_places = 2;
 
-// What was borrowed is the record's own from now on.
+// Replaces an array, which may be borrowed, by a copy that the record owns.
 void copy_array(COB_THIS* session, value_record* record) {
     if (!record->bits) return;
     record->set_pointer(ot_copy_array(session, record->pointer<ob_array>()));
     record->flags &= ~value_flag::reference_mode;
 }
 
-// The length is known here and kept, so the end isn't sought again.
+// Stores the text's length with the copy, which saves looking for the end later.
 void* copy_text(COB_THIS* session, const char16_t* text) {
     const std::uint32_t length = shr_text_length(text);
     const std::size_t size = (std::size_t{length} + 1) * sizeof(char16_t);

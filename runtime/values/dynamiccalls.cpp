@@ -1,7 +1,7 @@
 // Calls that scripts make of objects, classes and events, and the evaluation of expressions for a debugger.
 //
-// The arguments are the topmost operands, the object of a call lies below them. What a call names is told by
-// a descriptor in the pool of the running group.
+// The arguments are the topmost operands, the object of a call lies below them. A descriptor in the constant
+// pool of the running group tells which routine of which class is called.
 #include "values/dynamiccalls.h"
 #include "engine/engine.h"
 #include "engine/errornumbers.h"
@@ -19,7 +19,7 @@ namespace {
 
 struct call_descriptor {
     std::uint16_t slot;
-    std::uint16_t class_id;  // 0xC000: that of the object
+    std::uint16_t class_id;  // 0xC000 for the object's own class
     std::uint32_t name;
 };
 static_assert(sizeof(call_descriptor) == 8);
@@ -28,8 +28,8 @@ ob_group* running_group(COB_THIS* session) {
     return find_group(session, group_of(session->running_class_handle));
 }
 
-// While programs are developed, the class may have changed since the call was compiled. Then the routine is
-// searched by name and arguments, as for proxies whose class only stands for that of their object.
+// Whether the routine must be searched by name and arguments: for a proxy that doesn't know the real class of
+// its object, and in development if the class has changed since the call was compiled.
 bool must_be_searched(COB_THIS* session, OB_OBJECT* object, const OB_RUNTIME_CLASS* runtime_class,
                       const ob_group* running) {
     if (object->isRemote()) {
@@ -48,7 +48,7 @@ bool must_be_searched(COB_THIS* session, OB_OBJECT* object, const OB_RUNTIME_CLA
     return ob_is_ancestor_newer(session, group, runtime_class->class_id);
 }
 
-// 1 when there is nothing to do or the call went well.
+// Reports a failed call. Returns 0 for that, else 1.
 std::uint32_t finish(COB_THIS* session, ob_status done) {
     if (done < 0) objmgr::report_failed_call(session, done, error::bad_function);
     return done >= 0;
@@ -73,7 +73,7 @@ std::uint32_t ot_process_dotfunccall(COB_THIS* session, std::uint32_t reference,
     const value_record& target = (session->expr_stack_top - count - 1)->value;
     auto* object = target.is_null() ? nullptr : target.pointer<OB_OBJECT>();
     if (!object) {
-        // Where the error is ignored the script goes on with null.
+        // If the error is ignored, the script goes on with a null result.
         expr_stack_slot* const result = objmgr::begin_call(session, nullptr);
         if (!result) return 0;
         result->flags |= expr_stack_slot::is_set;
@@ -143,7 +143,7 @@ expr_stack_slot* ot_eval_expr(COB_THIS* session, ob_group* group, ob_class_entry
     if (done < 0 || session->pending_exception) value = nullptr;
     if (value) objmgr::keep_operand(session, *value, *result);
     objmgr::cut_stack(session, first);
-    // Another expression may follow at the same stop.
+    // The debugger may evaluate another expression at the same stop, which must not find this error.
     if (session->debugger && session->pending_exception) engine::set_pending_exception(session, nullptr);
     return value;
 }

@@ -17,7 +17,7 @@ bool same_bytes(const ob_blob* a, const ob_blob* b) {
     return a->length == b->length && std::memcmp(a->data, b->data, a->length) == 0;
 }
 
-// Cells of one type. A missing cell equals a missing one alone.
+// Compares the cells of two values of one type. A missing cell only equals another missing cell.
 template <typename Cell, typename Compare>
 bool same_cells(COB_THIS* session, const value_record& a, const value_record& b, Compare is_same) {
     auto* left = static_cast<const Cell*>(ot_get_valptr(session, &a));
@@ -30,8 +30,7 @@ bool is_comparable(std::uint16_t type) {
            type != type_basictype;
 }
 
-// Two values of one comparable simple type; null marks count for numbers with a cell alone, which then read
-// as 0.
+// Compares two values of one comparable simple type. Null marks only count for numbers with a cell.
 bool same_data(COB_THIS* session, const value_record& a, const value_record& b) {
     using numbers::get;
     switch (a.type) {
@@ -87,7 +86,7 @@ bool same_values(COB_THIS* session, const value_record& a, const value_record& b
     return same_data(session, a, b);
 }
 
-// Fields without a type of their own are equal as two values of the type any are.
+// Whether two fields of type any are equal although they hold different types.
 bool meet_as_equals(COB_THIS* session, const value_record& a, const value_record& b) {
     return a.type != b.type && !a.is_null() && !b.is_null() &&
            values::compare_quietly(session, a, b, values::same).value_or(false);

@@ -30,7 +30,7 @@ std::uint32_t argument_length(COB_THIS* session, const value_record& argument) {
     return text_length(session, reinterpret_cast<const expr_stack_slot&>(argument));
 }
 
-// A copy with room for a longer text, which may repeat: nothing of the old text is freed yet.
+// Copies a text into a larger cell. The old one is not freed yet: the text to append may be a part of it.
 static char16_t* grow(COB_THIS* session, const value_record& target, std::uint32_t length,
                       std::uint64_t end) {
     if (end > longest_text) return nullptr;
@@ -68,7 +68,7 @@ bool append_and_grow(COB_THIS* session, value_record* target, const char16_t* te
 bool replace_part(COB_THIS* session, value_record* target, std::size_t place, std::size_t removed,
                   std::u16string_view text) {
     const std::size_t length = text_length(session, *target), end = length - removed + text.size();
-    // What this appends is written over; it sees to a measured block with the room.
+    // This makes sure of a measured block with enough room. What it appends is overwritten below.
     const std::size_t more = std::max(end, length) - length;
     if (!append_text(session, target, text.data(), static_cast<std::uint32_t>(more))) return false;
     auto* const cell = target->pointer<char16_t>();
@@ -80,7 +80,7 @@ bool replace_part(COB_THIS* session, value_record* target, std::size_t place, st
     return true;
 }
 
-// The block itself tells its room.
+// The heap tells how much room the blob's block has.
 ob_blob* append_blob(COB_THIS* session, ob_blob* blob, const ob_blob* part) {
     constexpr std::size_t header = offsetof(ob_blob, data);
     const std::uint32_t length = blob->length, added = part->length;

@@ -1,8 +1,7 @@
-// The class to instantiate when a script names it at run time.
+// Finds the class to instantiate when a script names it at run time.
 //
-// The name may be that of a class nested in the window or object where it is used, in the form that an
-// ancestor gave it. Then the group that asks gets a class of its own for it, as if it had inherited that one
-// by name.
+// The name may mean a class that is nested in the window or object where it is used, and declared by an
+// ancestor of that. Then the group gets a class of its own that inherits the ancestor's.
 #include "objmgr/calls.h"
 #include "objmgr/classes.h"
 #include "objmgr/loader.h"
@@ -27,8 +26,8 @@ outer_class outermost(COB_THIS* session, ob_group* group, ob_class_id class_id) 
     return found;
 }
 
-// What the class of a part, or its nearest ancestor, has as a part of its own by that name: one that a window
-// extends may lie in another entry than the class that makes it.
+// Finds a nested class by name in another nested class or its nearest ancestor that has one. The ancestor may
+// lie in another group, when a window extends a part that it has inherited.
 ob_class_hndl find_nested(COB_THIS* session, ob_class_hndl within, const char16_t* name) {
     constexpr unsigned own = 0;
     for (std::uint32_t level = 0; level < deepest_ancestry && is_group_class(class_of(within)); ++level) {
@@ -42,7 +41,7 @@ ob_class_hndl find_nested(COB_THIS* session, ob_class_hndl within, const char16_
     return no_class_handle;
 }
 
-// Null name: there is no such class.
+// Returns the group's class that inherits the nested one, and declares it if need be; no_class for none.
 ob_class_id inherit(COB_THIS* session, ob_group* group, const outer_class& primary, const char16_t* name) {
     trace_line(session, trace::search, "Search for secondary class: %s \n", name);
     ob_group* holder = primary.group;
@@ -52,7 +51,7 @@ ob_class_id inherit(COB_THIS* session, ob_group* group, const outer_class& prima
         return no_class;
     }
     if (holder == group) return found;
-    // The ancestor only uses it: there is nothing to inherit.
+    // The ancestor only refers to such a class, and has none to inherit.
     if (ob_is_class_indirect(session, holder, found)) return no_class;
     outer_class its_primary = outermost(session, holder, found);
     const char16_t* ancestor = its_primary.name(session);

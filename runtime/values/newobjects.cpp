@@ -1,4 +1,4 @@
-// Objects that are made for the place they are stored in.
+// Creates objects for the place that they are stored in.
 #include "engine/engine.h"
 #include "engine/errornumbers.h"
 #include "objmgr/classes.h"
@@ -15,7 +15,7 @@ OB_OBJECT* create_at(COB_THIS* session, ot_refpak* packet, ob_group* group, ob_c
                      OB_OBJECT* parent) {
     OB_OBJECT* object = nullptr;
     if (OB_OBJECT_LOCAL::create(session, group, class_id, parent, &object) < 0 || !object) return nullptr;
-    // Only development mixes classes of different builds.
+    // Classes of different builds only meet in development.
     bool valid = !session->runtime_flag || !session->development_env ||
                  ob_validate_class_reference(session, group, class_id);
     if (valid && ot_assign_ref_obinst(session, packet, object, 0, class_id) == 1) return object;
@@ -35,8 +35,7 @@ OB_OBJECT* ot_create_obinst_with_name(COB_THIS* session, ot_refpak** packet, std
     ob_group* group = find_group(session, (*packet)->class_group);
     ob_class_id class_id = ob_type_reference(session, group, class_name);
     if (class_id == no_class) {
-        // Made in the group that has it: running code holds places in the tables of its own, which must not
-        // grow.
+        // Uses the class's own group: a new entry in the current group could move tables of running code.
         std::uint16_t class_group = no_index;
         class_id = ob_global_class_search(session, class_name, &class_group);
         group = find_group(session, class_group);

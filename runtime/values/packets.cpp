@@ -1,5 +1,5 @@
-// Reference packets, and assignment through them. A variable or an item is written in place; a field gets its
-// value from its object, which may live elsewhere; then whatever stands behind that is told.
+// Reference packets, and assignment through them. A variable or an item is written in place. A field is set
+// by its object, which may lie in another session; then the window or session behind it is told.
 #include "engine/engine.h"
 #include "engine/errornumbers.h"
 #include "engine/itemplaces.h"
@@ -12,7 +12,7 @@
 
 namespace {
 
-// Filled in where it lies: a copy of what has just been written would have to wait for that.
+// Fills the packet in place: the processor would delay a copy of one that was just written.
 [[gnu::always_inline]] inline ot_refpak* new_packet(COB_THIS* session, std::uint32_t kind, void* target,
                                                     const value_record& declared) {
     auto* made =
@@ -27,12 +27,12 @@ namespace {
     return made;
 }
 
-// It matters to class types alone.
+// Only class ids need the group that they belong to.
 std::uint16_t group_of_class(std::uint16_t class_group, std::uint16_t type) {
     return is_class_type(type) ? class_group : no_index;
 }
 
-// The class of an item is named as its array names it, which may have come from another group.
+// Names the class of an array item as its array does, which may come from another group.
 void name_item_class(COB_THIS* session, ot_refpak& packet) {
     auto* object = static_cast<OB_OBJECT*>(packet.target);
     if (packet.kind != refpak_field_item || !is_class_type(packet.type) || !object) return;
@@ -64,13 +64,13 @@ void name_item_class(COB_THIS* session, ot_refpak& packet) {
     return made;
 }
 
-// Whether somebody wants to know: of fields that scripts have added nobody does.
+// Whether the native code behind the object must hear of a change. It ignores fields that scripts added.
 bool is_told(OB_OBJECT* object, std::uint32_t field) {
     const OB_RUNTIME_CLASS* const its_class = object->runtime_class;
     return its_class && !its_class->backings.empty() && field < its_class->record->ext->first_user_field;
 }
 
-// The object, while the packet still has it; else null, after the error.
+// Returns the packet's object; null, after the error, when the object has ended.
 OB_OBJECT* object_of(COB_THIS* session, const ot_refpak* packet) {
     auto* object = static_cast<OB_OBJECT*>(packet->target);
     if (!object) engine::raise_missing_object(session, engine::assigned_object);
@@ -83,7 +83,7 @@ void tell_backings(COB_THIS* session, const ot_refpak* packet) {
         packet->update_callback(session, object, packet->field_index, packet->item_index);
 }
 
-// Gives the object the value. What it refuses is freed here, but for numbers and objects.
+// Sets a field of the object. A value that it refuses is freed here, except for numbers and objects.
 void set_field(COB_THIS* session, const ot_refpak* packet, value_record* value) {
     OB_OBJECT* object = object_of(session, packet);
     if (object && packet->update_callback && !objmgr::can_assign(session, object, packet->field_index))
@@ -93,8 +93,7 @@ void set_field(COB_THIS* session, const ot_refpak* packet, value_record* value) 
     if (object) tell_backings(session, packet);
 }
 
-// The record that the value is stored into; null for a field. What is gone, or an item of a null array, is an
-// error.
+// Returns the record to store into; null for a field. Raises an error if the record or its array is gone.
 value_record* record_of(COB_THIS* session, const ot_refpak* packet) {
     if (packet->kind == refpak_variable) return static_cast<value_record*>(packet->target);
     if (packet->kind != refpak_field_item) return nullptr;
@@ -127,7 +126,7 @@ void assign_inline16(COB_THIS* session, const ot_refpak* packet, std::uint16_t b
 
 void assign_cell(COB_THIS* session, const ot_refpak* packet, void* cell, std::uint32_t null,
                  std::uint16_t type) {
-    // What comes with null has no place to go to.
+    // A cell that comes with a null value is not stored.
     if (null) shr_heap_free(session->heap, std::exchange(cell, nullptr));
     value_record value{reinterpret_cast<std::uint64_t>(cell),
                        static_cast<std::uint16_t>(value_word::heap | (null != 0)), type};
@@ -200,7 +199,7 @@ ot_refpak* ot_build_obinst_field_refpak(COB_THIS* session, std::uint32_t, std::u
 }
 
 std::uint32_t rtReferenceArgFree(COB_THIS* session, value_record* record) {
-    // A routine that ends has its packets among the shared operands until all its variables are gone.
+    // Emptied first: until the routine has ended, its operands are searched for packets (sharedoperands.cpp).
     auto* packet = reinterpret_cast<ot_refpak*>(std::exchange(record->bits, 0));
     if (!packet) return 1;
     const bool keeps_array = packet->kind == refpak_variable && packet->item_index == objmgr::keeps_array;

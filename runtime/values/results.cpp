@@ -1,7 +1,7 @@
-// Results of calls. The running call sets its own; the caller reads that of the call which has just ended.
+// Results of calls. The running call sets its result, and the caller reads it after the call has ended.
 //
-// Doubles, decimals and longlongs lie in the result's own cell. Other data passes over: the result owns it
-// until the caller takes it out and clears the value field.
+// Doubles, decimals and longlongs lie in the result's own cell. The result owns other data until the caller
+// takes it out and clears the value field.
 #include "objmgr/calls.h"
 #include "values/arguments.h"
 #include "values/convert.h"
@@ -42,7 +42,7 @@ bool set_number(COB_THIS* session, const value_record& value) {
     }
 }
 
-// What was only lent is copied, so that the result may be freed.
+// Sets the result, which must own its data: borrowed data and constants are copied.
 void set_value(COB_THIS* session, value_record value, std::uint16_t group_id) {
     if (!session->return_record) return;
     bool lent = value.reference_mode() == value_flag::read_only;
@@ -56,7 +56,7 @@ void set_value(COB_THIS* session, value_record value, std::uint16_t group_id) {
     objmgr::own(*result);
 }
 
-// The last result, for which a call that has set none gives type void. Reading it once takes the mark away.
+// Returns the last call's result. Its type is void when the call has set none, or it was read before.
 expr_stack_slot* read_last(COB_THIS* session, std::uint16_t* class_group) {
     expr_stack_slot* result = session->last_return_record;
     *class_group = result ? result->group_id : no_index;
@@ -94,7 +94,7 @@ void ot_set_return_val(COB_THIS* session, value_record* value) {
                              : value->flags & value_flag::enumerated ? session->system_typedef_group_id
                                                                      : current_group_id(session);
     set_value(session, *value, group_id);
-    // The owner of an argument must not free it when it was returned.
+    // The result may be the data of an argument, which must not free it then.
     if (value->reference_mode() == 0 && objmgr::has_data(*value)) value->bits = 0;
 }
 

@@ -46,7 +46,7 @@ OV_EXPORT std::uint32_t ot_GarbageCollectGetTimeLimit(COB_THIS* session, std::ui
     return return_long(session, session->lifetimes->collection_interval);
 }
 
-// Null leaves the limit as it is.
+// A null argument leaves the limit as it is.
 OV_EXPORT std::uint32_t ot_GarbageCollectSetTimeLimit(COB_THIS* session, std::uint32_t) {
     std::uint32_t null = 0, previous = session->lifetimes->collection_interval;
     std::uint32_t limit = ot_get_simple_longarg(session, &null);
@@ -54,7 +54,7 @@ OV_EXPORT std::uint32_t ot_GarbageCollectSetTimeLimit(COB_THIS* session, std::ui
     return return_long(session, previous, null);
 }
 
-// Bytes in use, bytes taken from the system, and blocks in use.
+// Assigns to three arguments: bytes in use, bytes taken from the system, and blocks in use.
 OV_EXPORT std::uint32_t ot_system_memory(COB_THIS* session, std::uint32_t) {
     const shr_heap_statistics heap = shr_heap_stats(session->heap);
     for (std::size_t figure : {heap.live_bytes, heap.system_bytes, heap.live_blocks}) {
@@ -88,12 +88,12 @@ OV_EXPORT std::uint32_t ot_mem_dbg_dumpHeap(COB_THIS* session, std::uint32_t) {
     return return_long(session, 0);
 }
 
-// For tests of what comes after a crash.
+// Crashes the program, for tests of how that is handled.
 OV_EXPORT std::uint32_t ot_cause_gpf(COB_THIS* session, std::uint32_t) {
     std::raise(SIGSEGV);
     return return_long(session, 0);
 }
 
-// Nothing outside handles events here.
+// Does nothing: there are no external event handlers here.
 OV_EXPORT std::uint32_t ot_SetExternalEventHandler() { return 1; }
 }

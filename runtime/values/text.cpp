@@ -1,4 +1,4 @@
-// Texts, characters, character arrays and blobs, each made of another.
+// Conversion of texts, characters and character arrays, and joining of texts and blobs.
 #include "shr/text.h"
 #include "faults.h"
 #include "values/arrays.h"
@@ -10,7 +10,7 @@ constexpr std::uint32_t char_items = class_handle(no_index, type_char);
 
 value_record char_item(char16_t unit) { return {unit, value_word::inline16, type_char}; }
 
-// The array that was to be made is missing when memory ran out; the record is then null.
+// Stores the array in the record, which becomes null when there was no memory for an array.
 value_record* hold_char_array(value_record* record, ob_array* array) {
     record->set_pointer(array);
     record->flags = value_word::array | (array ? 0 : value_flag::null);
@@ -18,7 +18,7 @@ value_record* hold_char_array(value_record* record, ob_array* array) {
     return record;
 }
 
-// The units up to the first 0; what is left of the items is filled with 0.
+// Writes the text's characters into the items, and 0 into the items behind them.
 void write_chars(ob_array* array, const char16_t* text) {
     for (std::uint32_t i = 0; i < array->size();) {
         std::span<value_record> run = array->run(i);

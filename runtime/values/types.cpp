@@ -79,7 +79,7 @@ constexpr type_keyword keywords[] = {
     {u"vartype", type_any},
 };
 
-// The group that knows a class type.
+// Returns the group that a class id belongs to.
 ob_group* group_of_type(COB_THIS* session, ob_group* group, std::uint16_t type) {
     return is_system_class(type) && session->system_typedef_group ? session->system_typedef_group : group;
 }
@@ -92,7 +92,7 @@ std::uint16_t class_kind(COB_THIS* session, ob_group* group, std::uint16_t type)
 
 bool is_simple(std::uint16_t type) { return type < simple_type_count; }
 
-// Whether the class, as its group declares it, instantiates itself.
+// Whether variables of the class get an instance by themselves.
 bool is_autoinstantiated(COB_THIS* session, std::uint16_t group_id, std::uint16_t type) {
     ob_group* group = group_id == no_index ? nullptr : ob_group_data_srch(session, group_id);
     ob_class_id class_id = type;
@@ -152,7 +152,7 @@ void ot_init_value_of_type(COB_THIS* session, value_record* record, std::uint16_
         return;
     }
     if (is_simple(type)) {
-        // Their records keep what they hold.
+        // Records of these types keep what they hold.
         if (type == type_void || type == type_any || type == type_cursor || type == type_dbproc ||
             type == type_basictype) {
             record->flags &= ~(value_flag::detail | value_flag::declared);

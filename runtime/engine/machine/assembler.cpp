@@ -96,8 +96,8 @@ void assembler::shift(opcode op, reg shifted, std::uint8_t by) {
     byte(by);
 }
 
-// An instruction that leaves a part of its register as it is waits for what that had before, which may come
-// late and has nothing to do with the result. So the register gets something else in front of it.
+// An instruction that sets only a part of a register is delayed until the register's former number is known.
+// So the register is cleared first.
 
 void assembler::set_if(condition when, reg to) {
     load_number(to, 0);

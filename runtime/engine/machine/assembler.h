@@ -1,5 +1,5 @@
-// Writes x86-64 machine code: the few instructions that translated code needs. What an instruction does
-// stands in a table of its own, so one function writes them all:
+// Writes x86-64 machine code: the few instructions that translated code needs. The constants below describe
+// them, so one function writes them all:
 //
 //     code.emit(add, rcx, r8);                    // the lower 32 bits; the upper half becomes 0
 //     code.emit(wide(load), rax, memory{rdx, 8});
@@ -42,7 +42,7 @@ struct memory {
     reg base;
     std::int32_t distance = 0;
     reg index = no_register;
-    std::uint8_t scale = 0;  // the index counts 1, 2, 4 or 8 bytes
+    std::uint8_t scale = 0;  // 0 to 3: the index counts 1, 2, 4 or 8 bytes
 
     memory part(std::int32_t further) const { return {base, distance + further, index, scale}; }
 };
@@ -50,7 +50,7 @@ struct memory {
 struct opcode {
     std::uint8_t byte;
     std::uint8_t prefix = 0;
-    bool is_escaped = false;  // 0F stands in front
+    bool is_escaped = false;  // the byte 0F stands in front
     bool is_wide = false;     // works on 64 bits
     std::uint8_t digit = 0;   // further bits of opcodes that name one register
 };
@@ -63,17 +63,17 @@ constexpr opcode narrow(opcode wide) {
     return wide;
 }
 
-// From the last operand to the register.
+// These load the last operand into the register.
 inline constexpr opcode load{0x8B}, load_int{0xBF, 0, true}, load_uint{0xB7, 0, true},
     load_byte{0xB6, 0, true}, load_long{0x63, 0, false, true}, load_address{0x8D, 0, false, true};
-// From the thread's own data; the operand tells how far behind their beginning, which is where they lie.
+// Loads a word of the thread's own data, at an offset. The word at 0 is the address of the data.
 inline constexpr opcode load_of_thread{0x8B, 0x64, false, true};
-// From the register to the place.
+// These store the register at the place.
 inline constexpr opcode store{0x89}, store_int{0x89, 0x66}, store_real{0x11, 0xF2, true};
 inline constexpr opcode add{0x03}, subtract{0x2B}, subtract_borrow{0x1B}, join{0x0B}, intersect{0x23},
     differ{0x33}, compare{0x3B}, compare_int{0x3B, 0x66}, test{0x85}, multiply{0xAF, 0, true},
     highest_bit{0xBD, 0, true}, lowest_bit{0xBC, 0, true};
-// On the last operand alone.
+// These work on the last operand alone.
 inline constexpr opcode negate{0xF7, 0, false, false, 3}, multiply_rax{0xF7, 0, false, false, 4},
     divide_rax{0xF7, 0, false, false, 7};
 inline constexpr opcode shift_left{0xC1, 0, false, false, 4}, shift_right{0xC1, 0, false, false, 5},
@@ -85,11 +85,11 @@ inline constexpr opcode load_real{0x10, 0xF2, true}, copy_real{0x28, 0x66, true}
     intersect_real{0x54, 0x66, true}, real_of_long{0x2A, 0xF2, true}, long_of_real{0x2C, 0xF2, true},
     real_of_bits{0x6E, 0x66, true, true}, double_of_single{0x5A, 0xF3, true},
     single_of_double{0x5A, 0xF2, true};
-// On eight units of 16 bits; the third makes a number of two bits for each.
+// These work on eight units of 16 bits. bits_of_units makes a number with two bits for each unit.
 inline constexpr opcode load_units{0x6F, 0xF3, true}, store_units{0x7F, 0xF3, true},
     compare_units{0x75, 0x66, true}, bits_of_units{0xD7, 0x66, true};
-inline constexpr opcode bits_of_real{0x7E, 0x66, true, true};  // from the first to the last
-// How many bytes of memory it reads or writes; 0 for one that only takes the address.
+inline constexpr opcode bits_of_real{0x7E, 0x66, true, true};  // from the first operand to the last
+// Returns how many bytes of memory an instruction reads or writes; 0 if it only takes the address.
 constexpr std::int32_t width_of(opcode op) {
     if (op.byte == load_address.byte) return 0;
     if (op.is_wide || op.prefix == load_real.prefix) return 8;
@@ -98,7 +98,7 @@ constexpr std::int32_t width_of(opcode op) {
     return is_short ? 2 : 4;
 }
 
-// As the processor numbers them; the lowest bit turns one round.
+// Numbered as by the processor: conditions that differ in the lowest bit are opposites.
 enum condition : std::uint8_t {
     overflows = 0,
     is_below = 2,
@@ -119,7 +119,7 @@ class assembler {
 
     void emit(opcode op, reg first, reg last);
     void emit(opcode op, reg first, const memory& last);
-    // With a number as the second operand.
+    // These take a number as the second operand.
     void emit_number(opcode op, reg to, std::int32_t number);
     void emit_number(opcode op, const memory& to, std::int32_t number);
     void test_byte(const memory& tested, std::uint8_t bits);
@@ -131,11 +131,11 @@ class assembler {
     }
     void shift(opcode op, reg shifted, std::uint8_t by);
     void set_if(condition when, reg to);                  // to 1 or 0
-    void find_highest_bit(reg to, reg number);            // of one above 0
+    void find_highest_bit(reg to, reg number);            // of a number above 0
     void extend_rax(bool is_wide);                        // into rdx, for a division
     void round_real(reg to, reg from, std::uint8_t how);  // needs SSE4.1
 
-    // A place with these 8 bytes.
+    // Returns a place in memory that has these 8 bytes.
     memory constant(std::uint64_t bits);
 
     label new_label();
@@ -143,9 +143,9 @@ class assembler {
     void jump(condition when, label to);
     void jump(reg to);
     void jump(const memory& to);
-    void end();  // returns
+    void end();  // writes a return instruction
 
-    // The finished code, which can stand anywhere.
+    // Returns the finished code, which runs at any address.
     std::span<const std::byte> finish();
     std::uint32_t distance_of(label placed) const { return places_[static_cast<std::uint32_t>(placed)]; }
 
@@ -160,11 +160,11 @@ class assembler {
     void operand(std::uint8_t first, const memory& last);
 
     struct distance {
-        std::uint32_t at;  // 4 bytes there
+        std::uint32_t at;  // where its 4 bytes are in the code
         label to;
     };
     std::vector<std::byte> code_;
-    std::vector<std::uint32_t> places_;  // of the labels
+    std::vector<std::uint32_t> places_;  // where the labels are in the code
     std::vector<distance> distances_;
     std::vector<std::pair<std::uint64_t, label>> constants_;
 };

@@ -48,14 +48,14 @@ void compare_reals(writer& code, const rt_instruction* ip, operand_form form) {
     else
         code.emit(compare_real, left, code.constant(ip->bits));
 }
-// For the relations that the processor has no flags for when one is no number.
+// Compares in reverse: the processor's flags for "above" are right with NaN, those for "below" are not.
 void compare_reals_reversed(writer& code, const rt_instruction* ip, operand_form form) {
     const reg right = form == from_slot ? code.real(ip->b) : code.spare_real();
     if (form == from_instruction) code.emit(load_real, right, code.constant(ip->bits));
     code.emit(compare_real, right, code.real(ip->a));
 }
 
-// The lower 16 bits of both; AND has to see whether each is 0.
+// Tests the lower 16 bits of two booleans at once for OR. AND has to test each of them.
 void join_booleans(writer& code, const rt_instruction* ip, operand_form form) {
     const reg joined = code.spare();
     code.emit(load, joined, code.number(ip->a));
@@ -152,7 +152,7 @@ void add_comparisons(emitter_table& table) {
     add_comparison(table, op_le_##name, {how, is_not_greater})
     SIGNED_COMPARISONS(long, compare_longs);
     SIGNED_COMPARISONS(int, compare_ints);
-    SIGNED_COMPARISONS(uint, compare_uints);  // which have become longs
+    SIGNED_COMPARISONS(uint, compare_uints);  // extended to longs, which are signed
     SIGNED_COMPARISONS(longlong, compare_longlongs);
 #undef SIGNED_COMPARISONS
     for (std::uint16_t opcode : {op_eq_bool, op_eq_enum, op_eq_char})

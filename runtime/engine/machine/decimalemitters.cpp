@@ -1,8 +1,8 @@
-// Decimals as amounts mostly are: with digits that a word holds, and both operands with equally many places.
-// Whole numbers get those of the other, and what is rounded may have had more; only sums and comparisons take
-// numbers below 0. All others are left to their steps.
+// Decimals such as most amounts: the digits fit in a word, and both operands have equally many places. Whole
+// numbers get the places of the other operand, and a number that is rounded may have more. Only sums and
+// comparisons take numbers below 0. All others are left to their steps.
 //
-// The first half of a decimal has the digits. The second one tells sign and places, so one comparison shows
+// The first half of a decimal has the digits. The second one has sign and places, so one comparison shows
 // whether a number is such an amount.
 #include "../opcodes.h"
 #include "../translation/steps/transfersteps.h"
@@ -20,7 +20,7 @@ constexpr std::uint64_t form_of(unsigned places) {
 }
 constexpr std::uint64_t no_amount = ~form_of(shr::small_decimal::max_scale);
 
-// The decimal places of the result, where the instruction tells them.
+// Returns the decimal places of the result, for instructions that tell them.
 unsigned places_of(const rt_instruction* ip, operand_form form) {
     return static_cast<unsigned>(form == from_slot ? static_cast<std::int32_t>(ip->bits) : ip->b);
 }
@@ -52,8 +52,8 @@ reg load_constant(writer& code, const rt_instruction* ip, unsigned places) {
     return constant;
 }
 
-// How many places both operands must have: those of the result, where they are known, or of a constant. That
-// is used with amounts of money, if it has fewer.
+// Returns how many places both operands must have: those of the result, if known, or of a constant. With a
+// constant there are at least 2, since the other operand is mostly an amount of money.
 std::optional<unsigned> common_places(const rt_instruction* ip, operand_form form,
                                       std::optional<unsigned> of_result) {
     constexpr unsigned of_money = 2;
@@ -61,7 +61,7 @@ std::optional<unsigned> common_places(const rt_instruction* ip, operand_form for
     return std::max(of_money, places_of_constant(ip));
 }
 
-// Equal for a number that is not below 0 and has so many places, or any that a word has room for.
+// Sets the flags to equal if the number is not below 0 and has so many places, or any if none are given.
 void compare_form(writer& code, reg form, std::optional<unsigned> places) {
     if (places)
         code.emit(wide(compare), form, code.constant(form_of(*places)));
@@ -69,7 +69,7 @@ void compare_form(writer& code, reg form, std::optional<unsigned> places) {
         code.emit(wide(test), form, code.constant(no_amount));
 }
 
-// How digits that are too many are taken away: by a multiplication whose upper half is the quotient.
+// Surplus digits are removed by a multiplication with the reciprocal, whose upper half is the quotient.
 constexpr unsigned most_dropped = 6;
 struct division {
     std::uint64_t half, most, reciprocal;
@@ -82,8 +82,8 @@ constexpr auto divisions = [] {
     }
     return all;
 }();
-// The number is not below 0. All three registers are changed, and rax, too. Half a unit is left out when the
-// result is subtracted from a larger number.
+// Rounds a number that is not below 0. All three registers and rax are changed. Half a unit is rounded down
+// if the result is subtracted from a larger number.
 void round_digits(writer& code, const halves& number, reg way, unsigned places, bool is_subtracted,
                   assembler::label slow) {
     const assembler::label fits = code.new_label();
@@ -131,7 +131,7 @@ void put_signed(writer& code, std::int32_t slot, const halves& number) {
     put_decimal(code, slot, number);
 }
 
-// A whole number that is not below 0 gets so many places.
+// Gives a whole number that is not below 0 so many places.
 void raise_whole(writer& code, const halves& number, unsigned places, assembler::label slow) {
     if (places > shr::small_decimal::max_scale) return code.assembler::jump(always, slow);
     compare_form(code, number.form, 0);
@@ -143,11 +143,11 @@ void raise_whole(writer& code, const halves& number, unsigned places, assembler:
 }
 
 struct wanted_places {
-    std::optional<unsigned> of_both;    // none: whatever both have
-    std::optional<unsigned> of_result;  // to which it is rounded
+    std::optional<unsigned> of_both;    // none: any number that both have
+    std::optional<unsigned> of_result;  // if the result is rounded
     bool raises_whole;                  // a whole left number may get those of both
 };
-// The form tells how many places both have. When the result is rounded, the right one may have had more.
+// The left form tells how many places both have. The right operand has been rounded to them, if need be.
 struct operands {
     halves left;
     reg right;
@@ -197,7 +197,7 @@ operands take_operands(writer& code, const rt_instruction* ip, operand_form form
             code.emit(wide(test), left.digits, left.digits);
             code.assembler::jump(is_negative, slow);
             round_digits(code, right, way, *rounded, is_subtracted, slow);
-            // Half a unit less than zero becomes a whole one.
+            // If the result is not above 0, half a unit must be rounded in the other direction.
             code.emit(wide(compare), left.digits, right.digits);
             if (is_subtracted) code.assembler::jump(is_not_above, slow);
             code.assembler::jump(always, done);
@@ -222,7 +222,7 @@ void write_sum(writer& code, const rt_instruction* ip, operand_form form, opcode
 }
 
 void compare_decimals(writer& code, const rt_instruction* ip, operand_form form) {
-    // Zero goes with all.
+    // Zero can be compared with numbers of any places.
     const bool is_zero = form == from_instruction && constant_with(ip, shr::small_decimal::max_scale) == 0;
     const std::optional<unsigned> places = is_zero ? std::nullopt : common_places(ip, form, {});
     const auto [left, right] = take_operands(code, ip, form, {places, {}, true}, false);

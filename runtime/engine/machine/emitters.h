@@ -7,12 +7,11 @@
 
 namespace engine::machine {
 
-// Writes what the step of the instruction does. What it leaves to the step needs no second thought: null,
-// errors, all that is rare.
+// Writes machine code for the step of the instruction. Rare cases, such as null and errors, go to the step.
 using emitter = std::function<void(writer& code, const rt_instruction* ip)>;
 
-// How control gets to the next instruction: not from steps, but for errors; also from the own step; or only
-// from other code.
+// Where control comes from to the next instruction. goes_on: from the code before, and from steps only after
+// errors; may_come_back: also from the instruction's own step; comes_back: only from other code.
 enum continuation { goes_on, may_come_back, comes_back };
 
 class emitter_table {
@@ -24,7 +23,7 @@ class emitter_table {
     void add(step* replaced, emitter write, continuation behind = goes_on) {
         all_[replaced] = {std::move(write), behind};
     }
-    // Null for a step that nobody has added.
+    // Returns null for a step without an emitter.
     const entry* find(step* replaced) const {
         auto found = all_.find(replaced);
         return found == all_.end() ? nullptr : &found->second;
@@ -34,7 +33,7 @@ class emitter_table {
     std::unordered_map<step*, entry> all_;
 };
 
-// One family of steps each.
+// Each adds the emitters of one family of steps.
 void add_numbers(emitter_table& table);
 void add_decimals(emitter_table& table);
 void add_comparisons(emitter_table& table);

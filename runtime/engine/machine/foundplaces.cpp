@@ -1,4 +1,4 @@
-// How shared variables, what references lead to, fields and items are found.
+// How shared variables, fields, items and the targets of references are found.
 #include <bit>
 
 #include "../translation/steps/objectsteps.h"
@@ -27,7 +27,7 @@ found_place find_by_address(writer& code, const rt_instruction* ip) {
     return {{code.number(ip->a)}};
 }
 
-// The address of an object's first field, as a finding. The object has a class then.
+// The kind of a finding: the address of an object's first field. The object is known to have a class then.
 constexpr std::uint32_t first_field = 1 << 16;
 
 memory find_own_field(writer& code, std::int32_t distance) {
@@ -63,7 +63,7 @@ found_place find_field(writer& code, const rt_instruction* ip, bool knows_class)
     return {{fields, ip->b}};
 }
 
-// A reference to a variable, or to a field of an object.
+// Finds the variable that a reference leads to, or also a field of an object.
 memory find_referent(writer& code, std::int32_t carrier, bool reaches_fields) {
     constexpr std::int32_t mode = value_flag::reference_mode;
     const reg packet = code.number(carrier), record = code.spare();
@@ -120,8 +120,8 @@ reg find_array(writer& code, const rt_instruction* ip, array_source source) {
 
 namespace {
 
-// The index has just been compared with the number of items. If it is that of the next one, and that is
-// prepared, it only has to be counted. `other` is free.
+// The index was just compared with the number of items. If it is that of the next item, and this is prepared,
+// the item only has to be counted. `other` is changed.
 void take_prepared_item(writer& code, reg array, reg index, reg other) {
     code.detour(is_not_below, [&code, array, index, other](assembler::label slow) {
         constexpr auto elements = std::int32_t{sizeof(ob_array)},
@@ -158,7 +158,7 @@ void find_bounded_item(writer& code, reg array, reg index, reg block) {
     code.emit(wide(load), block, memory{array, offsetof(ob_array, items)});
 }
 
-// Items never move.
+// Finds an item. Its address can be remembered, since items never move.
 found_place find_item(writer& code, const rt_instruction* ip, item_kind kind, array_source source,
                       bool is_plain, bool may_be_next) {
     const writer::finding sought{
@@ -184,8 +184,7 @@ found_place find_item(writer& code, const rt_instruction* ip, item_kind kind, ar
 
 // ---- positions in arrays of several dimensions
 
-// How far the subscript is from its lower bound, times the stride. The array has no item there for one out of
-// bounds.
+// Returns the subscript's distance from its lower bound, times the stride. It must lie within its bounds.
 reg write_position(writer& code, std::int32_t subscript, std::uint64_t packed_bounds, std::int32_t stride) {
     const auto bounds = std::bit_cast<ob_array_bound>(packed_bounds);
     const reg position = code.spare();

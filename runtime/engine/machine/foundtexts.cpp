@@ -30,7 +30,7 @@ void test_lasting(writer& code, reg text, label otherwise) {
     code.jump(is_unequal, otherwise);
 }
 
-// These tests may all be made again where control comes in. `text` is the number in the slot.
+// These tests may be made again where control enters the code. `text` has the number in the slot.
 
 // Jumps to `otherwise` unless the text is there, and nothing has to be released after it was read.
 template <std::int32_t kind>
@@ -86,7 +86,7 @@ void test_measured(writer& code, std::int32_t slot, reg text, reg other, label o
     code.jump(is_equal, otherwise);
 }
 
-// The variable has a text of its own.
+// Tests for a text of the variable's own in a measured block.
 void test_own_measured(writer& code, std::int32_t slot, reg text, reg other, label otherwise) {
     test_type(code, {at_frame, slot}, other, all_kinds);
     code.jump(is_unequal, otherwise);
@@ -94,7 +94,7 @@ void test_own_measured(writer& code, std::int32_t slot, reg text, reg other, lab
     code.jump(is_equal, otherwise);
 }
 
-// The slot has a lasting text of its own.
+// Tests for a lasting text that the slot owns.
 void test_own_lasting(writer& code, std::int32_t slot, reg text, reg other, label otherwise) {
     test_type(code, {at_frame, slot}, other, all_kinds);
     code.jump(is_unequal, otherwise);
@@ -194,7 +194,7 @@ void slow_at_end_of_page(writer& code, reg address, reg other) {
     code.slow(is_above);
 }
 
-// As shr_heap_free does it.
+// Does the same as shr_heap_free.
 void free_text([[maybe_unused]] writer& code, [[maybe_unused]] reg block, [[maybe_unused]] reg other,
                [[maybe_unused]] reg another) {
 #if !OV_HEAP_CHECKED

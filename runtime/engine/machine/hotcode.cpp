@@ -14,7 +14,7 @@ class hot_loops {
     hot_loops(std::vector<rt_instruction>& instructions, std::vector<std::uint32_t> jumps,
               std::uint32_t rounds);
 
-    // Gives the step of the instruction at the end of a loop.
+    // Counts a round, and returns the step of the instruction at the end of the loop.
     step* end_round(COB_THIS* session, const rt_instruction* ip);
     void write(COB_THIS* session, std::uint32_t first, std::uint32_t last);
     void write_all(COB_THIS* session) {
@@ -26,7 +26,7 @@ class hot_loops {
     struct counted_loop {
         std::uint32_t first, last;
         std::uint32_t counter;  // the instruction that counts
-        std::uint32_t rounds;   // to go
+        std::uint32_t rounds;   // left until the loop is written
     };
 
     std::uint32_t target_of(std::uint32_t jump) const {
@@ -47,8 +47,8 @@ class hot_loops {
     std::vector<rt_instruction>& instructions_;
     std::vector<std::uint32_t> jumps_;
     std::vector<counted_loop> loops_;
-    // The former steps of instructions that were given others. Some have found a new step for themselves
-    // since.
+    // The former steps of instructions that were given others. Some instructions have another step since
+    // then.
     struct replaced_step {
         step *its, *by;
     };
@@ -71,7 +71,7 @@ hot_loops::hot_loops(std::vector<rt_instruction>& instructions, std::vector<std:
     for (std::uint32_t jump : jumps_) {
         const std::uint32_t first = target_of(jump);
         if (first > jump) continue;
-        // A step that counts and tests doesn't come to the test behind it.
+        // A step that adds and tests jumps past the next test, so its rounds are counted at the addition.
         const std::uint32_t counter = addition_in(instructions_[jump - 1].run) ? jump - 1 : jump;
         loops_.push_back({first, jump, counter, rounds});
         replace(counter, count_round);
@@ -100,7 +100,7 @@ step* hot_loops::end_round(COB_THIS* session, const rt_instruction* ip) {
     step* its_step = step_of(index);
     if (--ended.rounds == 0) {
         restore(index);
-        // The code around it has left the loop to its counter.
+        // The code around the loop, if any, does not contain it yet, and is written anew.
         const counted_loop around = written_around(ended);
         if (is_written_)
             write_all(session);

@@ -1,4 +1,4 @@
-// When operands come to their places in memory (writer.h).
+// When operands are stored in memory (writer.h).
 #include <algorithm>
 #include <functional>
 
@@ -11,7 +11,7 @@ void writer::write(const late_store& each) {
     if (each.from == no_register) return assembler::store_number(place, static_cast<std::int32_t>(each.type));
     if (each.from != at_frame)
         return assembler::emit(is_real(each.from) ? store_real : wide(store), each.from, place);
-    // No other register may be free.
+    // This changes at_frame for a moment, since there may be no free register.
     const std::int32_t cell = cell_of(each.place);
     assembler::emit(load_address, at_frame, memory{at_frame, cell});
     assembler::emit(wide(store), at_frame, memory{at_frame, each.place - cell});
@@ -41,7 +41,7 @@ bool writer::put_late(const late_store& put) {
     std::erase_if(late_, is_covered);
     complete_if([&](const late_store& each) { return each.overlaps(put.place, put.end()); });
     if (put.place < std::int32_t{sizeof(frame)} || std::ranges::count(*held_, put.place)) return false;
-    // The register may keep another number, too, which changes.
+    // If the register also has another number, it may change, so the store can't wait.
     if (put.is_number() &&
         ((*held_)[put.from] != nothing || (has_[put.from] != nothing && has_[put.from] != put.place)))
         return false;
@@ -49,8 +49,8 @@ bool writer::put_late(const late_store& put) {
     return true;
 }
 
-// All are in their slots there. What the note has on top of them was pushed behind the jump, and lies
-// elsewhere.
+// Returns how many operands lie in their slots at the target of a jump. The note there may list others on
+// top, which are pushed after the jump and lie elsewhere.
 std::uint16_t writer::operands_at(const rt_instruction* target) const {
     const operand_note* top = &notes_[target->note];
     while (top->count && top->is != operand_note::whole) top = &notes_[top->below];
@@ -63,7 +63,7 @@ writer::late_stores writer::needed_at(const rt_instruction* target) const {
     return needed;
 }
 
-// A statement begins.
+// Called when a statement begins, and all operands have been used.
 void writer::drop_operands() {
     constexpr std::int32_t first = sizeof(frame);
     late_.clear();
@@ -75,7 +75,7 @@ void writer::drop_operands() {
         if (!finding_in(each) && has_[each] >= first && (*held_)[each] == nothing) has_[each] = nothing;
 }
 
-// The register gets another content. Who leaves the instruction later must not count on the one it had.
+// Called before a register gets another number. A way out that relies on the old one can't be used later.
 void writer::empty(reg emptied) {
     complete_if([&](const late_store& each) { return each.from == emptied; });
     if (slow_way_uses_ >> emptied & 1) slow_way_.reset();

@@ -1,4 +1,4 @@
-// Where emitters find what objects and records have.
+// Places of the members of objects and records, and code that emitters share for them.
 #pragma once
 
 #include "emitters.h"
@@ -11,10 +11,10 @@ inline constexpr std::int32_t type_place = offsetof(value_record, flags),
                               group_place = offsetof(expr_stack_slot, group_id),
                               flags_place = offsetof(expr_stack_slot, flags);
 
-// A type with its flags is that of a class from here on.
+// A word of type and flags from this one on has a class as its type.
 inline constexpr std::int32_t first_class = 0x4000 << 16;
 
-// Of a decimal.
+// The offset of a decimal's second half.
 inline constexpr std::int32_t second_half = sizeof(std::uint64_t);
 
 // offsetof() for classes that have a table of functions.
@@ -25,7 +25,7 @@ std::int32_t place_in_object(Member Object::*member) {
     return static_cast<std::int32_t>(reinterpret_cast<const std::byte*>(&(object->*member)) - somewhere);
 }
 
-// Leaves the address of the object's class. Without object or class it is left to the step.
+// Loads the address of the object's class. Without object or class the instruction is left to its step.
 inline void load_class(writer& code, reg object, reg to) {
     code.slow_if_nothing(object);
     code.emit(wide(load), to, memory{object, place_in_object(&OB_OBJECT::runtime_class)});
@@ -42,14 +42,14 @@ inline memory operands_of(reg object) {
             place_in_object(&OB_OBJECT::on_stack) + std::int32_t{offsetof(ob_stack_places, operands)}};
 }
 
-// How many fields, items and the like hold it.
+// How many fields, items and the like hold the object.
 inline memory holders_of(reg object) {
-    static_assert(std::is_standard_layout_v<ob_holder_list>);  // which begins with its size
+    static_assert(std::is_standard_layout_v<ob_holder_list>);  // its first member is the size
     return {object, place_in_object(&OB_OBJECT::holders)};
 }
 
 // Takes one from `count`, a count of the object's holders. The object must have another holder, or the
-// instruction is left to its step. `other` is used.
+// instruction is left to its step. `other` is changed.
 inline void let_go(writer& code, reg object, reg other, const memory& count) {
     code.emit(load, other, count);
     code.emit_number(subtract, other, 1);
@@ -73,14 +73,14 @@ inline void test_unbounded_again(writer& code, std::int32_t place, assembler::la
     code.jump(is_equal, otherwise);
     test_unbounded(code, rax, rcx, otherwise);
 }
-// `other` is used.
+// Goes on if the array is unbounded. `other` is changed.
 inline void slow_unless_unbounded(writer& code, reg array, reg other) {
     const writer::fact is_unbounded{test_unbounded_again, code.place_in(array)};
     if (code.knows(is_unbounded)) return;
     test_unbounded(code, array, other, code.slow_way());
     if (is_unbounded.place != nothing) code.learn(is_unbounded);
 }
-// The address of a block of an unbounded array, as the array keeps it. The bit tells the block.
+// Loads the address of a block of an unbounded array, as the array keeps it. `bit` tells which block.
 inline void load_block(writer& code, reg array, reg bit, reg to) {
     constexpr std::int32_t table = sizeof(ob_array) + std::int32_t{offsetof(ob_dynarray, table)},
                            first = sizeof(std::uintptr_t) * ob_dynarray::first_bit;
@@ -92,27 +92,27 @@ inline memory item_count_of(reg array) {
     return {array, std::int32_t{sizeof(ob_array)} + std::int32_t{offsetof(ob_dynarray, used)}};
 }
 
-// Whether the slot has any of these flags. They may just have been written alone: who reads more at once has
-// to wait for that.
+// Whether the slot has any of these flags. Reads a single byte: the flags may have just been written alone,
+// and the processor would delay a wider read.
 inline void test_flags(writer& code, std::int32_t slot, std::uint8_t any_of) {
     code.test_byte({at_frame, slot + flags_place}, any_of);
 }
-// The operand can be a routine's result as it is. Where control comes in, that counts only for what owns its
-// value.
+// Whether the operand can be a routine's result as it is. This tests it where control comes in, and only
+// accepts operands that own their value.
 inline void test_result(writer& code, std::int32_t operand, assembler::label otherwise) {
     test_flags(code, operand, expr_stack_slot::owns_value);
     code.jump(is_equal, otherwise);
 }
 inline writer::fact is_result(std::int32_t operand) { return {test_result, operand}; }
 
-// Those of the slot, behind its value.
+// Clears the flags of the slot itself, behind its value.
 inline void clear_flags(writer& code, const memory& slot) {
     const reg none = code.spare();
     code.emit(differ, none, none);
     code.emit(store_int, none, slot.part(flags_place));
 }
 
-// An operand that is this number, and owns nothing.
+// Makes the operand this number, which owns nothing.
 inline void put_operand(writer& code, std::int32_t slot, reg number, std::uint16_t type,
                         std::uint16_t flags) {
     code.put_number(slot, number);
@@ -120,7 +120,7 @@ inline void put_operand(writer& code, std::int32_t slot, reg number, std::uint16
     clear_flags(code, {at_frame, slot});
 }
 
-// Whether a record of that type and with these flags holds an object. `other` is used.
+// Jumps if a record holds an object. `type` has the record's type and flags; `other` is changed.
 inline void jump_if_object(writer& code, reg type, reg other, assembler::label to) {
     constexpr std::int32_t shape = value_flag::storage | value_flag::array;
     const assembler::label is_none = code.new_label();

@@ -1,4 +1,4 @@
-// Functions on texts that give a letter or a number, and texts that are handed on. Under the address
+// Functions on texts that return a letter or a number, and texts that are passed on. Under the address
 // sanitizer blocks look different, and all is left to the steps.
 #include "../translation/patterns/lending.h"
 #include "../translation/steps/momentsteps.h"
@@ -11,7 +11,7 @@ namespace engine::machine {
 
 namespace {
 
-// The operand owns the lasting text.
+// Makes the operand own a lasting text.
 void put_text(writer& code, std::int32_t slot, reg text) {
     code.put_number(slot, text);
     code.put_type(slot, type_string, value_word::heap);
@@ -19,7 +19,7 @@ void put_text(writer& code, std::int32_t slot, reg text) {
     learn_lasting_text(code, slot);
 }
 
-// The result is the text of the letter, which must have been needed before.
+// Makes the text of the letter the result. The step makes this text when it is first needed.
 void put_letter(writer& code, const rt_instruction* ip, reg letter) {
     constexpr std::uint8_t by_address = 3;
     code.emit_number(compare, letter, ob_lasting_texts::letter_count);
@@ -88,7 +88,7 @@ void write_length(writer& code, const rt_instruction* ip) {
     code.take_next();
 }
 
-// The argument shares the variable's text, as long as the instruction is to lend it.
+// Lends a variable's text to an argument, as long as the instruction has the step for that.
 void write_lent_text(writer& code, const rt_instruction* ip) {
     const reg step = code.spare(), its_bits = code.spare();
     code.load_pointer(step, lend_text);

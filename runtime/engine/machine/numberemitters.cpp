@@ -54,7 +54,7 @@ namespace {
 
 // ---- integers
 
-// Short ones are computed with 32 bits, of which the lower ones come out right. The rest of their field is 0.
+// Short integers are computed with 32 bits, of which the lower ones are right. This sets the others to 0.
 void drop_upper_bits(writer& code, reg number, std::uint16_t type) {
     if (type == type_byte)
         code.emit_number(intersect, number, UINT8_MAX);
@@ -78,7 +78,7 @@ operation_emitter integers(opcode op, std::uint16_t type) {
     };
 }
 
-// The left number stays where the relation holds.
+// Writes min and max: the left number stays if the relation holds.
 operation_emitter chosen(condition stays, std::uint16_t type) {
     return [=](writer& code, const rt_instruction* ip, operand_form form) {
         const reg right = right_number(code, ip, form, type);
@@ -114,7 +114,7 @@ emitter magnitudes(std::uint16_t type) {
 
 // ---- doubles
 
-// The largest number counts as an overflow.
+// Stores a result. The largest finite number counts as an overflow.
 void put_checked(writer& code, const rt_instruction* ip, reg result) {
     code.emit(compare_real, result,
               code.constant(std::bit_cast<std::uint64_t>(std::numeric_limits<double>::max())));
@@ -164,7 +164,7 @@ emitter roundings(direction to) {
     };
 }
 
-// A bit is the sign of a double.
+// Changes the sign, which is one bit of a double.
 emitter signs(opcode op, std::uint64_t bits) {
     return [=](writer& code, const rt_instruction* ip) {
         const reg mask = code.spare_real(), result = code.changed_real(ip->c, code.real(ip->a), mask);
@@ -194,7 +194,7 @@ emitter conversions(std::uint16_t source, std::uint16_t target) {
         const reg number = code.spare();
         if (source == type_double) {
             code.emit(wide(long_of_real), number, code.real(ip->a));
-            // What has no 64 bits gives the smallest number, which alone has none below it.
+            // A number that doesn't fit 64 bits becomes the smallest integer, and only then this overflows.
             code.emit_number(wide(compare), number, 1);
             code.slow(overflows);
             if (target == type_ulong || target == type_long) code.emit(load, number, number);
@@ -228,7 +228,7 @@ void write_single_of_double(writer& code, const rt_instruction* ip) {
     code.put_number(ip->c, bits);
 }
 
-// The remainder is in rdx, and rax is claimed. The processor faults on the smallest number by -1, and on 0.
+// The remainder is in rdx, and rax is claimed. The processor faults on 0, and on the smallest number by -1.
 operation_emitter remainders(std::uint16_t type) {
     return [=](writer& code, const rt_instruction* ip, operand_form form) {
         code.claim(rax);

@@ -1,5 +1,5 @@
-// How families of steps on numbers get their emitters. These write what a plain step does; what operands that
-// may be null and results with flags need comes of itself.
+// Adds emitters for families of steps on numbers. An emitter writes what the plain step does; tests of
+// operands for null, and the type and flags of the result, are added to it.
 #pragma once
 
 #include "../translation/steps/numbersteps.h"
@@ -26,16 +26,16 @@ constexpr std::int32_t place_of(std::int32_t slot, std::uint16_t type) {
 constexpr opcode in_width(opcode op, std::uint16_t type) { return type == type_longlong ? wide(op) : op; }
 inline constexpr std::uint8_t sign_bit = 31;  // of a long
 
-// The number with all its 64 bits, or with 32 of them and no others.
+// Extends an integer to 64 bits, or to 32 bits with zeros above them.
 void extend(writer& code, reg to, reg from, std::uint16_t type, bool is_wide = true);
-// The right operand of an operation that takes registers alone.
+// Returns the right operand in a register, for operations that take no constant.
 reg right_number(writer& code, const rt_instruction* ip, operand_form form, std::uint16_t type);
 
 struct relation {
     // Sets the processor's flags for two operands.
     void (*compare)(writer& code, const rt_instruction* ip, operand_form form);
     condition holds;
-    // Two doubles of which one is no number look equal.
+    // Tests doubles for equality. The processor calls two of them equal if one is NaN.
     bool is_equality_of_reals = false;
     continuation behind = goes_on;
 };

@@ -1,4 +1,4 @@
-// Questions about objects and arrays.
+// Tests of objects and arrays, and objects that are assigned, copied and dropped.
 #include "../translation/steps/objectsteps.h"
 
 #include "../translation/patterns/lending.h"
@@ -9,7 +9,7 @@ namespace engine::machine {
 
 namespace {
 
-// The answer is null when an operand was; `flags` has their bits.
+// Puts a boolean that is null when an operand was; `flags` has the flags of all operands.
 void put_answer(writer& code, const rt_instruction* ip, reg answer, reg flags) {
     code.emit_number(intersect, flags, value_flag::null);
     code.emit_number(join, flags, type_boolean << 16 | value_word::inline16);
@@ -25,7 +25,7 @@ void write_null_test(writer& code, const rt_instruction* ip) {
     code.put_type(ip->c, type_boolean, value_word::inline16);
 }
 
-// `other` is used.
+// Loads type and flags of an object. Anything else is left to the step. `other` is changed.
 void load_flags_of_object(writer& code, std::int32_t slot, reg flags, reg other) {
     const assembler::label is_object = code.new_label();
     code.emit(load, flags, flags_at(slot));
@@ -76,8 +76,8 @@ void write_upper_bound(writer& code, const rt_instruction* ip) {
     code.put_type(ip->c, type_long, value_word::inline32);
 }
 
-// The variable counts the object in place of its former one, which does not end. The instruction behind runs
-// nothing.
+// Assigns an object to a variable. The former object must have another holder, so that it doesn't end here.
+// The next instruction is a part of this one.
 emitter variable_stores(bool is_counted) {
     return [=](writer& code, const rt_instruction* ip) {
         const reg given = code.number(ip->c), former = code.number(ip->a), type = code.spare(),
@@ -103,7 +103,7 @@ emitter variable_stores(bool is_counted) {
     };
 }
 
-// None is needed as long as no more places hold the original than the instruction says by now (lending.h).
+// The original is used, without a copy, if no more places hold it than the instruction allows (lending.h).
 void write_structure_copy(writer& code, const rt_instruction* ip) {
     const reg object = code.number(ip->c), count = code.spare(), most = code.spare();
     const assembler::label is_none = code.new_label();

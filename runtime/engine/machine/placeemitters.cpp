@@ -23,7 +23,7 @@ void write_load(writer& code, const rt_instruction* ip, const place_writer& plac
     code.put_number(ip->c, type);
 }
 
-// The operand shares the record's data, and counts its object.
+// Makes the operand share the record's data, and count as a use of its object.
 void share_record(writer& code, std::int32_t slot, const memory& record) {
     const reg type = code.spare(), other = code.spare();
     code.emit(load, type, record.part(type_place));
@@ -48,7 +48,7 @@ void share_record(writer& code, std::int32_t slot, const memory& record) {
     code.put_number(slot, value);
 }
 
-// A record with the group that its class is named in, if it has one.
+// Loads a record, and the group that its class id belongs to, if it has one.
 void write_record_load(writer& code, const rt_instruction* ip, const place_writer& place, bool is_whole) {
     const found_place found = place.find(code, ip);
     const reg type = code.spare(), group = code.spare();
@@ -66,7 +66,7 @@ void write_record_load(writer& code, const rt_instruction* ip, const place_write
     code.put_number(ip->c, type);
 }
 
-// An array that an any holds is copied.
+// Loads what an any holds. An array has to be copied, which is left to the step.
 void write_held_load(writer& code, const rt_instruction* ip, const place_writer& place) {
     code.emit_number(test, place.find(code, ip).record.part(type_place), value_flag::array);
     code.slow(is_unequal);
@@ -82,8 +82,7 @@ void write_whole_variable(writer& code, const rt_instruction* ip) {
     code.emit(store_int, group, memory{at_frame, ip->c + group_place});
 }
 
-// Leaves the address of the cell, which is there, has no null and is of the type if one is given, in a
-// register.
+// Returns the address of the record's cell. The step handles null, a missing cell and other types.
 reg find_cell(writer& code, const memory& record, std::optional<std::uint16_t> type = {}) {
     const std::uint32_t checked = value_flag::storage | value_flag::null | (type ? 0xFFFF0000 : 0);
     const reg cell = code.spare();
@@ -124,7 +123,7 @@ void write_condition(writer& code, const rt_instruction* ip, const place_writer&
     code.take_next();
 }
 
-// The operand that assigns to the place.
+// Puts the operand through which the place is assigned to.
 void write_address(writer& code, const rt_instruction* ip, const place_writer& place) {
     const found_place found = place.find(code, ip);
     const bool is_item = found.array != no_register;
@@ -141,7 +140,7 @@ void write_address(writer& code, const rt_instruction* ip, const place_writer& p
 
 // ---- writing
 
-// Items all have the same flags, but for what varies between the null and the others.
+// Marks the place as not null. The flags of an item are those of all items, except for these bits.
 void write_no_null(writer& code, const found_place& place) {
     const memory type = place.record.part(type_place);
     if (place.record.base == at_frame) return code.clear_null(place.record.distance);
@@ -203,7 +202,7 @@ void write_decimal_store(writer& code, const rt_instruction* ip, const place_wri
     if (place.may_be_variable) code.forget_all();
 }
 
-// The packet that a parameter has.
+// Puts the packet that a parameter has.
 void write_passed_packet(writer& code, const rt_instruction* ip) {
     const reg packet = code.number(ip->a), word = code.spare();
     code.slow_if_nothing(packet);
@@ -234,7 +233,7 @@ void add_place(emitter_table& table, const place_steps& steps, const place_write
             behind);
     };
     const auto add = [&](auto... what) { add_with(goes_on, what...); };
-    // An item may have to be made, and a field to be found for another class.
+    // These may need their step often, to make an item, or to find the field in another class.
     const auto add_store = [&](auto... what) { add_with(may_come_back, what...); };
     add(steps.load[as_record], write_record_load, false);
     add(steps.load_whole, write_record_load, true);

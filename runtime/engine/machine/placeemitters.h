@@ -1,4 +1,4 @@
-// What is done with places, whatever they are.
+// Code that reads and writes places: variables, fields, items, and what references lead to.
 #pragma once
 
 #include "../translation/steps/placesteps.h"
@@ -8,18 +8,18 @@ namespace engine::machine {
 
 struct found_place {
     memory record;
-    reg array = no_register;  // that it is an item of
+    reg array = no_register;  // if the place is an item
 };
 
-// What differs between kinds of places. One that isn't there is left to the step.
+// What differs between kinds of places. An instruction whose place doesn't exist is left to its step.
 struct place_writer {
     std::function<found_place(writer& code, const rt_instruction* ip)> find;
-    // The group that names the class of what has been found. Only some records need it, so it asks for no
-    // register.
+    // Loads the group that the class id of the found record belongs to. Only some records need it, so this
+    // must not ask for further registers.
     std::function<void(writer& code, const rt_instruction* ip, const found_place& place, reg to)> load_group;
-    bool may_be_variable = false;  // of this routine
-    bool has_own_bits = false;     // in the instruction
-    // The same for a number that is then written there: the next item may be it, too. Only items need this.
+    bool may_be_variable = false;  // it may be a variable of this routine
+    bool has_own_bits = false;     // the instruction's `bits` belong to the place
+    // Finds the place for a number that is written there, which may be the next item. Only set for items.
     std::function<found_place(writer& code, const rt_instruction* ip)> find_or_append{};
 
     found_place find_for_number(writer& code, const rt_instruction* ip) const {
@@ -27,7 +27,7 @@ struct place_writer {
     }
 };
 
-// The array that the instruction has an item of. It is no null.
+// Returns the array that the instruction has an item of. It is not null.
 reg find_array(writer& code, const rt_instruction* ip, array_source source);
 
 void add_place(emitter_table& table, const place_steps& steps, const place_writer& place);

@@ -6,7 +6,7 @@ namespace engine::machine {
 
 namespace {
 
-// Null for a step that has no emitter.
+// Returns null for a step that has no emitter.
 const emitter_table::entry* emitter_of(step* replaced) {
     static const emitter_table table = [] {
         emitter_table made;
@@ -22,7 +22,7 @@ const emitter_table::entry* emitter_of(step* replaced) {
         add_letters(made);
         return made;
     }();
-    // The test behind a joined addition is written by itself.
+    // Some steps join an addition with the test behind it. Here the test gets code of its own.
     step* addition = addition_in(replaced);
     return table.find(addition ? addition : replaced);
 }
@@ -48,7 +48,7 @@ bool stretch_writer::is_tight(const stretch::loop& loop) const {
         const bool is_inside = other.first > loop.first && other.last <= loop.last;
         return is_inside || (other.first == loop.first && other.last > loop.last);
     };
-    // What runs nothing belongs to the instruction before it.
+    // An instruction without a step belongs to the one before it.
     const auto leaves = [&](std::uint32_t i) {
         return emitters_[i] ? emitters_[i]->behind == comes_back : written_.instructions[i].run != nullptr;
     };
@@ -73,7 +73,7 @@ void stretch_writer::choose_held(tight_loop& loop) {
             loop.held[for_numbers[numbers++]] = each.place;
 }
 
-// That instruction wanted more registers than there are.
+// Holds fewer numbers in the loop with this instruction, which needs more registers than there are.
 void stretch_writer::hold_less(std::uint32_t around) {
     for (tight_loop& each : tight_) {
         if (around < each.all.first || around > each.all.last || each.held == nothing_held) continue;

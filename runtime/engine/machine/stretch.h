@@ -1,7 +1,8 @@
 // Writes machine code for instructions in a row.
 //
-// Control comes in where jumps lead to, and behind whatever is left to steps. Loops without other loops that
-// need no steps keep numbers in registers from round to round: those that a trial loads most often.
+// Control enters the code at the targets of jumps, and behind instructions that are left to steps. Innermost
+// loops that need no steps keep numbers in registers from round to round. The code is written once as a trial
+// to find those that are loaded most often.
 #pragma once
 
 #include "emitters.h"
@@ -13,11 +14,11 @@ struct stretch {
         std::uint32_t first, last;
     };
 
-    std::span<const rt_instruction> instructions;  // more follow
-    std::span<const operand_note> notes;           // of the routine
+    std::span<const rt_instruction> instructions;  // more instructions follow
+    std::span<const operand_note> notes;           // the operands at the routine's instructions
     std::vector<step*> steps;                      // null where the instruction has to run as it is
-    std::vector<std::uint8_t> jumps_to;            // how many lead there; 2 for more
-    std::vector<loop> loops;                       // by their jumps back
+    std::vector<std::uint8_t> jumps_to;            // how many jumps lead to each; 2 for more
+    std::vector<loop> loops;                       // from the first instruction to the jump back
 };
 
 class stretch_writer {
@@ -27,14 +28,15 @@ class stretch_writer {
     bool write();
 
     std::span<const std::byte> code() const { return code_; }
-    // By the place of the instruction; what it runs now begins there in the code.
+    // Where the code of an instruction begins, which it runs from now on in place of its step.
     struct entrance {
         std::uint32_t instruction, start;
     };
     const std::vector<entrance>& entrances() const { return entrances_; }
 
   private:
-    enum held_numbers : std::uint8_t { few, many };  // few leave all registers that are free for steps
+    // few: without the registers that every instruction may use
+    enum held_numbers : std::uint8_t { few, many };
     struct tight_loop {
         stretch::loop all;
         held_numbers holds = many;
@@ -51,7 +53,7 @@ class stretch_writer {
     const stretch& written_;
     std::vector<const emitter_table::entry*> emitters_;
     std::vector<tight_loop> tight_;
-    std::vector<const register_contents*> held_;  // while each instruction runs
+    std::vector<const register_contents*> held_;  // the numbers held while each instruction runs
     std::vector<std::byte> code_;
     std::vector<entrance> entrances_;
 };

@@ -1,5 +1,4 @@
-// Comparisons of texts that the first letters decide in which they part. All others take a closer look, which
-// the steps have.
+// Comparisons of texts that the first different letters decide. All others are left to the steps.
 #include "../opcodes.h"
 #include "foundtexts.h"
 #include "layouts.h"
@@ -31,8 +30,7 @@ reg rank_at(writer& code, reg units) {
     return rank;
 }
 
-// Moves both addresses to where the texts part, eight units at a time. Those that end there together are
-// equal.
+// Moves both addresses, eight units at a time, to where the texts differ, or are equal and end.
 void skip_common(writer& code, reg left, reg right, assembler::label is_equal_text) {
     constexpr std::int32_t all = 0xFFFF, eight_units = 16;
     const reg bits = code.spare(), place = code.spare(), units = code.spare_real(), like = code.spare_real(),
@@ -62,11 +60,10 @@ void skip_common(writer& code, reg left, reg right, assembler::label is_equal_te
     code.release(place);
 }
 
-// Two letters each from where texts part. Leaves them to the step unless the first ones decide that the texts
-// differ; else the processor's flags say `is_unequal`. All registers are used.
+// Takes two letters of each text, from where they differ. Jumps to `otherwise` unless the first letters show
+// that the texts are unequal, as the processor's flags then say. All registers are changed.
 void test_standing_alone(writer& code, reg left, reg right, reg other, assembler::label otherwise) {
-    // What lies behind the end of a text does not count. Which letter comes where is hard to foresee, so
-    // nothing here jumps by it.
+    // Clears what lies behind the end of a text. It does so without jumps, which would be hard to predict.
     for (reg each : {left, right}) {
         code.emit(load_uint, other, each);
         code.emit(negate, rax, other);
@@ -86,7 +83,7 @@ void test_standing_alone(writer& code, reg left, reg right, reg other, assembler
     code.jump(is_equal, otherwise);
 }
 
-// Sets the processor's flags.
+// Sets the processor's flags for two texts.
 template <bool is_equality>
 void compare_texts(writer& code, const rt_instruction* ip) {
     const reg texts[] = {find_text(code, ip + 1), find_text(code, ip + 2)};

@@ -1,5 +1,5 @@
-// Texts that variables, fields and items are given: what an operand owns moves, what lasts is shared, and
-// short texts are appended in place. Copies are left to the steps, and so is all else.
+// Assignment of texts to variables, fields and items: a text that an operand owns moves, a lasting one is
+// shared, and a short one is appended in place. All else is left to the steps, such as copies.
 #include "foundtexts.h"
 #include "layouts.h"
 #include "placeemitters.h"
@@ -12,7 +12,7 @@ namespace {
 constexpr std::int32_t most_appended = 15;
 constexpr std::uint8_t by_unit = 1;
 
-// Behind units that are there already, and room for them: with the zero at their end, in pieces that overlap.
+// Writes the units of a constant and an ending 0, in pieces that may overlap. There must be room.
 void write_units(writer& code, const char16_t* units, std::int32_t length, const memory& to) {
     const std::int32_t all = length + 1, piece = all < 4 ? 2 : 4;
     const reg part = code.spare();
@@ -25,7 +25,7 @@ void write_units(writer& code, const char16_t* units, std::int32_t length, const
     }
 }
 
-// Leaves to the step where the variable's text has no room for so many units more. `end` gets its length.
+// Loads the length of the text into `end`. The step handles a text without room for `added` more units.
 void load_end(writer& code, reg text, reg end, reg other, std::int32_t added) {
     code.emit(load, end, memory{text, length_place});
     code.emit(load, other, memory{text, room_place});
@@ -35,7 +35,7 @@ void load_end(writer& code, reg text, reg end, reg other, std::int32_t added) {
     code.slow(is_not_less);  // also where the length is unknown
 }
 
-// All units of a short text at once, and what lies behind them.
+// Appends a short text by copying eight units at once.
 void copy_short_text(writer& code, reg text, reg added, reg end, reg other) {
     constexpr std::int32_t most = 8;
     load_end(code, text, end, other, most);
@@ -52,10 +52,10 @@ void copy_short_text(writer& code, reg text, reg added, reg end, reg other) {
     code.emit(store, end, memory{text, length_place});
 }
 
-// A lasting text takes the place of the empty one, as yet in the register alone.
+// Replaces the empty text by a lasting one, in the register alone.
 void replace_empty(writer& code, reg text, reg added, assembler::label done) {
     const assembler::label has_own = code.new_label();
-    code.emit_number(wide(compare), memory{text, length_place}, 0);  // nor any room
+    code.emit_number(wide(compare), memory{text, length_place}, 0);  // length and room are 0
     code.jump(is_unequal, has_own);
     slow_unless_lasting(code, added);
     code.emit(wide(load), text, added);
@@ -63,7 +63,7 @@ void replace_empty(writer& code, reg text, reg added, assembler::label done) {
     code.place(has_own);
 }
 
-// A short text goes behind the variable's own one, if that has room.
+// Appends a short text to the variable's own one, if that has room.
 void write_append(writer& code, std::int32_t variable, const rt_instruction* added) {
     const reg text = code.number(variable), from = find_measured_text(code, added), end = code.spare(),
               other = code.spare();
@@ -91,7 +91,7 @@ void write_append(writer& code, std::int32_t variable, const rt_instruction* add
     code.put_number(variable, text);
 }
 
-// What the operand owns, mostly a result, takes the place of the variable's former text.
+// Moves a text that the operand owns, mostly a result, to the variable, and frees the former text.
 void write_text_move(writer& code, std::int32_t variable, std::int32_t operand) {
     const reg text = code.number(operand), former = code.number(variable), other = code.spare(),
               another = code.spare();
@@ -105,8 +105,7 @@ void write_text_move(writer& code, std::int32_t variable, std::int32_t operand) 
 
 }  // namespace
 
-// A text takes the place of a variable's, or a lasting one that of another; or a variable's text grows a
-// little.
+// Assigns a text to a variable, replaces a lasting text by another, or appends a little to a variable's text.
 void write_text_store(writer& code, const rt_instruction* ip, const place_writer& place) {
     code.take_next(ip->c);
     const bool grows = ip->c == 2 && ip[1].b == text_record && ip[1].a == ip->a && ip[2].b != text_number &&

@@ -33,7 +33,7 @@ emitter constants(bool is_real, null_form null) {
     };
 }
 
-// A constant with its type and flags.
+// Puts a constant with its type and flags.
 emitter operands(bool is_real) {
     return [=](writer& code, const rt_instruction* ip) {
         code.put_constant(is_real ? cell_of(ip->c) : ip->c, ip->bits);

@@ -1,7 +1,7 @@
-// How variables begin, what arguments become parameters, and how variables end.
+// The first values of variables, arguments that become parameters, and the release of variables.
 //
-// Steps that do the same to several variables, one after the other, leave what is done as it is: the step may
-// go on anywhere among them.
+// Steps that handle several variables skip those that are done already. So the code here may hand over to the
+// step anywhere among them.
 #include "../translation/calls/variablesteps.h"
 
 #include "engine/itemplaces.h"
@@ -16,7 +16,7 @@ namespace {
 
 // ---- parameters
 
-// The parameter gets the type that it is declared with, but for these flags of the argument.
+// Gives the parameter its declared type, and keeps only these flags of the argument.
 void write_declared_type(writer& code, const rt_instruction* ip, std::int32_t kept) {
     const reg type = code.spare();
     code.emit(load, type, flags_at(ip->a));
@@ -27,7 +27,7 @@ void write_declared_type(writer& code, const rt_instruction* ip, std::int32_t ke
     code.emit(store_int, type, memory{at_frame, ip->a + flags_place});
 }
 
-// One that has other places than declared is rounded by the step.
+// A decimal with other places than declared is rounded by the step.
 void write_decimal_parameter(writer& code, const rt_instruction* ip) {
     const unsigned places = value_record{0, static_cast<std::uint16_t>(ip->b), type_decimal}.detail();
     if (places != no_places) {
@@ -41,7 +41,7 @@ void write_decimal_parameter(writer& code, const rt_instruction* ip) {
     write_declared_type(code, ip, value_flag::null | value_flag::storage);
 }
 
-// An object is counted as that of a variable now.
+// Counts an object as that of a variable from now on, and not of an operand.
 void write_object_parameter(writer& code, const rt_instruction* ip) {
     const reg object = code.number(ip->a);
     const assembler::label is_none = code.new_label();
@@ -53,7 +53,7 @@ void write_object_parameter(writer& code, const rt_instruction* ip) {
     write_declared_type(code, ip, value_flag::null);
 }
 
-// What the operand doesn't own stays lent.
+// Data that the operand doesn't own stays borrowed.
 void write_data_parameter(writer& code, const rt_instruction* ip) {
     constexpr std::int32_t kept = value_flag::null | value_flag::storage;
     code.slow_if_nothing(code.number(ip->a));
@@ -100,8 +100,8 @@ void write_variables(writer& code, const rt_instruction* ip) {
 
 // ---- ends
 
-// What a variable was lent goes on without it. Texts are freed, and packets for variables. All else that is
-// no object is left to the step.
+// Releases a value that is no object. Borrowed data stays as it is. Texts are freed, and packets to
+// variables. All else is left to the step.
 void slow_if_owned(writer& code, std::int32_t place, reg value, reg type, reg other) {
     constexpr std::int32_t kind = value_flag::storage | value_flag::array | value_flag::reference_mode;
     const assembler::label is_free = code.new_label(), is_packet = code.new_label(), frees = code.new_label();
@@ -129,7 +129,7 @@ void slow_if_owned(writer& code, std::int32_t place, reg value, reg type, reg ot
     code.place(is_free);
 }
 
-// What an any holds may be a number, for which nothing is to be done.
+// Jumps if an any holds a number, which needs no release.
 void jump_if_number(writer& code, std::int32_t place, reg value, reg type, reg other, assembler::label to) {
     code.emit(load_address, other, memory{at_frame, cell_of(place)});
     code.emit(wide(compare), value, other);
@@ -150,8 +150,7 @@ const value_record& declared_at(const rt_translation& routine, std::int32_t plac
     return routine.routine->locals.entry(static_cast<std::uint32_t>(index))->value;
 }
 
-// What it can't hold, as it is declared, is not looked for. A text that lasts ends here, with or without an
-// owner.
+// Releases a variable. Values that its declared type rules out are not tested for. Lasting texts stay.
 void release_variable(writer& code, std::int32_t place, const value_record& variable) {
     const passing declared = passing_of(variable);
     const reg value = code.number(place), type = code.spare(), other = code.spare();

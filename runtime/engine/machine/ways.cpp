@@ -6,8 +6,8 @@ namespace engine::machine {
 
 namespace {
 
-// These belong to the callers of steps. Who holds a number there keeps what was in them below the stack's
-// top, where nobody writes as long as nothing is called.
+// Whether the register belongs to the callers of steps. Code that holds a number in it saves its old content
+// below the top of the stack, which is safe as long as nothing is called.
 constexpr bool is_callers(std::size_t each) { return !(free_for_all >> each & 1); }
 memory kept_at(std::uint8_t each) { return {rsp, -8 * (each + 1)}; }
 
@@ -86,7 +86,7 @@ void writer::note_jump(const rt_instruction* to) {
     if (!is_first) ++noted->second.count;
 }
 
-// Where it was the only jump, and the code before does not go on there either.
+// Takes over what was known at a jump, if this is the only way to the instruction.
 bool writer::goes_on_from_jump(const rt_instruction* ip) {
     const auto found = jumps_.find(ip);
     if (is_reached_ || found == jumps_.end() || found->second.count != 1) return false;
@@ -131,7 +131,7 @@ void writer::begin(const rt_instruction* ip, step* its_step, bool follows_step, 
     if (is_entrance) let_in();
 }
 
-// Findings are lost there, and who else leads to a slot's own cell.
+// Lets control enter here. Findings are forgotten, and which value fields lead to their slot's own cell.
 void writer::let_in() {
     known_.own_cells.clear();
     for (std::size_t each = 0; each < has_.size(); ++each) {

@@ -1,27 +1,28 @@
 // What emitters write machine code with: an assembler that knows where the numbers of a frame are.
 //
-// A number that was read or written lately is also in a register, so emitters ask for it by its place. That
-// of a variable in memory always has it, too. So the code can be left and entered anywhere: leaving writes
-// back little, and entering loads what is expected in registers. Some numbers are held: they stay in their
-// registers as long as a loop runs. The others give way to each other, and are forgotten where jumps meet.
+// A number that was read or written lately is also in a register, so emitters ask for it by its place.
+// Variables are always up to date in memory, too. So the code can be left and entered anywhere: leaving
+// writes back little, and entering loads what is expected in registers. Some numbers are held: they stay in
+// their registers as long as a loop runs. The others replace each other, and are forgotten where jumps meet.
 //
-// An emitter writes one instruction, and puts numbers into the frame through the functions here alone:
+// An emitter writes one instruction, and puts numbers into the frame only through the functions here:
 //
 //     const reg by = code.number(ip->b), sum = code.changed(ip->c, code.number(ip->a), by);
 //     code.emit(add, sum, by);
 //     code.put_number(ip->c, sum);
 //
-// What it has asked for stays in its register until the instruction is written. Before it puts anything, it
-// may leave the instruction to its step.
+// The numbers that it has asked for stay in their registers until the instruction is written. Before it puts
+// anything, it may leave the instruction to its step.
 //
-// Operands are mostly read once, and then gone. So they come to their places in memory late (latestores.cpp):
-// when other code looks there, when their register is needed, or when the code is left. A number that was put
-// must stay in its register as it is.
+// Operands are mostly read only once. So they are stored in memory late (latestores.cpp): when other code
+// looks there, when their register is needed, or when the code is left. An emitter must not change the
+// register of a number after it has put that.
 //
-// What has been tested or put is known until jumps meet, and is not tested again. Where a single jump leads,
-// and nothing else, all is known that was known at the jump. Where control comes in behind a step, what was
-// counted on is tested once more, and the next instruction is left to its step if it does not hold. So an
-// emitter that jumps inside of its code neither tests, asks for nor puts anything that only one way passes.
+// What has been tested or put is known until jumps meet, and is not tested again. If a single jump is the
+// only way to an instruction, all is known there that was known at the jump. Where control enters from a
+// step, the facts that later code relies on are tested once more, and the next instruction is left to its
+// step if one does not hold. So an emitter that jumps inside of its code must not test, ask for or put
+// anything between jump and label.
 #pragma once
 
 #include <array>
@@ -50,7 +51,7 @@ inline constexpr memory flags_at(std::int32_t slot) {
     return {at_frame, slot + std::int32_t{offsetof(value_record, flags)}};
 }
 
-// For each register, the place whose number it has.
+// The place whose number each register has; `nothing` for none.
 inline constexpr std::int32_t nothing = INT32_MIN;
 struct register_contents : std::array<std::int32_t, no_register> {
     constexpr register_contents() { fill(nothing); }
@@ -65,12 +66,12 @@ inline constexpr register_contents nothing_held;
 
 class writer : public assembler {
   public:
-    // For the instructions from the first one on, with what is held while each of them runs, and how many
-    // jumps lead to it, 2 for more.
+    // Writes the instructions from the first one on. `held` has the numbers that are held while each of them
+    // runs, `jumps_to` how many jumps lead to it, 2 for more.
     writer(COB_THIS* session, const rt_instruction* first, std::span<const operand_note> notes,
            std::span<const register_contents* const> held, std::span<const std::uint8_t> jumps_to);
 
-    // What names memory sees it complete, and so does either way of a jump inside of an instruction.
+    // These store late operands first if the instruction uses their memory, and all of them before a jump.
     void emit(opcode op, reg first, reg last) { assembler::emit(op, first, last); }
     void emit(opcode op, reg first, const memory& last) {
         complete(last, width_of(op));
@@ -99,11 +100,11 @@ class writer : public assembler {
 
     COB_THIS* session() const { return session_; }
 
-    // The value field at the place, and the cell of a slot.
+    // These return the register of a value field, and of the cell of a slot.
     reg number(std::int32_t place) { return fetch(place, rax); }
     reg real(std::int32_t slot) { return fetch(cell_of(slot), xmm0); }
-    // An address that was found by way of numbers at these places. It counts as long as they stay what they
-    // are, and as long as nothing runs but machine code. no_register: none is known.
+    // An address that was found with the numbers at these places, such as that of an item. It is valid until
+    // one of them changes, or other code than machine code runs. find() may return no_register.
     struct finding {
         std::uint32_t kind;
         std::int32_t from, by;
@@ -112,14 +113,15 @@ class writer : public assembler {
     };
     reg find(const finding& sought);
     void remember(const finding& found, reg address);
-    // Gives up what the instruction has asked for and doesn't need any more.
+    // Gives up a register that the instruction doesn't need any more.
     void release(reg used) { locked_ &= ~(1u << used); }
-    // A register to compute in.
+    // Returns a register to compute in.
     reg spare() { return take(rax); }
     reg spare_real() { return take(xmm0); }
-    // That very register, before any other is asked for.
+    // Takes this very register. Must be called before others are asked for.
     void claim(reg wanted);
-    // A copy to be changed into the new number of a place, while the kept one is still needed.
+    // Copies a number into a register where it is changed into the new number of a place. The register `kept`
+    // is still needed meanwhile.
     reg changed(std::int32_t place, reg from, reg kept = no_register);
     reg changed_real(std::int32_t slot, reg from, reg kept = no_register) {
         return changed(cell_of(slot), from, kept);
@@ -131,22 +133,22 @@ class writer : public assembler {
     // A number that has a cell lies in that of the slot.
     void put_type(std::int32_t slot, std::uint16_t type, std::uint16_t flags);
     void put_own_cell(std::int32_t slot);
-    // Before it is read through its address.
+    // Must be called before the cell is read through its address.
     void complete_cell(std::int32_t slot) {
         complete(memory{at_frame, cell_of(slot)}, 2 * sizeof(std::uint64_t));
     }
     void copy_type(std::int32_t to, std::int32_t from);
-    // The same word as it stands in a register or the record.
+    // These take type and flags as one word, from a register or a constant.
     void put_type(std::int32_t slot, reg word);
     void put_type(std::int32_t slot, std::uint32_t word);
     void clear_null(std::int32_t slot);
-    // Brings all operands to their places in memory.
+    // Stores all late operands in memory.
     void complete_all();
-    // An address was written to that may be any variable's.
+    // Must be called after writing to an address that may be any variable's.
     void forget_all();
 
-    // What else emitters have found out about the number at a place. It ends when another number or its type
-    // is put there. `test` jumps when it does not hold, and may use rax and rcx.
+    // Something that emitters have found out about the number at a place. It is forgotten when another number
+    // or type is put there. `test` jumps when it does not hold, and may use rax and rcx.
     struct fact {
         void (*test)(writer& code, std::int32_t place, label otherwise);
         std::int32_t place;
@@ -155,20 +157,21 @@ class writer : public assembler {
     };
     std::int32_t place_in(reg asked) const { return has_[asked]; }
     bool knows(const fact& sought) { return knows(sought, sought); }
-    // The same where less is counted on: what follows from it.
+    // Whether a fact is known. The code only relies on `needed`, which follows from it.
     bool knows(const fact& sought, const fact& needed);
     void learn(const fact& found);
-    // The number there, or what it leads to, is another one.
+    // Must be called when the number at the place, or what it leads to, has changed.
     void forget_facts(std::int32_t place);
 
     // Leaves the instruction to its step.
     void slow(condition when) { jump(when, slow_way()); }
     label slow_way();
-    // Goes on behind, but by way of what is written by then. That changes no register, and may give up.
+    // Runs code that `write` adds at the end, and then goes on here. That code must leave registers as they
+    // are expected, and may jump to `slow`.
     void detour(condition when, std::function<void(label slow)> write);
     void slow_if_null(std::int32_t slot);
     void slow_if_nothing(reg address);
-    // The same where the instruction has got another step.
+    // Runs the instruction by its present step, which may be another one by now.
     void run_anew(condition when);
     // Goes on at that instruction.
     void go(condition when, const rt_instruction* to);
@@ -179,8 +182,8 @@ class writer : public assembler {
 
     // ---- for those who call the emitters (stretch.cpp)
 
-    // What follows is that instruction. Control may also come from the step before. `has_emitter`: it will be
-    // machine code, which steps may enter.
+    // Begins an instruction. `follows_step`: control may also come from the step before it. `has_emitter`: it
+    // becomes machine code, which steps may enter.
     void begin(const rt_instruction* ip, step* its_step, bool follows_step, bool has_emitter);
     struct entrance {
         const rt_instruction* instruction;
@@ -220,7 +223,7 @@ class writer : public assembler {
     void load_place(reg to, std::int32_t place);
     void copy(reg to, reg from);
     void count_use(std::int32_t place, bool is_real);
-    // A register that has a finding is told by an odd number, for places are even.
+    // Returns the finding in a register, which has an odd number then, since places are even.
     const finding* finding_in(std::size_t each) const {
         return has_[each] & 1 ? &findings_[static_cast<std::size_t>(has_[each] >> 1)] : nullptr;
     }
@@ -236,7 +239,7 @@ class writer : public assembler {
 
     // ---- what operands still lack in memory (latestores.cpp)
 
-    // A number that is in a register; type and flags; or, from at_frame, the address of the slot's own cell.
+    // What is stored late: a number in a register; type and flags; from at_frame, the address of its cell.
     struct late_store {
         std::int32_t place;
         reg from;
@@ -255,7 +258,7 @@ class writer : public assembler {
     }
     void complete_if(const std::function<bool(const late_store&)>& condition);
     void complete(const memory& used, std::int32_t width);
-    // Instead of a store; false when it has to be done at once.
+    // Notes a store for later. Returns false when it has to be done at once.
     bool put_late(const late_store& put);
     std::uint16_t operands_at(const rt_instruction* target) const;
     late_stores needed_at(const rt_instruction* target) const;
@@ -271,8 +274,8 @@ class writer : public assembler {
     void forget(std::int32_t place);
     void forget_facts();
 
-    // Type words of slots, as far as the bits are set in `known`; slots whose value field leads to their own
-    // cell; and facts. `since` is the first way in that they have passed.
+    // What is known of slots: their types, as far as the bits are set in `known`; whether the value field
+    // leads to the slot's own cell; and facts. `since` is the number of ways in when that was learned.
     struct known_type {
         std::uint32_t word = 0, known = 0;
         std::size_t since = 0;
@@ -293,7 +296,7 @@ class writer : public assembler {
     const register_contents& held_at(const rt_instruction* ip) const { return *held_at_[ip - first_]; }
     bool is_inside(const rt_instruction* ip) const { return ip >= first_ && ip < first_ + held_at_.size(); }
     label label_of(const rt_instruction* target) const { return static_cast<label>(target - first_); }
-    // From what one instruction holds to what another does.
+    // Changes the held numbers from those of one instruction to those of another.
     void change_held(const register_contents* from, const register_contents& to,
                      const register_contents& present);
     void leave(const rt_instruction* to, const register_contents* held);
@@ -302,7 +305,7 @@ class writer : public assembler {
     void note_jump(const rt_instruction* to);
     bool goes_on_from_jump(const rt_instruction* ip);
 
-    // What was known at a jump forward, and which ways in came before. `count`: of the jumps.
+    // What was known at a jump forward, and how many ways in there were. `count` is the number of such jumps.
     struct jump_state {
         register_contents has;
         const register_contents* held;
@@ -311,7 +314,7 @@ class writer : public assembler {
         int count;
     };
     std::unordered_map<const rt_instruction*, jump_state> jumps_;
-    // Ways in that don't lead to what follows.
+    // Ranges of ways in that don't lead to the code that follows.
     std::vector<std::pair<std::size_t, std::size_t>> ways_past_;
 
     // Where control comes in from steps, and what the code from there on counts on.
@@ -331,11 +334,11 @@ class writer : public assembler {
     std::span<const std::uint8_t> jumps_to_;
     const rt_instruction *ip_ = nullptr, *next_ = nullptr;
     step* step_ = nullptr;
-    bool is_reached_ = false;  // from the instruction before
+    bool is_reached_ = false;  // control comes from the instruction before
     std::optional<label> slow_way_;
     std::uint32_t slow_way_uses_ = 0;  // registers whose late numbers it stores
     std::vector<way_in> ways_in_;
-    std::vector<std::pair<label, std::function<void()>>> asides_;  // written at the end
+    std::vector<std::pair<label, std::function<void()>>> asides_;  // code that is written at the end
 };
 
 }  // namespace engine::machine

@@ -17,22 +17,22 @@
 struct rt_watchpoint;
 
 enum rt_debug_event_id : std::uint32_t {
-    debug_event_error = 0x7FFFFFFD,  // raised or thrown
-    debug_event_break = 0x7FFFFFFE,  // the script asked for it
+    debug_event_error = 0x7FFFFFFD,  // an error was raised or thrown
+    debug_event_break = 0x7FFFFFFE,  // the script called DebugBreak
     debug_event_step = 0x7FFFFFFF
 };
 
-// A breakpoint, and what is told at a stop. All fields are 0 when the outermost routine has ended in the
-// middle of a step.
+// A breakpoint, or the description of a stop that the callback gets. All fields are 0 when the outermost
+// routine has ended in the middle of a step.
 struct rt_debug_event {
     ob_class_hndl class_handle;
     std::uint16_t routine;
     std::uint32_t line;
     const char16_t* condition;  // null for none
-    std::uint32_t hit_count;    // stop every so many times; 0 and 1 each time
+    std::uint32_t hit_count;    // stops at every hit_count-th hit; 0 and 1 at each
     std::uint32_t hits;
     rt_watchpoint* watchpoint;  // the variable that has changed
-    std::uint32_t id;  // of the breakpoint, the negative one of the watchpoint, or one of those above
+    std::uint32_t id;           // the breakpoint's id, the watchpoint's negated id, or an rt_debug_event_id
     COB_THIS* session;
 };
 
@@ -42,7 +42,7 @@ enum rt_debug_answer : std::int32_t {
     debug_step_into = 1,
     debug_step_over = 2,
     debug_step_out = 3,
-    debug_run_to_line = 4  // the line that the callback leaves in the event
+    debug_run_to_line = 4  // to the line that the callback writes into the event
 };
 
 // A variable as the debugger knows it.
@@ -53,14 +53,14 @@ struct OB_VARINFO {
     std::uint16_t group_id;
     std::uint16_t declared_type;
     value_record value;
-    const char16_t* item_name;  // of an enumeration
+    const char16_t* item_name;  // name of the value, if it is of an enumeration
     std::uint32_t access[3];
     std::uint32_t flags;
     std::uint64_t is_array_item;
     std::uint64_t array_item;  // counted from 0
-    void* owner;               // the object of a field
+    void* owner;               // the object whose field it is
     rt_watchpoint* watchpoint;
-    value_record* place;  // of the variable, or of the array whose item it is
+    value_record* place;  // record of the variable, or of the array that has the item
     std::uint64_t field_details[3];
 };
 #pragma pack(pop)
@@ -70,16 +70,15 @@ inline constexpr std::uint32_t unusable = 0x01, not_watchable = 0x02, instance_v
                                of_object = 0x80;
 }  // namespace variable_flag
 
-// A variable whose changes are told. It ends with its routine or its object; the callback hears of that
-// first.
+// A variable at whose changes the debugger stops. Before its routine or object ends, watch_ends is called.
 struct rt_watchpoint {
     value_record saved;
     value_record* value;
     std::uint32_t is_object_watch;
-    OB_OBJECT* object;   // held; null when it is gone
-    std::int32_t level;  // of the routine, 0 for variables that outlive routines
+    OB_OBJECT* object;   // the object whose field is watched; null after its end
+    std::int32_t level;  // nesting depth of the variable's routine; 0 if the variable outlives routines
     std::uint32_t id;
-    value_record* array;  // of which an item is watched
+    value_record* array;  // the array variable, if an item is watched
     std::uint32_t item;
 };
 
@@ -90,23 +89,23 @@ struct rt_debug_callbacks {
     void (*watch_ends)(rt_watchpoint* watchpoint, void* context, rt_watchpoint* same);
 };
 
-// Prepares a run as rt_start_run does.
+// Starts debugging, and prepares a run as rt_start_run does.
 OV_EXPORT std::uint32_t rt_start_debug(COB_THIS* session, const rt_debug_callbacks* callbacks, void* context);
-// Forgets breakpoints and watchpoints and cleans up after the run. Scripts that are running end first: then
-// the caller that runs them cleans up, with rt_stop_run.
+// Removes all breakpoints and watchpoints and cleans up after the run. If scripts are running, it only asks
+// them to end, and the caller that runs them cleans up with rt_stop_run.
 OV_EXPORT std::uint32_t rt_stop_debug(COB_THIS* session);
 
-// Sets a breakpoint on the line, or the next one above that has code; null when there is none. Without `set`
-// the breakpoint there is removed. Id 0 asks for a new one.
+// Sets a breakpoint on the line, or on the next one above that has code. Without `set` it removes the
+// breakpoint there and returns null. Id 0 asks for a new id.
 OV_EXPORT rt_debug_event* rt_breakpoint(COB_THIS* session, std::uint32_t set, ob_class_hndl handle,
                                         std::uint16_t routine, std::uint32_t line, std::uint32_t hit_count,
                                         const char16_t* condition, std::uint32_t id);
 OV_EXPORT std::uint32_t rt_is_line_executable(COB_THIS* session, ob_class_hndl handle, std::uint16_t routine,
                                               std::uint32_t line);
-// -1 when the class has no such routine.
+// Returns -1 when the class has no such routine.
 OV_EXPORT std::int32_t rt_closest_executable_line(COB_THIS* session, ob_class_hndl handle,
                                                   std::uint16_t routine, std::uint32_t line);
-// The running routine goes on there; 0 when the line has no code.
+// Lets the running routine go on at the line. Returns 0 when the line has no code.
 OV_EXPORT std::uint32_t rt_set_pcode_to_line(COB_THIS* session, std::uint32_t line);
 
 OV_EXPORT rt_watchpoint* rt_create_watchpoint(COB_THIS* session, const OB_VARINFO* variable,
@@ -115,7 +114,7 @@ OV_EXPORT void rt_delete_watchpoint(COB_THIS* session, rt_watchpoint* watchpoint
 OV_EXPORT rt_watchpoint* rt_find_watchpoint_for_watchid(COB_THIS* session, std::uint32_t id);
 OV_EXPORT rt_watchpoint* rt_find_watchpoint_by_address(COB_THIS* session, const value_record* value);
 
-// A breakpoint's place in names that outlive the session. Texts are the group's.
+// Convert between a breakpoint's place and names that outlive the session. The group owns the texts.
 OV_EXPORT ob_status rt_translateStringToBreak(COB_THIS* session, const char16_t* class_name,
                                               const char16_t* entry, std::uint16_t routine,
                                               std::uint32_t line, std::uint32_t id, rt_debug_event* event);
@@ -123,12 +122,12 @@ OV_EXPORT ob_status rt_translateBreakToString(COB_THIS* session, const rt_debug_
                                               const char16_t** class_name, const char16_t** entry,
                                               std::uint16_t* routine, std::uint32_t* line, std::uint32_t* id);
 
-// Blocks of a routine may have variables of the same name. Of these, the one that the shown line means.
+// Returns which variable a name means in the shown line: blocks of a routine may use a name again.
 OV_EXPORT ob_index rt_variable_in_sight(COB_THIS* session, ob_index first);
 
-// The callers of the routine that has stopped. Popping shows the caller, so many levels up: variables,
-// object, line and expressions are its own, until as many are pushed, or the callback returns. 0 when there
-// are fewer; those that there are have moved.
+// Show callers of the routine that has stopped. Popping goes `count` callers up: variables, object, line and
+// expressions are then that caller's, until as many are pushed, or the callback returns. They return 0 when
+// there are fewer callers, and have gone as far as they could.
 OV_EXPORT std::uint32_t ob_dbg_pop_call_stack_ntimes(COB_THIS* session, std::uint32_t count);
 OV_EXPORT std::uint32_t ob_dbg_push_call_stack_ntimes(COB_THIS* session, std::uint32_t count);
 OV_EXPORT std::uint32_t ob_dbg_push_one_frame(COB_THIS* session);
@@ -144,21 +143,21 @@ struct OB_STACKLOCATION {
 };
 #pragma pack(pop)
 static_assert(sizeof(OB_STACKLOCATION) == 46);
-// Where the shown routine is, in a block of the session's heap, which the caller frees. Null for none.
+// Returns where the shown routine is, in a block of the session's heap that the caller frees. May be null.
 OV_EXPORT OB_STACKLOCATION* ob_get_current_stack_location(COB_THIS* session);
 
-// The body of the system function that stops in the debugger.
+// The body of the system function DebugBreak, which stops in the debugger.
 OV_EXPORT std::uint32_t rt_debug_break(COB_THIS* session, std::uint32_t argument_count);
 
-// The trace of the calling thread's session; 0 when it has none.
+// Control the trace of the calling thread's session. They return 0 when the thread has none.
 OV_EXPORT std::uint32_t rt_dbg_outfile(const char16_t* path);
 OV_EXPORT std::uint32_t rt_dbg_set(std::uint32_t category);
 OV_EXPORT std::uint32_t rt_dbg_del(std::uint32_t category);
 OV_EXPORT std::uint32_t rt_dbg_on();
 OV_EXPORT std::uint32_t rt_dbg_off();
 
-// Whether a debugger runs, and whether it steps into the call that comes next, for the whole process. Besides
-// those who debug in another way, the functions above set both.
+// Tell, for the whole process, whether a debugger runs and whether it steps into the next call. The functions
+// above set both; a debugger that doesn't use them sets them itself.
 OV_EXPORT std::uint32_t OVDebug_SetDebugStatus(std::uint32_t debugs);
 OV_EXPORT std::uint32_t OVDebug_GetDebugStatus();
 OV_EXPORT void OVDebug_SetStepInStatus(std::uint32_t steps_in);

@@ -7,9 +7,10 @@
 
 namespace objmgr {
 
-// The item index of a packet to an item says that, or that an array ends with the packet.
+// Values of ot_refpak::item_index in packets to a variable. is_item: the variable is an item of an array.
+// keeps_array: the same, and the array must be freed with the packet (free_waiting_array).
 inline constexpr std::uint32_t is_item = 1, keeps_array = 2;
-// That array, which may run a script.
+// Frees the array that ends with the packet. This may run a script.
 void free_waiting_array(COB_THIS* session, const ot_refpak* packet);
 
 inline bool is_item_place(const expr_stack_slot& slot) {
@@ -27,7 +28,7 @@ inline const void* item_of(const expr_stack_slot& slot) {
 inline bool lies_in(const void* item, const value_record* first, std::uint32_t count) {
     return item >= first && item < first + count;
 }
-// Items that were given up count too, as long as their memory is there.
+// Whether the address lies in the array's memory, even if the item there has been cut off.
 inline bool has_item(const ob_array& array, const void* item) {
     if (!array.is_unbounded()) return lies_in(item, array.items, array.count);
     for (std::uint32_t i = 0; i < array.elements()->room; i += i + ob_dynarray::first_block)
@@ -35,8 +36,8 @@ inline bool has_item(const ob_array& array, const void* item) {
     return false;
 }
 
-// The array whose item the packet finds by the field and the position; null for other packets. Changes of an
-// item that a window shows, or that lies in another session, have to be told: such a packet stays as it is.
+// Returns the array whose item the packet finds by the field and the position; null for other packets, and
+// for those with a callback, which tells a window or another session of a change and needs the field.
 inline const ob_array* array_of_field(const expr_stack_slot& slot) {
     if (!slot.value.is_packet() || !slot.value.bits) return nullptr;
     const auto* packet = slot.value.pointer<ot_refpak>();
@@ -47,8 +48,8 @@ inline const ob_array* array_of_field(const expr_stack_slot& slot) {
     return field.kind() == storage_kind::heap ? field.pointer<ob_array>() : nullptr;
 }
 
-// Before a place gets another array, or its own is emptied: arguments that find an item there by their field
-// name the item itself from now on. Whether there are arguments that name one, which need the array as it is.
+// Called before an array is replaced or emptied: arguments that find its items by the field and the position
+// refer to the items themselves from now on. Returns whether an argument still needs the array.
 bool keep_items_of_arguments(COB_THIS* session, const ob_array& array);
 
 }  // namespace objmgr

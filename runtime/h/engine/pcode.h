@@ -1,5 +1,4 @@
-// The opcodes by number, for those who write or read p-code. An instruction is its opcode's word and the
-// operand words behind it.
+// The opcodes by number, to write or read p-code. An instruction is an opcode and its operand words.
 #pragma once
 
 #include "objmgr/session.h"
@@ -11,8 +10,8 @@ enum opcode : std::uint16_t {
     opcode_count
 };
 
-// The number of operand words.
+// Returns the number of the opcode's operand words.
 OV_EXPORT std::uint32_t rt_semfun_args_index(std::uint32_t number);
 OV_EXPORT const char16_t* rt_pcode_name_index(std::uint32_t number);
-// How many more operands there are after the instruction.
+// Returns how many more operands the stack has after the instruction.
 OV_EXPORT std::int32_t ob_get_pcode_stack_effect(COB_THIS* session, const std::uint16_t* instruction);

@@ -10,8 +10,8 @@ struct rt_gosub_record;
 class OB_OBJECT;
 class OVIUnknown;
 
-// Told of an error that no script handled. Answer: 1 to show the usual report. Action: 1 go on, 2 end the
-// run, else end it after the application's close event. Both are 0 before.
+// The host's callback for an error that no script handled. It sets `answer` to 1 for the usual report, and
+// `action` to 1 to go on, 2 to end the run, else to end it after the application's close event.
 using ob_host_error_hook = void (*)(const rt_error_record* error, std::uint32_t* answer,
                                     std::uint32_t* action);
 
@@ -20,17 +20,17 @@ struct ob_script_line {
 };
 
 struct rt_run_state {
-    rt_exception_record* exception_stack;  // the innermost
+    rt_exception_record* exception_stack;  // the innermost try statement
     rt_gosub_record* gosub_stack;
-    OB_OBJECT* caught_exception;  // that a catch block handles
-    // The last throw of a script, for the report if no script catches it. The object is only compared.
+    OB_OBJECT* caught_exception;  // taken by a try statement, but by no catch clause yet
+    // The last exception that a script threw, to report where. Only its address is compared.
     const OB_OBJECT* last_thrown;
     ob_script_line last_throw;
     // A runtime error that no exception object could be made for. It can't be caught.
     rt_error_record* current_error;
 
-    // Which entry of the running routine's line table was looked up last, and where the debugger has it go on
-    // (0xFFFFFFFF nowhere).
+    // The entry of the running routine's line table that was looked up last, and the place in the code where
+    // the debugger has the routine go on (0xFFFFFFFF for none).
     std::uint32_t line_table_index;
     std::uint32_t debugger_jump;
     // The lines seen last by the debugger and by the line trace, 65535 for none.
@@ -39,26 +39,26 @@ struct rt_run_state {
 
     struct ob_lasting_texts* lasting_texts;  // lastingtexts.h
     std::uint32_t making_exception;
-    // While a function is tried, its first error only sets `has_failed`.
+    // While translated code tries a system function (is_trying), an error only sets `has_failed`.
     bool is_trying, has_failed;
     std::uint32_t reports_full_stack;
     const rt_error_record*
-        system_error;              // what the application's event is told, while it runs and doesn't wait
-    std::uint32_t system_errors;   // how many of these events run, one while the other waits
-    bool has_told_error;           // to such an event, since a script began to wait
-    std::uint32_t in_close_event;  // the application's, after a HALT CLOSE
-    // By a HALT, or an error that no script has handled: what was posted does not run any more. A host that
-    // hears of errors decides itself whether it goes on.
+        system_error;              // the error that the event "systemerror" handles; null while it waits
+    std::uint32_t system_errors;   // how many of these events run, all but the last one waiting
+    bool has_told_error;           // whether such an event has run since a script began to wait
+    std::uint32_t in_close_event;  // how many close events of the application run after a HALT CLOSE
+    // Set by a HALT, and by an error that no script has handled: posted calls are dropped from then on. Stays
+    // false when the host has an error hook, since the host decides whether the run goes on.
     bool is_given_up;
-    std::uint32_t waiting_errors;  // while routines run for objects that they end; see errors_on_their_way
+    std::uint32_t waiting_errors;  // exceptions that wait while destructors run; see errors_on_their_way
     std::uint32_t runs_posted_call;
     ob_loaded_library* native_libraries;
 
-    // What the host wants of the run.
+    // Options that the host has set for the run.
     std::uint32_t host_flags;
-    std::uint32_t error_flags;  // the bits 1 and 4: errors show no message box
+    std::uint32_t error_flags;  // with the bit 1 or 4, errors show no message box
     ob_host_error_hook host_error_hook;
-    OVIUnknown* accessibility;  // of the windows; released when the run ends
-    // In characters, for what system functions make; 0 as long as texts can be.
+    OVIUnknown* accessibility;  // interface of the windows; released when the run ends
+    // The longest text that system functions may make, in characters; 0 for no limit of the program's own.
     std::uint32_t longest_text;
 };

@@ -1,7 +1,7 @@
-// A script that waits for an answer, of people or of another program, while events run others.
+// A script that waits for an answer, of the user or of another program, while events run other scripts.
 //
-// What goes wrong in these is told to the application at once, also when it is "systemerror" that waits, and
-// the waiting script goes on. The loops of gui::run_messages_until have this around them.
+// Errors of those scripts are reported to the application at once, even if it is the event "systemerror" that
+// waits, and the waiting script goes on. The loops of gui::run_messages_until run within a waiting_script.
 #pragma once
 
 #include "objmgr/calls.h"
@@ -11,8 +11,8 @@ struct rt_error_record;
 
 namespace engine {
 
-// What runs meanwhile are events of their own: their errors are reported when they end, not handed to what
-// runs already.
+// Scripts that start in its scope are events of their own: their errors are reported when they end, and not
+// passed on to the scripts that were running before.
 class event_nesting {
   public:
     explicit event_nesting(COB_THIS* session) : session_(session), work_(session) {
@@ -41,8 +41,8 @@ class waiting_script {
     bool told_another_;
 };
 
-// While a function runs that a formula of a Gridlet has called, as when rows are painted or sorted. The rows
-// stay where they are meanwhile, and what people do would find them locked: so nothing waits for people.
+// Its scope is a function that a formula of a Gridlet has called, as when rows are painted or sorted. The
+// rows are locked meanwhile, so functions that wait for the user are refused.
 class formula_call {
   public:
     explicit formula_call(COB_THIS* session);
@@ -54,11 +54,10 @@ class formula_call {
     int* running_;
 };
 
-// For a script that waits for another session, a few times a second. What a formula needs is no time to
-// paint.
+// Paints the windows while a script waits for another session, but not while a formula runs.
 void paint_while_waiting(COB_THIS* session);
 
-// Whether a formula runs. If so, the system function that was about to wait has got an error.
+// Whether a formula runs. If so, raises the error that the function failed, since it would wait for the user.
 [[nodiscard]] bool is_in_formula(COB_THIS* session, const char16_t* function);
 
 }  // namespace engine

@@ -1,10 +1,10 @@
-// Computing with values whose type is known at run time alone.
+// Computing with values whose type is only known at run time.
 //
 // The result may be the first operand's slot; numbers that need a cell lie in the slot's own. Operands that
 // own a text, blob, date or time are used up, whatever the outcome, and null afterwards; arrays and objects
-// stay the caller's. The answer is 1 when the operation is done, else what raising the error gave. An
-// operation that has no meaning for its operands, and no error either, leaves the result's slot alone: mod,
-// min and max of what is no number, and the order of booleans.
+// stay the caller's. The functions return 1 when the operation is done, else what raising the error returned.
+// Some operations have no meaning for their operands, but raise no error, and leave the result's slot alone:
+// mod, min and max of what is no number, and the order of booleans.
 #pragma once
 
 #include <optional>
@@ -18,25 +18,23 @@ inline bool takes_any(const value_record& variable) {
     return variable.flags & value_flag::takes_any || variable.is_any();
 }
 bool is_enumerated(const value_record& value);
-// An item of the program's own enumerations that names its own, as in an any.
+// Whether the value is an item of a program's own enumeration and carries its handle, as in an any.
 bool tells_class(const value_record& value);
-// The simple type, or the class in the group that declares it. Where the value itself does not tell its
-// class, its type is read in the given group, else in the current one.
+// Returns the value's simple type, or its class in the group that declares it. If the value does not carry
+// its class, its type is one of the given group, or else of the current one.
 ob_class_hndl class_in_any(COB_THIS* session, const value_record& value, std::uint16_t group_id = no_index);
-// Lets an item tell its enumeration from now on. Other values stay as they are.
+// Writes the handle of its enumeration into an item. Other values stay as they are.
 void name_enumeration(COB_THIS* session, value_record& value, std::uint16_t group_id = no_index);
 const char16_t* type_name(COB_THIS* session, const value_record& value);
 
-// Compute with two numbers. False for anything else, null included, and where an error would be raised:
-// nothing has happened then.
+// Compute with two numbers. Return false, and do nothing, for other types, null, and what raises an error.
 using quiet_operation = bool(COB_THIS* session, expr_stack_slot* result, const value_record& a,
                              const value_record& b);
 quiet_operation add_quietly, subtract_quietly, multiply_quietly, divide_quietly;
 
 // How two values stand to each other; apart: unequal, neither comes first.
 enum any_order : unsigned { below = 1, same = 2, above = 4, apart = 8 };
-// Whether they stand in one of these orders. Unset when there is more to it: null, structures, arrays,
-// errors.
+// Whether two values stand in one of these orders. Returns nothing for null, structures, arrays and errors.
 std::optional<bool> compare_quietly(COB_THIS* session, const value_record& a, const value_record& b,
                                     unsigned orders);
 
@@ -55,7 +53,7 @@ std::uint32_t ot_abs_any(COB_THIS* session, expr_stack_slot* result, value_recor
 std::uint32_t ot_ceiling_any(COB_THIS* session, expr_stack_slot* result, value_record* a);
 std::uint32_t ot_incr_any(COB_THIS* session, expr_stack_slot* slot);
 std::uint32_t ot_decr_any(COB_THIS* session, expr_stack_slot* slot);
-// Type of the result of two number types; any type gives way to the other. 0 for what is no number.
+// Returns the type for computing with two number types; any gives way to the other. 0 if one is no number.
 OV_EXPORT std::uint16_t ot_math_type_convert(std::uint16_t a, std::uint16_t b);
 
 std::uint32_t ot_eq_any(COB_THIS* session, expr_stack_slot* result, value_record* a, value_record* b);

@@ -1,8 +1,8 @@
 // Arguments and results of system functions: each is called as f(session, count), reads its arguments in
-// order, sets its result and gives 1.
+// order, sets its result and returns 1.
 //
-// What an argument still owns afterwards is freed. The data that ot_get_valptr_arg gives is the function's;
-// that of a record belongs to the argument, and if the record is read-only, to another owner.
+// What an argument still owns afterwards is freed. The function owns the data that ot_get_valptr_arg returns;
+// the data of a record belongs to the argument, and if the record is read-only, to another owner.
 #pragma once
 
 #include "objmgr/session.h"
@@ -32,20 +32,20 @@ inline value_record* next_argument(COB_THIS* session) {
     std::size_t offset = std::size_t{session->arg_next++} * session->arg_size;
     return reinterpret_cast<value_record*>(reinterpret_cast<std::byte*>(session->arg_values) + offset);
 }
-// The argument becomes a string.
+// Makes a string of a char or an array of chars.
 void make_char_text(COB_THIS* session, value_record* argument);
 inline value_record* next_evaluated(COB_THIS* session) {
     value_record* argument = next_argument(session);
     if (argument && argument->type == type_char) make_char_text(session, argument);
     return argument;
 }
-// A text that stays the argument's; empty for null.
+// Returns the text of the next argument, which goes on owning it; empty for null.
 const char16_t* next_text(COB_THIS* session, std::uint32_t* null);
 }  // namespace values
 namespace objmgr {
 // Frees the result of an earlier call, unless it has been taken.
 void release_result(COB_THIS* session, expr_stack_slot& result);
-// The running call's result, without what it had before. Null outside all calls.
+// Empties the running call's result and returns it. Null outside all calls.
 inline expr_stack_slot* empty_result(COB_THIS* session) {
     expr_stack_slot* result = session->return_record;
     if (!result) return nullptr;
@@ -55,7 +55,7 @@ inline expr_stack_slot* empty_result(COB_THIS* session) {
     return result;
 }
 }  // namespace objmgr
-// A record's text, blob, date, time or array, and the cell of a number, pass into the result.
+// Sets the result, which takes over a record's text, blob, date, time, array or the cell of its number.
 OV_EXPORT void ot_set_return_val(COB_THIS* session, value_record* value);
 OV_EXPORT void ot_set_return_double(COB_THIS* session, const double* value, std::uint32_t null);
 OV_EXPORT void ot_set_return_longlong(COB_THIS* session, const std::int64_t* value, std::uint32_t null);

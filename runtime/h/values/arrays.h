@@ -1,5 +1,4 @@
-// Arrays as system functions, extensions and hosts ask for them: what they are, their items, copies, and
-// other types.
+// Arrays for system functions, extensions and hosts: their properties, items, copies, and conversions.
 #pragma once
 
 #include "objmgr/arrays.h"
@@ -32,7 +31,7 @@ OV_EXPORT void ot_free_array(COB_THIS* session, value_record* record);
 OV_EXPORT ob_array* ot_get_array_values(COB_THIS* session, ob_array** array, std::uint32_t* count);
 OV_EXPORT std::uint32_t ot_reset_array(COB_THIS* session, value_record* record, std::uint32_t count);
 
-// To another item type or other bounds. Null after an error.
+// Convert an array to another item type or other bounds. They return null after an error.
 namespace values {
 ob_array* to_bounded(COB_THIS* session, ob_array* source, std::uint16_t item_type, std::uint32_t count,
                      std::uint32_t dimensions, const ob_array_bound* bounds);

@@ -1,11 +1,11 @@
 // Assignment to variables, fields and array items, directly or through reference packets.
 //
-// Texts, blobs, dates, times and arrays pass into the target: the caller gives them up, whatever becomes of
-// the assignment. Numbers stay the caller's, and so does its own hold of an object. A target gets its new
-// value before the old one is let go: that may run script, and may be all that leads to the new one. It keeps
-// what it is declared as.
+// The target takes over texts, blobs, dates, times and arrays: the caller gives them up, even if the
+// assignment fails. Numbers stay the caller's, and so does its hold of an object. A target gets its new value
+// before the old one is released, since the release may run a script, and the new value may be a part of the
+// old one. The target keeps its declared type.
 //
-// A number that needs a cell has one in the heap; on the session's stacks it lies in the slot's own.
+// A number that needs a cell has one in the heap, or its slot's own if it lies on the session's stacks.
 #pragma once
 
 #include "objmgr/arrays.h"
@@ -13,7 +13,7 @@
 
 struct shr_datetime;
 
-// The item index of a packet to a variable says whether that is an item of an array.
+// In a packet to a variable, item_index tells whether that is an item of an array (engine/itemplaces.h).
 enum refpak_kind : std::uint32_t { refpak_variable = 0, refpak_field = 1, refpak_field_item = 2 };
 
 using ot_update_callback = std::uint32_t (*)(COB_THIS* session, OB_OBJECT* object, std::uint32_t field,
@@ -25,7 +25,7 @@ struct ot_refpak {
     std::uint16_t class_group;
     std::uint16_t type;
     std::uint16_t flags;
-    void* target;  // the value record, or the object, which it holds
+    void* target;  // the value record, or the object that the packet holds
     std::uint32_t field_index;
     ot_update_callback update_callback;
     std::uint32_t item_index;
@@ -33,8 +33,7 @@ struct ot_refpak {
 #pragma pack(pop)
 static_assert(sizeof(ot_refpak) == 34);
 
-// A packet holds the object that it refers to, and forgets it when the object ends. The caller that has built
-// it frees it.
+// Build a packet, which the caller frees. It holds its object, and its target becomes null when that ends.
 OV_EXPORT ot_refpak* ot_build_simple_refpak(COB_THIS* session, value_record* record,
                                             std::uint16_t class_group);
 OV_EXPORT ot_refpak* ot_build_field_refpak(COB_THIS* session, std::uint16_t class_group, OB_OBJECT* object,
@@ -47,7 +46,7 @@ OV_EXPORT std::uint32_t rtReferenceArgFree(COB_THIS* session, value_record* reco
 
 namespace objmgr {
 
-// Such a record shows the flags of the value behind the packet.
+// Makes a record carry a packet. It shows the flags and the type of the value behind the packet.
 inline void carry_packet(value_record* record, const void* packet, std::uint16_t flags, std::uint16_t type) {
     record->set_pointer(packet);
     record->flags = (flags & ~value_flag::reference_mode) | value_flag::reference_packet;
@@ -98,8 +97,8 @@ OV_EXPORT void ot_assign_ref_array(COB_THIS* session, ot_refpak* packet, ob_arra
 OV_EXPORT void ot_assign_ref_any(COB_THIS* session, ot_refpak* packet, value_record* source,
                                  std::uint16_t declared);
 
-// Converts the source to the target's declared type and empties it, except for a hold of an object. 0 when
-// the target can't take it, for an object of another class after the runtime error: then nothing has changed.
+// Stores the source, converted to the target's declared type, and empties it, except for its hold of an
+// object. Returns 0, and changes nothing, when the target can't take it; another class also raises an error.
 OV_EXPORT std::uint32_t ot_set_lvalue(COB_THIS* session, std::uint16_t class_group, value_record* target,
                                       value_record* source, std::uint32_t check_class);
 OV_EXPORT void ot_assign_lvalue_array(COB_THIS* session, value_record* target, ob_array* value,
@@ -117,7 +116,7 @@ OV_EXPORT void ot_assign_lvalue_obinst(COB_THIS* session, value_record* target, 
 OV_EXPORT std::uint32_t ot_assign_lvalue_obinst_checked(COB_THIS* session, value_record* target,
                                                         OB_OBJECT* value, std::uint32_t null,
                                                         std::uint16_t class_group);
-// A declared type that is not any becomes the target's type.
+// Stores a value of any type. A declared type that is not any becomes the target's type.
 OV_EXPORT void ot_assign_lvalue_any(COB_THIS* session, value_record* target, value_record* source,
                                     std::uint16_t declared);
 OV_EXPORT ob_flag ot_assign_global_var_obinst(COB_THIS* session, const char16_t* name, OB_OBJECT* object);
@@ -131,25 +130,22 @@ OV_EXPORT ob_blob* ot_string_to_binary(COB_THIS* session, const char16_t* text, 
 OV_EXPORT ob_blob* ot_bytearray_to_binary(COB_THIS* session, ob_array* array);
 OV_EXPORT ob_blob* ot_any_to_binary(COB_THIS* session, value_record* record);
 
-// The stores themselves.
 namespace values {
 
-// What a target keeps, whatever it gets: that it is declared, as which sort of variable, and for which
-// values.
+// The flags that a target keeps whatever it gets: how it is declared, and whether it takes any type.
 inline constexpr std::uint16_t kept_flags = 0x0300 | value_flag::takes_any;
 
-// Ends what the place held before it got its new value.
+// Releases the value that the place held before it got its new one.
 void let_go(COB_THIS* session, value_record* place, const value_record& old);
 
-// Whether an object may be stored into a record of the class that the group calls so; if not, after the
-// error.
+// Whether the record, whose type is a class id of the group, may hold the object. Raises the error if not.
 bool check_class(COB_THIS* session, const value_record& target, OB_OBJECT* object, std::uint16_t class_group);
 
-// The object, or a copy of it where the type is that of a structure. Null after an error.
+// Returns the object, or a copy of it if the type is a structure. Null after an error.
 OB_OBJECT* copy_if_structure(COB_THIS* session, std::uint16_t type, OB_OBJECT* object,
                              std::uint16_t class_group);
 
-// Null, in the form that the target's type asks for.
+// Stores null in the form that the target's type needs.
 void store_null(COB_THIS* session, value_record* target);
 inline bool is_number_in_cell(const value_record& value) {
     return !value.is_array() &&
@@ -179,7 +175,7 @@ inline void store_number(COB_THIS* session, value_record* target, const numbers:
     put_null(target, null);
 }
 
-// With the target's decimal places.
+// Stores a number, and rounds decimals to the target's places.
 template <std::uint16_t type>
 inline void store_as_declared(COB_THIS* session, value_record* target, const numbers::number<type>& value,
                               bool null) {
@@ -188,14 +184,14 @@ inline void store_as_declared(COB_THIS* session, value_record* target, const num
     else
         store_number<type>(session, target, value, null);
 }
-// The same through a packet, for every type of numbers.
+// Stores a number as store_as_declared does, through a packet.
 template <std::uint16_t type>
 void assign_number(COB_THIS* session, const ot_refpak* packet, const numbers::number<type>& value, bool null);
 
-// As ot_set_lvalue does, through a packet. The value's data is used up.
+// Stores a value as ot_set_lvalue does, through a packet. The value's data is used up.
 void assign_value(COB_THIS* session, const ot_refpak* packet, value_record value);
 
-// A text, date or time; the target owns the cell from now on.
+// Stores a text, date or time. The target owns the cell from now on.
 inline void store_cell(COB_THIS* session, value_record* target, void* cell, bool null) {
     value_record old = *target;
     target->set_pointer(cell);

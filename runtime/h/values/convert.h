@@ -6,7 +6,7 @@
 
 struct shr_dec;
 
-// Readers leave the record as it is. What does not fit an integer wraps.
+// Read a record's number as another type, and leave the record as it is. What does not fit an integer wraps.
 OV_EXPORT std::int16_t ot_get_int_value(COB_THIS* session, const value_record* record);
 OV_EXPORT std::uint16_t ot_get_uint_value(COB_THIS* session, const value_record* record);
 OV_EXPORT std::uint8_t ot_get_byte_value(COB_THIS* session, const value_record* record);
@@ -16,10 +16,10 @@ OV_EXPORT std::int64_t ot_get_longptr_value(COB_THIS* session, const value_recor
 OV_EXPORT std::int64_t ot_get_longlong_value(COB_THIS* session, const value_record* record);
 OV_EXPORT float ot_get_float_value(COB_THIS* session, const value_record* record);
 OV_EXPORT double ot_get_double_value(COB_THIS* session, const value_record* record);
-// A new cell, the caller's to free; null for a null record.
+// Returns a new cell, which the caller frees; null for a null record.
 OV_EXPORT shr_dec* ot_get_dec_value(COB_THIS* session, const value_record* record);
 
-// As the readers, then the record's own cell is freed.
+// Read a record's number as another type, and free the record's own cell.
 OV_EXPORT std::int16_t ot_convert_to_int(COB_THIS* session, value_record* record);
 OV_EXPORT std::uint16_t ot_convert_to_uint(COB_THIS* session, value_record* record);
 OV_EXPORT std::uint8_t ot_convert_to_byte(COB_THIS* session, value_record* record);
@@ -31,8 +31,8 @@ OV_EXPORT float ot_convert_to_float(COB_THIS* session, value_record* record);
 OV_EXPORT double ot_convert_to_double(COB_THIS* session, value_record* record);
 OV_EXPORT shr_dec* ot_convert_to_dec(COB_THIS* session, value_record* record);
 
-// Converts in place; the caller frees a cell that the source owned. 0 when memory runs out: nothing has
-// changed then. Null where no conversion exists. A null value stays null, without a cell.
+// Converts a record in place; the caller frees a cell that it owned. Returns 0, and changes nothing, when
+// memory runs out. Null values stay null, without a cell. find_conversion returns null if there is none.
 using ot_conversion = std::uint32_t (*)(COB_THIS* session, value_record* record);
 namespace values {
 ot_conversion find_conversion(std::uint16_t source, std::uint16_t target);
@@ -40,9 +40,9 @@ ot_conversion find_conversion(std::uint16_t source, std::uint16_t target);
 std::uint32_t ot_cnv_string_to_chararray(COB_THIS* session, value_record* record);
 std::uint32_t ot_cnv_chararray_to_string(COB_THIS* session, value_record* record);
 
-// Texts are UTF-16 and end with 0. Results are new cells of the value sub-pool, null when memory runs out.
+// Texts are UTF-16 and end with 0. New texts are cells of the value sub-pool, null when memory runs out.
 //
-// For a string the text that its record or group owns, null for none; for a char or a char array a new one.
+// Returns the text of a string, which its record or group owns, or a new text for a char or a char array.
 OV_EXPORT char16_t* ot_get_string_value(COB_THIS* session, const value_record* record);
 OV_EXPORT char16_t ot_get_char_value(COB_THIS* session, const value_record* record);
 OV_EXPORT char16_t* ot_get_string_from_char(COB_THIS* session, char16_t unit);
@@ -52,7 +52,7 @@ OV_EXPORT value_record* ot_create_chararray_from_string(COB_THIS* session, const
 OV_EXPORT value_record* ot_create_bounded_chararray_from_string(COB_THIS* session, const char16_t* text,
                                                                 const ob_array_bound* bounds,
                                                                 value_record* record);
-// Null when the result would exceed the largest size: the caller raises 20516.
+// Return null when the result would exceed the largest size: the caller raises error 20516.
 OV_EXPORT char16_t* ot_string_cat(COB_THIS* session, const char16_t* a, const char16_t* b);
 OV_EXPORT ob_blob* ot_binary_cat(COB_THIS* session, const ob_blob* a, const ob_blob* b);
 OV_EXPORT char16_t* ot_ansi_upper(COB_THIS* session, char16_t* text);
@@ -60,13 +60,12 @@ OV_EXPORT char16_t* ot_ansi_lower(COB_THIS* session, char16_t* text);
 OV_EXPORT std::int32_t ot_ansi_strcmp(COB_THIS* session, const char16_t* a, const char16_t* b);
 OV_EXPORT std::int32_t ot_swap_utf16_bytes(char16_t* text);
 
-// Texts that grow in place. The first append moves the text of a record into a measured block with room to
-// spare, whose number is the length: from then on appending costs what is appended, and the length is known.
-// To other code it is a text like all others, but one that must not become shorter unnoticed. So code that
-// takes the cell out of the record to write to it, instead of copying it, calls forget_length first.
+// Texts that grow in place. The first append moves a record's text into a heap block with room to spare,
+// which also stores the length: from then on appending costs what is appended. Code that takes the cell out
+// of a record and shortens the text in it calls forget_length first.
 namespace values {
 
-// Without the ending 0: the size of a cell fits in 32 bits.
+// In characters without the ending 0, so that the size of a cell in bytes fits in 32 bits.
 inline constexpr std::uint32_t longest_text = 0x7FFFFFFE;
 inline constexpr std::uint32_t longest_blob = 0xFFFFFFFF - 5;
 
@@ -76,7 +75,7 @@ inline void forget_length(char16_t* cell) {
     if (std::uint32_t* length = shr_heap_measure(cell).number) *length = unknown_length;
 }
 
-// Whether a string record has a text in a block: its own, or a lasting one.
+// Whether a string record has a text in a heap block: its own, or one that others share (lastingtexts.h).
 inline bool owns_text(const value_record& record) {
     constexpr std::uint16_t bits = value_flag::storage | value_flag::reference_mode | value_flag::array;
     return (record.flags & bits) == (value_word::heap & bits) && record.bits;
@@ -84,11 +83,11 @@ inline bool owns_text(const value_record& record) {
 
 // Length of a string record that is no reference packet; 0 without a text.
 std::uint32_t text_length(COB_THIS* session, const value_record& record);
-// The same for an operand, which may also be lent a text that lies anywhere.
+// Length of an operand's text, which may also lie outside of the heap.
 std::uint32_t text_length(COB_THIS* session, const expr_stack_slot& operand);
-// The same for an argument that a system function has been given. Saves looking for the end of a long text.
+// Length of a system function's text argument, without looking for the end of a long text.
 std::uint32_t argument_length(COB_THIS* session, const value_record& argument);
-// What append_text does when the cell has no room.
+// Appends for append_text when the cell has no room.
 bool append_and_grow(COB_THIS* session, value_record* target, const char16_t* text, std::uint32_t length);
 
 // Appends to a string record that is not null; the text may be a part of the record's own. False after error
@@ -97,7 +96,7 @@ inline bool append_text(COB_THIS* session, value_record* target, const char16_t*
     if (owns_text(*target)) {
         auto* cell = target->pointer<char16_t>();
         shr_block_measure measure = shr_heap_measure(cell);
-        // An unknown length is past the end of every block.
+        // With an unknown length `end` is past the end of every block.
         std::uint64_t end = measure.number ? std::uint64_t{*measure.number} + length : unknown_length;
         if (end < measure.size / sizeof(char16_t)) [[likely]] {
             __builtin_memcpy(cell + *measure.number, text, length * sizeof(char16_t));
@@ -109,40 +108,39 @@ inline bool append_text(COB_THIS* session, value_record* target, const char16_t*
     return append_and_grow(session, target, text, length);
 }
 
-// Puts a text, which is no part of the record's own, in place of so many letters. Otherwise like append_text.
+// Replaces `removed` characters at `place` by a text, which must not be part of the record's own.
 bool replace_part(COB_THIS* session, value_record* target, std::size_t place, std::size_t removed,
                   std::u16string_view text);
 
 }  // namespace values
 
-// Constants. Into the heap: the record then owns a copy of its constant, whose address is the answer.
+// Gives the record a copy of its constant in the heap, and returns the copy's address.
 void* ot_copy_const_to_heap(COB_THIS* session, ob_group* group, value_record* record);
-// The record then points into the pool: look, and free nothing.
+// Makes the record point to its constant in the group's pool, which must not be freed.
 OV_EXPORT void* ot_resolve_const_ptr(COB_THIS* session, ob_group* group, value_record* record);
-// Into the current group's pool, with the cell freed or left to the caller. The answer is the constant's
-// reference; without success the record stays as it was.
+// Move the value into the current group's pool, and return the constant's reference. The first frees the
+// record's cell, the second leaves it to the caller. Without success the record stays as it was.
 std::uint32_t ot_move_value_to_const(COB_THIS* session, value_record* record, std::uint32_t* success);
 std::uint32_t ot_set_value_const_ref(COB_THIS* session, value_record* record, std::uint32_t* success);
-// For cursors and procedures that another group declares.
+// Refers to a cursor or procedure that another group declares.
 void ot_store_class_ref_as_const(COB_THIS* session, value_record* record, std::uint16_t group_id,
                                  std::uint32_t* success);
 void* ot_copy_group_const_to_heap(COB_THIS* session, value_record* record, std::uint16_t group_id);
 
-// Copies. The record gets data of its own in place of the data that it shares with the one it was copied
-// from; when memory runs out it becomes null, with the error raised. Objects are shared, structures copied.
+// Give a copied record its own data in place of what it shares with the original. When memory runs out it
+// becomes null, with the error raised. Objects are shared, structures copied.
 void ot_dup_heap_cell(COB_THIS* session, value_record* record);
 void ot_dup_value_data(COB_THIS* session, std::uint16_t group_id, value_record* record,
                        std::uint32_t copy_cells, std::uint32_t external, std::uint32_t register_holder);
-// For a value that an operation will use up: numbers stay shared.
+// Copies the data of a value that an operation will use up; numbers stay shared.
 OV_EXPORT std::uint32_t ot_duplicate_any(COB_THIS* session, value_record* record);
 
-// Initial data of variables and fields: an empty text, a zero, a structure.
+// Create the initial data of variables and fields: an empty text, a zero, a structure.
 OV_EXPORT void ot_init_field_value(COB_THIS* session, value_record* record, ob_group* group,
                                    shr_subpool subpool);
 void ot_init_value_storage(COB_THIS* session, ob_group* group, value_record* record);
 OV_EXPORT void ot_reset_array_elements(COB_THIS* session, ob_array* array, std::uint32_t flag);
 
-// Equality and compatibility.
 std::uint32_t ot_is_value_eq(COB_THIS* session, const value_record* a, const value_record* b);
 std::uint32_t ot_is_typed_value_eq(COB_THIS* session, const value_record* a, const value_record* b,
                                    std::uint32_t* null);

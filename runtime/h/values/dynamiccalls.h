@@ -10,16 +10,16 @@ std::uint32_t ot_process_classcall(COB_THIS* session, std::uint16_t group_id, ob
                                    std::uint16_t routine_id, std::uint16_t count, std::uint16_t flags);
 std::uint32_t ot_process_eventcall(COB_THIS* session, std::uint16_t routine_id, std::uint16_t count,
                                    std::uint16_t class_id);
-// Runs code that leaves a value. The record owns it; null without success.
+// Runs code that leaves a value, which `result` then owns. Returns null when it fails.
 OV_EXPORT expr_stack_slot* ot_eval_expr(COB_THIS* session, ob_group* group, ob_class_entry* record,
                                         ob_pcode_blk* code, value_record* result);
 void ot_dbg_funccall(COB_THIS* session, const char16_t* verb, ob_group* group, std::uint16_t class_id,
                      const char16_t* name);
-// The class of that name as the given class sees it, 0xC000 for none. It may be declared for that.
+// Finds the class that the name means in the given class, 0xC000 for none (newclass.cpp).
 OV_EXPORT std::uint32_t ot_find_new_class(COB_THIS* session, ob_group* group, std::uint16_t class_id,
                                           const char16_t* name, ob_group** found_group, std::uint16_t* found);
 
-// For machine-code applications. The concatenations become the running call's result.
+// Called by applications in machine code. The first two set the running call's result.
 OV_EXPORT std::uint32_t otcg_string_cat(COB_THIS* session, const char16_t* a, std::uint32_t a_null,
                                         const char16_t* b, std::uint32_t b_null);
 OV_EXPORT std::uint32_t otcg_binary_cat(COB_THIS* session, const ob_blob* a, std::uint32_t a_null,

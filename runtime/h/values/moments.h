@@ -1,8 +1,8 @@
-// What is asked of dates and times.
+// Reading dates and times, and computing with them.
 //
 // A date, a time and a datetime lie in the same record. The half that a value does not use may hold anything:
 // zeros, the rest of the moment that it was taken from, or a mark (the hour 0xFF in a date, the year 0x8001
-// in a time). So code that makes one kind of another takes the halves from here.
+// in a time). So code that makes one kind of another takes the halves with date_of and time_of.
 #pragma once
 
 #include <algorithm>
@@ -17,16 +17,16 @@ inline constexpr std::int32_t seconds_per_day = 86400;
 // 1900-01-01 00:00:00.
 inline constexpr shr_datetime first_day{0, 0, 0, 1, 0, 0, 0, 0};
 
-// At 00:00:00; the first day when the record has no date.
+// Returns the date at 00:00:00; the first day when the record has no date.
 inline shr_datetime date_of(const shr_datetime& value) {
     constexpr auto no_date = static_cast<std::int16_t>(0x8001);
     if (value.year == no_date || (!value.year && !value.month && !value.day)) return first_day;
     return {0, value.year, value.month, value.day, 0, 0, 0, 0};
 }
 
-// A moment as it is copied. One that has been written byte by byte would make a copy of it wait.
+// A shr_datetime in two words: the processor would delay a copy of one that was written byte by byte.
 struct [[gnu::packed]] halves {
-    std::uint64_t date;  // behind the microseconds
+    std::uint64_t date;  // the microseconds, and the date above them
     std::uint32_t time;
 
     operator shr_datetime() const { return std::bit_cast<shr_datetime>(*this); }
@@ -36,7 +36,7 @@ inline halves existing_time(std::uint32_t hour, std::uint32_t minute, std::uint3
     return {microsecond, hour | minute << 8 | second << 16};
 }
 
-// Without a date; 00:00:00 when the record has no time that exists.
+// Returns the time without a date; 00:00:00 when the record has no time that exists.
 inline halves time_of(const shr_datetime& value) {
     const bool exists =
         value.hour < 24 && value.minute < 60 && value.second < 60 && value.microsecond < 1000000;
@@ -51,7 +51,7 @@ inline shr_datetime joined(const shr_datetime& date, const shr_datetime& time) {
     return both;
 }
 
-// These three give a number below 0, 0 or one above.
+// These three compare: the result is below 0, 0 or above 0.
 inline std::int32_t order_dates(const shr_datetime& a, const shr_datetime& b) {
     const auto number = [](const shr_datetime& date) {
         return date.year * 0x10000 + date.month * 0x100 + date.day;
@@ -104,8 +104,8 @@ inline shr_datetime relative_date(const shr_datetime& from, std::int32_t days) {
     shr_date_add_days(&date, &date, days);
     return date;
 }
-// Finds a date or a time also beside the other one. False, and the record stays, when there is none. Dates
-// with the day first are those of the user's country.
+// Reads the date or the time in a text that may have both. Returns false, and leaves the record as it is,
+// when there is none. Dates with the day first are read as in the user's country.
 inline bool read_moment(shr_datetime& to, const char16_t* text, int kind) {
     std::u16string plain;
     return shr_datetime_parse_ex(&to, shr::date_of_user(text, plain), kind, 0) == 0;
@@ -115,7 +115,7 @@ inline bool is_text_of(const char16_t* text, int kind) {
     return read_moment(found, text, kind);
 }
 
-// The first day, or 00:00:00, when there is no such date or time.
+// Read a date or a time; the first day, or 00:00:00, when the text has none.
 inline shr_datetime date_in(const char16_t* text) {
     shr_datetime found = first_day;
     read_moment(found, text, shr_kind_date);
@@ -137,7 +137,7 @@ inline halves time(std::int32_t hour, std::int32_t minute, std::int32_t second) 
     return h < 24 && m < 60 && s < 60 ? existing_time(h, m, s) : halves{};
 }
 
-// In whole seconds, and no further than the first or the last one of the day.
+// Adds seconds, but not beyond the first or the last second of the day. Microseconds are dropped.
 inline halves relative_time(const shr_datetime& from, std::int32_t seconds) {
     const std::int64_t wanted = std::int64_t{order_times(time_of(from), {})} + seconds;
     const auto total = static_cast<std::int32_t>(std::clamp<std::int64_t>(wanted, 0, seconds_per_day - 1));

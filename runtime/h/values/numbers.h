@@ -1,8 +1,8 @@
 // The numbers of the language: where records hold them, how they are converted, and their arithmetic.
 //
-// Each operation stands here once, inline, for all who compute. It takes two numbers of one type and knows
-// nothing of null. Integers wrap. An operation that fails says so beside its value: the caller raises the
-// error, and the value counts only if the run goes on.
+// The interpreter's loops and values of type any share these operations. Each takes two numbers of one type
+// and knows nothing of null. Integers wrap. An operation that fails returns the error beside its value: the
+// caller raises the error, and the value counts only if the run goes on.
 #pragma once
 
 #include <emmintrin.h>
@@ -63,7 +63,7 @@ inline constexpr T zero{};
 template <>
 inline constexpr shr_dec zero<shr_dec> = shr_dec_zero;
 
-// Calls the function with a constant that is the type. Other types than numbers give the result's zero.
+// Calls the function with the type as a compile-time constant. Returns zero if the type is no number.
 template <typename Function>
 inline auto visit(std::uint16_t type, Function function) {
     switch (type) {
@@ -81,7 +81,7 @@ inline auto visit(std::uint16_t type, Function function) {
     }
 }
 
-// In halves, as decimals are written: reading both at once would wait for them to reach the memory.
+// Copies in halves, as decimals are written: the processor would delay a read of both halves at once.
 inline void copy_decimal(void* to, const void* from) {
     std::uint64_t low, high;
     std::memcpy(&low, from, sizeof low);
@@ -113,7 +113,7 @@ inline number<type> get(COB_THIS* session, const value_record& record) {
     return value;
 }
 
-// For types without a cell. One store: the field is read as a whole soon after.
+// Stores a number of a type without a cell. Writes the whole field, since it is soon read as a whole.
 template <std::uint16_t type>
 inline void put_inline(value_record& record, number<type> value) {
     if constexpr (std::is_floating_point_v<number<type>>)
@@ -136,15 +136,15 @@ inline void put(expr_stack_slot& slot, const number<type>& value, bool null = fa
     slot.flags &= ~expr_stack_slot::holds_address;
 }
 
-// Of what needs more than 64 bits; 0 for infinity and for what is no number.
+// Returns the low 64 bits of a number that needs more; 0 for infinity and NaN.
 std::int64_t low_bits(double value);
-// Toward zero.
+// Rounds toward zero.
 inline std::int64_t truncate(double value) {
     const std::int64_t whole = _mm_cvttsd_si64(_mm_set_sd(value));
     return whole == std::numeric_limits<std::int64_t>::min() ? low_bits(value) : whole;
 }
 
-// To integers the low bits are kept that fit. A double that no decimal can hold becomes 0.
+// An integer gets the low bits that fit. A double that no decimal can hold becomes 0.
 template <typename To, typename From>
 inline To convert(const From& value) {
     if constexpr (std::is_same_v<To, From>) {
@@ -235,16 +235,15 @@ inline outcome<shr_dec> divide(const shr_dec& a, const shr_dec& b) {
     return result;
 }
 
-// With the sign of the dividend.
+// The remainder has the sign of the dividend.
 template <std::integral T>
 inline outcome<T> remainder(T a, T b) {
     if (b == 0) return {0, error::divide_by_zero};
-    // The processor faults on the smallest number by -1.
+    // The processor faults when the smallest integer is divided by -1.
     if (std::is_signed_v<T> && b == static_cast<T>(-1)) return {0};
     return {static_cast<T>(a % b)};
 }
-// Most divisors are whole, and leave what stands behind the dividend's point: fmod takes long, and longer for
-// large quotients.
+// Most divisors are whole numbers, for which integers are quicker than fmod, above all with large quotients.
 template <std::floating_point T>
 inline outcome<T> remainder(T a, T b) {
     if (b == 0) return {0, error::divide_by_zero};
@@ -261,7 +260,7 @@ inline outcome<shr_dec> remainder(const shr_dec& a, const shr_dec& b) {
     return compute(shr_dec_mod, a, b);
 }
 
-// Whole exponents are those of 32 bits.
+// Whether the base is negative and the exponent is not a whole number of 32 bits.
 inline bool has_no_power(double base, double exponent) {
     return base < 0 && exponent != convert<std::int32_t>(exponent);
 }
@@ -326,7 +325,6 @@ inline shr_dec absolute(const shr_dec& value) {
     return *shr_dec_abs(&result, &value);
 }
 
-// The next whole number that is not below.
 template <std::integral T>
 inline T ceiling(T value) {
     return value;

@@ -1,5 +1,5 @@
-// The numbers that texts name, by the grammar of shr/number.h or as people of the user's country write them.
-// A point alone begins the places everywhere. What is none gives 0.
+// Reads numbers from texts, in the grammar of shr/number.h or as written in the user's country. A single
+// point always begins the decimal places. A text that is no number gives 0.
 #pragma once
 
 #include "shr/country.h"
@@ -11,7 +11,7 @@ namespace text_numbers {
 
 constexpr std::uint32_t longest = 100;
 
-// Nearly all such texts are a few digits, perhaps with a sign in front and a point.
+// Reads the most common texts: a few digits, perhaps with a minus sign and a point. False for others.
 inline bool read_plain(const char16_t* text, std::uint32_t length, shr::small_decimal::parts& number) {
     constexpr std::uint32_t most = shr::small_decimal::max_scale;
     const bool negative = length && *text == u'-';
@@ -28,7 +28,7 @@ inline bool read_plain(const char16_t* text, std::uint32_t length, shr::small_de
             return false;
     }
     number = {negative ? -digits : digits, point == length ? 0 : length - point - 1};
-    return digits || !negative;  // there is a -0
+    return digits || !negative;  // -0 is left to the slower way, since a double has one
 }
 
 template <std::uint16_t type>
@@ -44,7 +44,7 @@ inline bool convert(const shr::small_decimal::parts& plain, numbers::number<type
     return false;
 }
 
-// The text itself, or `own` in its place. ICU is not asked for a text without signs of a country.
+// Returns the text, or its plain form in `own` if it has signs of the user's country. Only those need ICU.
 inline const char16_t* plain_text(const char16_t* text, std::u16string& own) {
     const std::u16string_view given(text);
     const bool has_groups = given.find(u'.') != given.rfind(u'.');
@@ -68,7 +68,7 @@ numbers::number<type> read(const char16_t* text, std::uint32_t length) {
     std::u16string own;
     text = plain_text(text, own);
     if (!shr_is_number(text)) return number;
-    // Types that hold more digits than a double read the text themselves.
+    // Decimals and longlongs hold more digits than a double, so they are read from the text itself.
     if constexpr (type == type_decimal)
         shr_dec_from_string(&number, text);
     else if constexpr (type == type_longlong)

@@ -53,14 +53,14 @@ inline constexpr std::uint16_t autoinstantiated = 0x0004;
 inline constexpr std::uint16_t reference_mode = 0x00C0;
 inline constexpr std::uint16_t reference_packet = 0x0080;
 inline constexpr std::uint16_t read_only = 0x00C0;
-inline constexpr std::uint16_t declared = 0x0100;  // in variable tables alone
+inline constexpr std::uint16_t declared = 0x0100;  // has a meaning only in variable tables
 inline constexpr std::uint16_t storage = 0x1C00;
 inline constexpr std::uint16_t array = 0x2000;
 // A variable, field or item of type any, whose type is that of the value it holds.
 inline constexpr std::uint16_t takes_any = 0x4000;
 }  // namespace value_flag
 
-// The detail of a decimal that is declared without places; else that is their number.
+// The detail of a decimal that is declared without places; with places it is their number.
 inline constexpr unsigned no_places = 31;
 
 enum class storage_kind : std::uint8_t {
@@ -69,7 +69,7 @@ enum class storage_kind : std::uint8_t {
     inline_real = 2,
     heap = 3,
     constant = 4,
-    index = 5,  // in symbol tables alone
+    index = 5,  // only in symbol tables
     inline64 = 6,
     inline32 = 7
 };
@@ -93,7 +93,7 @@ struct value_record {
 
     bool is_null() const { return flags & value_flag::null; }
     bool is_array() const { return flags & value_flag::array; }
-    // Whether what is declared so takes values of every type.
+    // Whether a variable that is declared so takes values of every type.
     bool is_any() const { return type == type_any && !is_array(); }
     storage_kind kind() const { return static_cast<storage_kind>(flags >> 10 & 7); }
     std::uint16_t reference_mode() const { return flags & value_flag::reference_mode; }
@@ -130,17 +130,17 @@ struct expr_stack_slot {
     std::uint16_t flags;
 
     static constexpr std::uint16_t holds_address =
-        0x0001;                                            // the value field is the address of a value record
-    static constexpr std::uint16_t owns_packet = 0x0002;   // a reference packet goes with the slot
-    static constexpr std::uint16_t owns_value = 0x0004;    // its text, blob, date, time or array
-    static constexpr std::uint16_t is_set = 0x0008;        // a result that the call has set
-    static constexpr std::uint16_t shares_value = 0x0010;  // with a record that owns it, in a block of a heap
+        0x0001;                                           // the value field is the address of a value record
+    static constexpr std::uint16_t owns_packet = 0x0002;  // the slot owns its reference packet
+    static constexpr std::uint16_t owns_value = 0x0004;   // the slot owns its text, blob, date, time or array
+    static constexpr std::uint16_t is_set = 0x0008;       // a result that the call has set
+    static constexpr std::uint16_t shares_value = 0x0010;  // a record owns the value, in a block of a heap
     static constexpr std::uint16_t item = 0x0020;          // the address is that of an array's item
     static constexpr std::uint16_t variable = 0x8000;      // a routine's variable, no operand
 };
 static_assert(sizeof(expr_stack_slot) == 32);
 
-// The target is an operand. An object is not counted again.
+// Copies a slot to an operand. The uses of its object are not counted again.
 inline void copy_slot(expr_stack_slot& target, const expr_stack_slot& source) {
     target = source;
     target.flags &= ~expr_stack_slot::variable;
@@ -170,7 +170,7 @@ OV_EXPORT void ot_free_out_node(COB_THIS* session, value_record* record);
 
 // Type code of a keyword, 65535 for none.
 OV_EXPORT std::uint16_t ot_type_srch(const char16_t* name);
-// 0 any value, 1 numeric, 2 text and time, 3 others.
+// Category of a type: 0 any value, 1 numeric, 2 text and time, 3 others.
 OV_EXPORT std::uint16_t ot_type_attr(std::uint16_t type);
 // Whether the record owns data that must be released.
 OV_EXPORT std::uint16_t ot_type_loc(COB_THIS* session, const value_record* record);
