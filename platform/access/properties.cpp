@@ -96,7 +96,8 @@ constexpr property properties[] = {
     {value_calls, "MinimumValue", "d", append_value<&accessible::range::least>},
     {value_calls, "MaximumValue", "d", append_value<&accessible::range::most>},
     {value_calls, "CurrentValue", "d", append_value<&accessible::range::now>},
-    {value_calls, "MinimumIncrement", "d", append_value<&accessible::range::least>},
+    {value_calls, "MinimumIncrement", "d",
+     [](request&, sd_bus_message* to) { return sd_bus_message_append(to, "d", 0.0); }},  // not known
 };
 
 int append_variant(request& r, const property& one, sd_bus_message* to) {
