@@ -11,18 +11,18 @@ inline constexpr std::uint16_t constant = 0x0004;
 inline constexpr std::uint16_t redeclared = 0x0008;
 // An entry with any of these has no field number.
 inline constexpr std::uint16_t unnumbered = 0x000E;
-// What the compiler notes for itself.
+// Declared by the compiler for its own use, and not shown to scripts and tools.
 inline constexpr std::uint16_t hidden = 0x0100;
 }  // namespace field_attribute
 
 namespace field_flag {
-// Among the flags of an entry's value; the two highest bits are the member_access.
+// Bits in the flags of an entry's value; the two highest are the member_access.
 inline constexpr std::uint16_t instance_variable = 0x0200;  // declared in the class's instance variables
 inline constexpr unsigned access_shift = 14;
 }  // namespace field_flag
 
-// The functions of an indirect attribute, each with its kind in the last word, stand in this order: the one
-// that sets it, then get, lower bound, upper bound, and one item. What it lacks has no name.
+// The functions of an indirect attribute, each with its kind in the last word, are stored in the order set,
+// get, lower bound, upper bound, item. Those that it lacks have no name.
 enum attribute_function_kind : std::uint16_t {
     attribute_get = 0,
     attribute_set = 1,
@@ -31,10 +31,10 @@ enum attribute_function_kind : std::uint16_t {
     attribute_item = 4
 };
 
-// Where a member is named, seen from the class that it is looked up in.
+// Where the code stands that uses a member, as seen from the member's class.
 enum reference_situation : std::uint32_t {
     from_anywhere = 0,  // nothing is hidden
-    from_class = 1,     // or from a class nested in it
+    from_class = 1,     // or a class nested in it
     from_descendant = 2,
     from_elsewhere = 3
 };
@@ -42,13 +42,13 @@ enum reference_situation : std::uint32_t {
 enum field_info_flag : std::uint32_t {
     field_is_constant = 0x01,
     field_is_indirect = 0x02,
-    field_can_be_written = 0x04,  // an indirect one: has its first function
-    field_can_be_read = 0x08,     // an indirect one: has its second function
+    field_can_be_written = 0x04,  // an indirect field has a set function
+    field_can_be_read = 0x08,     // an indirect field has a get function
     field_is_inherited = 0x10,
     field_is_of_system_class = 0x20
 };
 
-// Constants of the declaring group are given by their address, but cursors and procedures stay references.
+// `initial` refers to constants of the declaring group by address, except for cursors and procedures.
 struct ob_field_info {
     const char16_t* name;
     value_record initial;
@@ -64,18 +64,18 @@ struct ob_field_info {
 };
 
 struct ob_field_reference {
-    std::uint16_t type;  // as the class knows it that was asked
+    std::uint16_t type;  // in the class numbers of the class that was asked
     std::uint32_t is_array;
     std::uint16_t attributes;
     value_record* initial;
     std::uint16_t entry;
     std::uint32_t situation;
-    std::uint32_t levels;  // climbed to the class that declares it
+    std::uint32_t levels;  // number of steps from that class to the ancestor that declares the field
     std::uint32_t status;  // 2 a class is missing, 3 the field is hidden
 };
 
-// 65535 when the class has the field already or may not declare it so. The status is 1 when the table had no
-// room and 2 when the class is missing.
+// Returns 65535 when the class has the field already or may not declare it so. The status is 1 when the table
+// had no room and 2 when the class is missing.
 OV_EXPORT ob_index ob_type_field_decl(COB_THIS* session, ob_group* group, ob_class_id class_id,
                                       const char16_t* name, std::uint16_t value_flags,
                                       std::uint16_t attributes, std::uint16_t type, const ob_arraydef* bounds,
