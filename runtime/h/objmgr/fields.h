@@ -84,8 +84,8 @@ OV_EXPORT std::uint32_t ob_type_field_add(COB_THIS* session, ob_group* group, ob
                                           const char16_t* name, std::uint16_t type);
 ob_index ob_type_field_search(COB_THIS* session, ob_group* group, ob_class_id class_id, const char16_t* name,
                               std::uint16_t* type, std::uint16_t* field);
-// Number of the field that the name means in a class, as seen from another; 65535 for none. Group and class
-// become those that declare it.
+// Returns the number of the class's field that the name means to the class `from_class`; 65535 for none.
+// Group and class become those that declare the field.
 OV_EXPORT ob_index ob_type_field_ref(COB_THIS* session, ob_group** group, ob_class_id* class_id,
                                      const char16_t* name, ob_group* from_group, ob_class_id from_class,
                                      ob_field_reference* reference);
@@ -96,7 +96,7 @@ ob_flag ob_type_field_rename(COB_THIS* session, ob_group* group, ob_class_id cla
 OV_EXPORT ob_flag ob_is_class_member_accessable(COB_THIS* session, std::uint32_t access,
                                                 std::uint32_t situation, std::uint32_t levels,
                                                 std::uint32_t permission);
-// Every field once, inherited ones first. In instance mode those that instances have, in the order of their
+// Returns every field once, inherited ones first; in instance mode only those that instances have, by their
 // numbers. The caller frees the array in the session's heap.
 OV_EXPORT ob_field_info* ob_get_type_field_info(COB_THIS* session, ob_group* group, ob_class_id class_id,
                                                 std::uint32_t* count, std::uint32_t* status,
@@ -113,9 +113,9 @@ std::uint32_t ob_field_decl_indattr_funcs(COB_THIS* session, ob_group* group, ob
 OV_EXPORT ob_flag ob_field_requires_update_notification(COB_THIS* session, ob_group* group,
                                                         ob_class_id class_id, std::uint32_t field);
 OV_EXPORT ob_looksym* ob_get_field_symtab(COB_THIS* session, ob_group* group, ob_class_id class_id);
-// The image belongs to all sessions. What does not fit in a record is a constant of the class's group there:
-// an instance gets a copy in the heap. 0 built, 1 a value could not become a constant, 2 the class can't be
-// resolved.
+// Builds the initial field values, which all sessions use. A value that does not fit in a record is a
+// constant of the class's group there; instances get a copy in the heap. Returns 0 when built, 1 when a value
+// could not become a constant, 2 when the class can't be resolved.
 OV_EXPORT std::uint32_t ob_build_instance_image(COB_THIS* session, ob_group* group, ob_class_id class_id);
 
 // The flags that a field has in a new instance, by its record in the image.

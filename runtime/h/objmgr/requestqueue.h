@@ -24,7 +24,7 @@
 struct ob_session_thread {
     std::uint32_t owner;  // no_thread for none
     std::uint32_t is_active;
-    std::uint32_t deletes_session;  // when it leaves the session
+    std::uint32_t deletes_session;  // the thread does, when it leaves the session
 };
 
 // Which lists an operation looks at.
@@ -63,11 +63,11 @@ class OV_INTERFACE OB_REQUEST_QUEUE {
     bool awaits(std::uint32_t sequence);
     // Takes no more requests and drops those that are there.
     void close();
-    // For the session's thread: while it waits for requests, it takes in itself what arrives there.
+    // While the session's thread waits for requests, it also reads what arrives at the reader.
     void read_while_waiting(std::weak_ptr<win::waiting_reader> reader) { reader_ = std::move(reader); }
-    // Gives up the wait for the innermost reply; one that still comes has no frame.
+    // Gives up the wait for the innermost reply. A reply that still comes finds no frame.
     void dropReplyFrame();
-    // What shutdown does. Tells whether no thread owned the session.
+    // Does the work of shutdown(). `unowned` becomes whether no thread owned the session.
     ob_status stop(bool* unowned);
     // The session's thread ends: the session has no owner any more and shutdown stops waiting. True when the
     // thread has to destroy the runtime; otherwise the session may be gone when this returns.
