@@ -52,7 +52,7 @@ struct ob_routine_instance {
     std::uint16_t call_kind;     // 1 function, 2 event
     std::uint16_t caller_place;  // offset of the caller's next instruction in its code, in bytes
     ob_class_hndl caller_class;
-    ob_pcode_blk* code;  // the caller's code; null without a caller
+    ob_pcode_blk* code;  // the caller's code; without a caller the routine's own
     // For translated code: where it goes on when the routine returns.
     ob_routine_instance* return_to;
     const struct rt_instruction* call;
