@@ -46,8 +46,8 @@ struct class_members;
 // scripts.
 class OVSession {
   public:
-    // Finds or makes the one for a list of libraries; an empty list stands for the caller itself. Returns
-    // null when no runtime can be made for the libraries.
+    // Finds or makes the reflection session for a list of libraries; an empty list stands for the caller
+    // itself. Returns null when no runtime can be made for the libraries.
     static slots::counted<OVSession> of(COB_THIS* caller, const reflection::library_names& libraries = {});
 
     std::uint32_t AddRef() { return ++count_; }
@@ -70,7 +70,8 @@ class OVSession {
 
     COB_THIS* runtime_;
     reflection::library_names libraries_;
-    std::vector<slots::counted<OVSession>> others_;  // in the caller's own one: those for lists of libraries
+    // of the caller's own session: those for lists of libraries
+    std::vector<slots::counted<OVSession>> others_;
     std::map<ob_class_hndl, std::unique_ptr<reflection::class_members>> members_;
     reflection::script_sources sources_;
     std::recursive_mutex lock_;

@@ -30,7 +30,7 @@ class held_value : public object<Public, Others..., Runtime> {
         auto record = Object::stored(*value_);
         return CreateOVIBlob(sizeof record, &record, blob);
     }
-    // Reads the first bytes of a longer blob.
+    // Of a longer blob only the first bytes are read.
     OVRESULT FromBlob(OVIBlob* blob) final {
         decltype(Object::stored(*value_)) record;
         std::uint32_t length;

@@ -208,7 +208,7 @@ class OVIInstanceImpl final : public object<answers<OVIInstance, OVIID_OVIInstan
         return id - 1 < names_.size() ? names_[id - 1].c_str() : nullptr;
     }
 
-    // Only while the runtime is in use.
+    // To be called only while the runtime is in use.
     const reflection::public_members& members() {
         if (!members_) {
             members_ = reflection::public_members::of(link_.runtime(), object_);
@@ -231,7 +231,7 @@ class OVIInstanceImpl final : public object<answers<OVIInstance, OVIID_OVIInstan
                 }));
     }
 
-    // Only while the runtime is in use. Without arguments only the name decides, and the slot is cached.
+    // To be called only while the runtime is in use. Without arguments, the slot is cached by name.
     std::uint16_t slot_of(const char16_t* name, std::span<const value_record> arguments) {
         const bool is_kept = arguments.empty();
         for (const called& each : called_)

@@ -42,7 +42,7 @@ constexpr list_questions nested_classes{&OVIClassDef::GetNumNstClasses, &OVIClas
 constexpr list_questions arguments{&OVIScriptDef::ArgsUpperBound, &OVIScriptDef::GetArgument};
 constexpr list_questions local_variables{&OVIScriptDef::LocsUpperBound, &OVIScriptDef::GetLocalVariable};
 
-// For items of enumerations and bounds of arrays, the interfaces have no such operations.
+// Like list_questions, for items that the interface does not give as definitions.
 struct enumeration_items {
     std::int32_t counted(COB_THIS* session) const {
         std::uint32_t told = 0;

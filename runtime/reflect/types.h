@@ -17,7 +17,7 @@ slots::counted<OVITypeDef> define_type(OVSession* session, described_type type);
 // The caller gets a reference to the definition.
 OVRESULT define_class(OVSession* session, described_type type, OVIClassDef** definition);
 
-// Finds out what type definitions tell. Only used while the runtime exists.
+// Looks up what the definition of a type has to tell. Only used while the runtime exists.
 class type_questions {
   public:
     type_questions(COB_THIS* runtime, described_type type) : runtime_(runtime), type_(type) {}

@@ -107,7 +107,7 @@ namespace objmgr {
 // Makes an unbounded array long enough for the index, and returns the item. Ends the lending of its items.
 value_record* reach_item(ob_array* array, std::uint32_t index);
 
-// Does this only where it runs no script and raises no error. After false some items may have been added.
+// Like reach_item, but runs no script and raises no error: returns false then, and may have added some items.
 bool reach_item_quietly(ob_array* array, std::uint32_t index);
 }  // namespace objmgr
 

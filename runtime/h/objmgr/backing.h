@@ -22,7 +22,7 @@ class object_backing {
     // Returns what the script function String() gives for the object, as a new cell, or null.
     virtual char16_t* text(COB_THIS*, OB_OBJECT*) const { return nullptr; }
     // For an open class (openclasses.h): does the work of the class's function `invokemethod` on operands,
-    // which stay the caller's, instead of an array. Returns 0 after a runtime error. Null when there is none.
+    // which stay the caller's, instead of an array. Returns 0 after a runtime error. own_call() may be null.
     using member_call = std::uint32_t(COB_THIS* session, const char16_t* name,
                                       std::span<expr_stack_slot> operands);
     virtual member_call* own_call() const { return nullptr; }

@@ -78,7 +78,7 @@ struct ob_shared_operand {
 
 struct ob_call_stacks {
     static constexpr std::uint32_t slot_count = 1 << 20, event_count = 1 << 12;
-    // More than routines fit into the slots, since native functions have frames, too.
+    // More frames than routines that fit into the slots, since native functions have frames, too.
     static constexpr std::uint32_t frame_count = slot_count / 2;
     // Kept free for the code that reports and handles a full stack.
     static constexpr std::uint32_t slot_reserve = 1 << 14, frame_reserve = 1 << 10;
@@ -119,7 +119,7 @@ inline void own(expr_stack_slot& slot) {
 // Record the shared operands when a call has its frame, and forget them when it ends.
 void note_shared_operands(COB_THIS* session, const ob_routine_instance* opened);
 void forget_shared_operands(COB_THIS* session, const ob_routine_instance* ended);
-// Does the same as long as no array is to be freed, else returns false. The routine must have a caller.
+// Like forget_shared_operands, but stops with false before it frees an array. The routine must have a caller.
 bool forget_shared_operands_quietly(COB_THIS* session, const ob_routine_instance* ended);
 // Hand data that is to be freed to an operand that shares it. Return false when there is none.
 bool leave_cell_to_operand(COB_THIS* session, const void* cell);
@@ -266,7 +266,7 @@ namespace objmgr {
 
 // Finds the routine behind a slot of a class's virtual table. Callers may remember it for the class.
 ob_called_routine find_routine(COB_THIS* session, const OB_RUNTIME_CLASS* runtime_class, std::uint16_t slot);
-// Finds a routine by its name and the types of the operands. Events are named without their mark.
+// Finds a routine by its name and the types of the operands. Events are named without the "+" in front.
 ob_status find_routine_named(COB_THIS* session, const OB_RUNTIME_CLASS* runtime_class, const char16_t* name,
                              bool is_event, std::uint32_t count, ob_called_routine* found);
 // Whether the operands are passed as the prototype wants; `convert` has them converted first.
@@ -369,13 +369,12 @@ ob_status run_native_method(COB_THIS* session, const ob_called_routine& routine,
                             std::uint32_t count);
 }
 
-// Find an entry point by name. Return null after a runtime error. The slot keeps that of a system function.
+// Find an entry point by name; null after a runtime error. That of a system function is kept in the slot.
 OV_EXPORT void* ot_get_dll_funcptr_by_name(COB_THIS* session, const char16_t* library, const char16_t* entry);
 OV_EXPORT void* ot_resolve_sysdll_funcptr(COB_THIS* session, ob_group* group, ob_prototype_slot* slot,
                                           const char16_t* name);
 
-// Pushes the value of a variable of type any; and gives an operand, 1 is the topmost, its own copy of its
-// data.
+// Push the value of a variable of type any; and give an operand, 1 is the topmost, a copy of its data.
 OV_EXPORT void ot_push_any_value(COB_THIS* session, const value_record* value, std::uint16_t group_id,
                                  std::uint32_t zero);
 OV_EXPORT void ot_dup_stack_value(COB_THIS* session, std::uint32_t depth);

@@ -40,7 +40,7 @@ ob_status run_from_outside(COB_THIS* session, const ob_called_routine& routine, 
 // except for an object, which the session still owns.
 void take_result(COB_THIS* session, value_record* result);
 
-// Puts the arguments of a call on the stack for its lifetime. Null `arguments` are on the stack already.
+// Keeps the arguments of a call on the stack while it lives. With null `arguments` they are there already.
 class call_arguments {
   public:
     call_arguments(COB_THIS* session, value_record* arguments, std::uint32_t count, std::uint16_t group_id)

@@ -15,8 +15,7 @@ class carrier {
   public:
     // Whether values of a simple type are carried; type_any stands for whatever it may hold.
     virtual bool carries(std::uint16_t simple_type) const = 0;
-    // Whether objects of a class, no enumeration, are carried as copies of their fields, which are checked,
-    // too.
+    // Whether objects of a class that is no enumeration travel as copies of their fields, each checked, too.
     virtual bool copies(COB_THIS* session, ob_class_hndl declared) const {
         return obIsClassAutoinstantiate(session, declared);
     }

@@ -12,7 +12,7 @@ OV_EXPORT std::uint32_t ob_class_indirect(COB_THIS* session, ob_group** group, o
 namespace objmgr {
 // Returns the group that a global class symbol refers to; null when it can't be loaded.
 ob_group* group_of_symbol(COB_THIS* session, ob_group* group, std::uint32_t symbol);
-// Finds what a global symbol refers to, at first in the libraries. Returns 1, or the status of that search.
+// Finds what a global symbol refers to, the first time by a search. Returns 1, or the status of the search.
 std::uint32_t target_of_symbol(COB_THIS* session, ob_group* group, std::uint32_t symbol,
                                ob_glbsym_entry* found);
 }  // namespace objmgr

@@ -1,5 +1,5 @@
-// Calls of system functions that only compute: they see their arguments and nothing else, so no frame is
-// completed for them.
+// Calls of system functions that only compute: they see nothing but their arguments, so translated code need
+// not complete its frames for them.
 #pragma once
 
 #include "engine/runstate.h"

@@ -74,9 +74,9 @@ struct declared_place {
 };
 // Whether a value from outside is what compiled code expects in the place.
 bool fits_place(COB_THIS* session, const declared_place& place, const value_record& value);
-// Tests this, too, and gives an enumeration item the class number that the place uses.
+// Tests with fits_place, and gives an enumeration item the class number that the place uses.
 bool fit_into_place(COB_THIS* session, const declared_place& place, value_record& value);
-// Returns the decimal places of a decimal, or the bytes of a blob of fixed length. Others are unlimited.
+// room_of returns the decimal places of a decimal, or the bytes of a fixed-length blob; others are unlimited.
 inline constexpr std::size_t unlimited_room = static_cast<std::size_t>(-1);
 std::size_t room_of(const value_record& place);
 // Returns an empty value declared as the parameter is, for room_of and is_cut.
@@ -94,7 +94,7 @@ class proxy_set {
         if (object->isRemote()) proxies_.insert(object);
     }
     void remove(OB_OBJECT* object) { proxies_.erase(object); }
-    // Destroying a proxy may end others, and the last one the connection: the caller has to hold that.
+    // Destroying a proxy may end others, and the last one the connection, which the caller has to hold.
     void destroy_all() {
         while (!proxies_.empty()) proxies_.extract(proxies_.begin()).value()->end_unheld(1);
     }

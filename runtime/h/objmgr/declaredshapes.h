@@ -49,7 +49,7 @@ class declared_shapes {
     COB_THIS* const session_;
     const carrier& way_;
     const std::string_view told_;
-    bool comes_back_ = false;  // while the types of result and arguments by reference are added
+    bool comes_back_ = false;  // true while the types of result and arguments by reference are added
     std::vector<ob_class_hndl> seen_;
     std::string text_;
 };

@@ -15,7 +15,7 @@ OV_EXPORT ob_index ob_copy_group(COB_THIS* session, std::uint16_t group_id, cons
 OV_EXPORT ob_flag ob_move_group(COB_THIS* session, std::uint16_t group_id, const char16_t* library);
 // Returns 0 and sets last_status when the name can't be had: a group must not replace its own ancestor.
 OV_EXPORT ob_flag ob_rename_group(COB_THIS* session, std::uint16_t group_id, const char16_t* new_name);
-// Puts another group, which no loader holds yet, in this one's place. After 0 it is still the caller's.
+// Replaces a group by another one, which no loader holds yet. After 0, the new one is still the caller's.
 OV_EXPORT ob_flag ob_replace_group(COB_THIS* session, std::uint16_t group_id, ob_group* group);
 
 OV_EXPORT ob_flag ob_group_save(COB_THIS* session, std::uint16_t group_id, const char16_t* library,
@@ -39,7 +39,7 @@ OV_EXPORT void ob_save_working_group(COB_THIS* session, std::uint16_t group_id);
 OV_EXPORT void ob_delete_working_group(COB_THIS* session);
 OV_EXPORT void ob_restore_working_group(COB_THIS* session, std::uint16_t group_id);
 
-// Groups get their source texts when these are first needed.
+// Reads the group's source texts, unless it has them. Groups are loaded without them.
 OV_EXPORT ob_flag ob_load_group_source(COB_THIS* session, std::uint16_t group_id);
 OV_EXPORT ob_flag ob_recompile_group_scripts(COB_THIS* session, std::uint16_t group_id);
 // Gives the group its source texts. Returns the slot's new compile_result; the status is 0 for success.
@@ -52,14 +52,14 @@ OV_EXPORT char16_t* ob_get_qualified_name_with_namespace(COB_THIS* session, ob_g
 
 namespace objmgr {
 
-// Makes the group that of another entry.
+// Assigns the group to another entry.
 void rename_entry(COB_THIS* session, ob_group* group, const char16_t* entry);
 // Unloads the entry's group and all groups that refer to it, directly or through others, since they are out
 // of date when it changes. Locked groups stay. For an application, whose variables are global, all others go.
 void clear_users_of(COB_THIS* session, const char16_t* entry);
 // Returns the former state.
 bool set_compiling(COB_THIS* session, bool is_compiling);
-// Has the names of library entries cached, while no other session adds entries to the libraries.
+// Caches the names of library entries while `keeps` is set. No other session may add entries then.
 void keep_entry_names(COB_THIS* session, bool keeps);
 // Updates the cached names after an entry has been written.
 void add_entry_name(COB_THIS* session, const char16_t* library, const char16_t* entry);

@@ -70,7 +70,8 @@ struct ob_field_reference {
     value_record* initial;
     std::uint16_t entry;
     std::uint32_t situation;
-    std::uint32_t levels;  // number of steps from that class to the ancestor that declares the field
+    // number of steps from the class that was asked up to the one that declares the field
+    std::uint32_t levels;
     std::uint32_t status;  // 2 a class is missing, 3 the field is hidden
 };
 
@@ -96,8 +97,8 @@ ob_flag ob_type_field_rename(COB_THIS* session, ob_group* group, ob_class_id cla
 OV_EXPORT ob_flag ob_is_class_member_accessable(COB_THIS* session, std::uint32_t access,
                                                 std::uint32_t situation, std::uint32_t levels,
                                                 std::uint32_t permission);
-// Returns every field once, inherited ones first; in instance mode only those that instances have, by their
-// numbers. The caller frees the array in the session's heap.
+// Returns every field once, inherited ones first; in instance mode only those that instances have, sorted by
+// number. The caller frees the array in the session's heap.
 OV_EXPORT ob_field_info* ob_get_type_field_info(COB_THIS* session, ob_group* group, ob_class_id class_id,
                                                 std::uint32_t* count, std::uint32_t* status,
                                                 std::uint32_t instance_mode);

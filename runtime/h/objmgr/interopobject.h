@@ -1,5 +1,5 @@
-// The base of all interop objects but the definitions: it finds interfaces and counts references. A class
-// names its interfaces, the public one first:
+// The base of all interop objects but the definitions (reflect/definition.h): it finds interfaces and counts
+// references. A class names its interfaces, the public one first:
 //
 //     class blob final : public interop::object<interop::answers<OVIBlob, OVIID_OVIBlob>, ...> {
 //         void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }

@@ -29,7 +29,7 @@ class item_watcher {
 // Does the first rounds, as long as they run no script, raise no error and convert nothing. Returns their
 // number. `passed_by` must not be set.
 std::uint32_t assign_items(COB_THIS* session, const item_watcher& watcher, const item_rounds& rounds);
-// Does this for a loop with several such assignments in each round.
+// Does what assign_items does, for a loop with several such assignments in each round.
 std::uint32_t assign_together(COB_THIS* session, const item_watcher& watcher, std::span<item_rounds> all);
 // Does all rounds, and then assigns the whole target to the array that the items are from. The target must
 // not be needed any more, and the other array must share nothing: the items are moved, not copied. Returns

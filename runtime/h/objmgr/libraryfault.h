@@ -7,7 +7,7 @@
 
 namespace objmgr {
 
-// Returns what is wrong with a library after a load has failed, or nothing. A misfit is told only once.
+// Returns why a library could not be read, or nothing. A class that does not fit is reported only once.
 std::u16string library_fault(COB_THIS* session);
 // Returns the name of a missing class, followed by library_fault(), if there is one.
 std::u16string missing_class(COB_THIS* session, std::u16string name);

@@ -41,9 +41,8 @@ void ob_liblist_remove_group_id(COB_THIS* session, ob_liblist_entry* library, st
 void ob_liblist_free_library(COB_THIS* session, ob_liblist_entry* library, ob_group_slot* table);
 void ob_liblist_free(COB_THIS* session, shr_list* list, ob_group_slot* table);
 
-// The library and the entry that the session has open. Returned are 0 done, 1 can't be opened or read, 3 not
-// written, 6 no such entry.
-// An entry is stored when it is closed, and only when every write succeeded: the old one stays otherwise.
+// The library and the entry that the session has open. These return 0 for success, 1 can't be opened or read,
+// 3 not written, 6 no such entry. An entry is stored when it is closed, and only if all writes succeeded.
 std::uint32_t ob_open_lib_for_read(COB_THIS* session, const char16_t* library);
 std::uint32_t ob_open_lib_for_write(COB_THIS* session, const char16_t* library);
 void ob_close_lib(COB_THIS* session);

@@ -19,14 +19,14 @@ struct ob_spare_objects {
     OB_OBJECT_LOCAL* model;             // has the initial values; null when none are kept
     OB_OBJECT_LOCAL* last;              // chained by next_ending
     std::uint32_t count;
-    bool is_copied_by_fields;  // a target of an assignment never lies within the source
+    bool is_copied_by_fields;  // fields can be copied one by one: the target never lies within the source
 };
 
 struct ob_lifetimes {
     ob_creation* creations;  // the innermost
     std::uint32_t creation_depth;
     std::uint32_t checks_locked_menus;
-    std::uint32_t menus_are_locked;        // as the outermost creation found it
+    std::uint32_t menus_are_locked;        // checks_locked_menus as it was when the outermost creation began
     std::uint32_t initialising_variables;  // how many groups are just getting their variables
     ob_ending_objects* ending_objects;
     OB_OBJECT* released_instance;
@@ -36,7 +36,7 @@ struct ob_lifetimes {
     std::uint32_t is_marking;
     std::uint32_t collection_interval;  // in milliseconds
     std::uint32_t last_collection;      // by win::recent_tick_count
-    std::uint32_t collect_always;       // for tests: before each object that is made
+    std::uint32_t collect_always;       // for tests: a collection before each object that is made
     // When one group has this many objects, a long script has probably left cycles of objects behind. Then
     // is_crowded is set, and collect_rings is called at the next point where a new object is made and all
     // values of the running scripts can be seen.

@@ -17,7 +17,7 @@ ob_group_type* ob_get_classes_within_group(COB_THIS* session, std::uint16_t grou
 OV_EXPORT ob_index ob_get_vtable_id_from_proto_id(COB_THIS* session, ob_class_hndl handle,
                                                   std::uint16_t prototype);
 
-// Linking goes on after status 1 and stops after any other.
+// A library of the program that is being built.
 struct OB_BUILD_LIBRARY {
     std::uint32_t is_separate;  // delivered as a library of its own
     const char16_t* path;
@@ -38,7 +38,7 @@ struct OB_BUILD_REQUEST {
 // The state of a session's linking.
 struct ob_linking {
     std::uint32_t is_active;   // a project is being linked
-    std::uint32_t is_full;     // with all groups that it refers to
+    std::uint32_t is_full;     // the project is linked with all groups that it refers to
     std::uint32_t has_failed;  // a reference to another group could not be resolved
     std::uint32_t group_count;
     const OB_BUILD_REQUEST* request;  // what is being built
@@ -47,7 +47,7 @@ struct ob_linking {
 // 1 when the link ran to its end.
 OV_EXPORT ob_flag ob_link_project(COB_THIS* session, std::uint16_t group_id);
 void ob_clear_link_marks(COB_THIS* session);
-// Link a group with all groups that it refers to, or its own references alone.
+// Link a group with all groups that it refers to, or its own references alone. Any status but 1 is a stop.
 std::uint32_t ob_link_group(COB_THIS* session, ob_group* group);
 std::uint32_t ob_link_group_refs(COB_THIS* session, ob_group* group);
 std::uint32_t ob_link_reference(COB_THIS* session, ob_group* group, ob_glbsym_entry* reference);

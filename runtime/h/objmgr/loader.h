@@ -94,7 +94,7 @@ class OV_INTERFACE OB_GroupReference final : public OVIUnknown {
     enum class stage { absent, reading, read, linking, ready };
     stage progress = stage::absent;
     std::uint32_t failure = 0;
-    std::vector<OB_GroupReference*> ancestors;  // each with a count
+    std::vector<OB_GroupReference*> ancestors;  // this reference holds a count of each
 };
 
 namespace objmgr {
@@ -169,7 +169,7 @@ class OV_INTERFACE OB_GroupLoader final : public OVIUnknown {
     // Adds a count to the reference that it finds.
     ob_status findGroupReference(COB_THIS* session, std::uint16_t lowest_id, const char16_t* library,
                                  const char16_t* entry, OB_GroupReference** reference);
-    // Does so for an entry of any library, and enters the group into the session's table.
+    // Finds the reference in any library, adds a count, and enters the group into the session's table.
     ob_status attachGroupByName(COB_THIS* session, const char16_t* entry, OB_GroupReference** reference);
     OB_GroupReference* getReference(std::uint16_t id);
     const char16_t* getLibraryName(std::uint16_t index);
@@ -185,7 +185,7 @@ class OV_INTERFACE OB_GroupLoader final : public OVIUnknown {
     void publish_link(ob_glbsym_entry* entry, const ob_glbsym_entry& found);
     // Calls `change` if only one session has this loader. No other session can get the loader meanwhile.
     void change_alone(const std::function<void()>& change);
-    // Keeps the groups that a new group's classes descend from for as long as the group.
+    // Keeps the groups that a new group's classes descend from in memory for as long as the group.
     void keep_ancestors(COB_THIS* session, ob_group* group);
 
   private:
@@ -220,7 +220,7 @@ class OV_INTERFACE OB_GroupLoader final : public OVIUnknown {
     void forget(COB_THIS* session, std::uint16_t id);
 
     std::vector<std::unique_ptr<ob_loader_library>> libraries_;
-    std::size_t listed_;          // number of those in the list that the loader was made for; they come first
+    std::size_t listed_;  // number of libraries in the list that the loader was made for; they come first
     ob_loader_library unplaced_;  // groups whose library is not known yet
     std::vector<std::unique_ptr<OB_GroupReference>> references_;
     std::uint32_t next_id_ = typedef_group_id + 1;

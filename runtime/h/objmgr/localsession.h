@@ -35,7 +35,7 @@ class OV_INTERFACE OB_ISESSION : public OVIUnknown {
     virtual void close() = 0;
     virtual ob_status createObject(const char16_t* class_name, OB_OBJECT** object) = 0;
     virtual ob_status addRequest(OB_REQUEST* request) = 0;
-    // The reply to a call through this connection has arrived.
+    // Called when the reply to a call through this connection has arrived.
     virtual void endCall() {}
     virtual void addProxy(OB_OBJECT*) {}
     virtual void removeProxy(OB_OBJECT*) {}

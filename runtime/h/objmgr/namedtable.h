@@ -19,12 +19,12 @@ struct ob_lookup_entry {
     value_record value;
 
     bool is_declared() const { return value.flags & value_flag::declared; }
-    // 0 own, 1 of another group, 2 inherited type or reference packet, 3 borrowed.
+    // 0 own value, 1 that of another group, 2 inherited type or reference packet, 3 borrowed value.
     unsigned reference_kind() const { return value.flags >> 6 & 3; }
 };
 static_assert(sizeof(ob_lookup_entry) == 24);
 
-// The entries always hold one more than the count, cleared and not declared.
+// `entries` always has one entry more than `count`, cleared and not declared.
 struct ob_lookup {
     ob_lookup_entry* entries;
     std::uint32_t allocated;

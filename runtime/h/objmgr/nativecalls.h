@@ -11,7 +11,7 @@ namespace objmgr {
 value_record null_of_type(COB_THIS* session, const ob_group* group, std::uint16_t type, bool is_array);
 
 // Converts the arguments to the declared types, and copies those that the method may change. Returns false
-// when one can't be converted. Also then the second function must free the copies; it empties the operands.
+// when one can't be converted. Also then, drop_native_parameters must free the copies.
 bool take_native_parameters(COB_THIS* session, const ob_called_routine& routine, std::uint32_t count);
 void drop_native_parameters(COB_THIS* session, std::uint32_t count);
 

@@ -244,11 +244,11 @@ class OV_INTERFACE OB_OBJECT_LOCAL final : public OB_OBJECT_WITH_FIELDS {
     static OB_OBJECT* create_plain(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class);
     // Whether making an object has no other effect, such as a trace of it or a collection before it.
     static bool makes_unseen(COB_THIS* session);
-    // Does the same for a copy. Null, too, if a field refers to a blob or an object that is no structure.
+    // Copies a plain object. Null without memory, or for fields with blobs or objects that are no structures.
     OB_OBJECT* clone_plain() const;
     OB_OBJECT* clone_fields() const;  // for objects that clone_plain() can copy
     // Copies another object's fields into this one, which saves replacing it by a copy. Returns false when a
-    // script might notice, or a field refers to something.
+    // script might notice, or a field refers to other objects.
     bool take_values(const OB_OBJECT_LOCAL& from);
     // Destroys an unused object if no script can run or notice. Otherwise returns false and does nothing.
     static bool end_quietly(COB_THIS* session, OB_OBJECT* object);
@@ -299,7 +299,7 @@ inline bool holds_object(const value_record& value) {
            !value.is_packet();
 }
 
-// Whether it holds the address of a structure, which belongs to this place alone.
+// Whether the value holds the address of a structure, which belongs to this place alone.
 inline bool holds_structure(const value_record& value) {
     return value.flags & value_flag::autoinstantiated && holds_object(value);
 }

@@ -20,8 +20,8 @@ inline bool has_plain_cell(const value_record& value) {
 inline bool refers_to_object(const value_record& value) {
     return holds_object(value) && !(value.flags & value_flag::autoinstantiated);
 }
-// Make such a value refer to the other one's object, or to none. Return false, and do nothing, when its
-// former object would end or memory runs out.
+// Make `place` refer to the object of `other`, or to none. Return false, and do nothing, when its former
+// object would end or memory runs out.
 bool refer_to_same(value_record& place, const value_record& other);
 bool refer_to_none(value_record& place);
 
@@ -37,11 +37,11 @@ void* copy_of_cell(COB_THIS* session, const value_record& value);
 ob_array* make_empty_array(COB_THIS* session, std::uint32_t item_type, std::uint16_t item_flags);
 // Makes an unbounded array without items, for items like those of `array`.
 ob_array* make_empty_twin(COB_THIS* session, const ob_array& array);
-// Makes an array for such items, with `count` items that the caller has to write. A bounded one gets the
-// bounds. Returns null when memory runs out.
+// Makes an array for items like those of `array`, with `count` items that the caller has to write. `bounds`
+// are those of a bounded array. Returns null when memory runs out.
 ob_array* make_unwritten_twin(COB_THIS* session, const ob_array& array, std::uint32_t count,
                               ob_array_bound bounds);
-// Gives it as many items as the other array has.
+// Makes an array for items like those of `array`, with as many items and the same bounds.
 ob_array* make_unwritten_twin(COB_THIS* session, const ob_array& array);
 // Finds the class of the array's structures, for which groups may be loaded.
 void learn_structure(COB_THIS* session, ob_array& array);
@@ -54,7 +54,7 @@ bool copy_data(COB_THIS* session, value_record& to, const value_record& from);
 // Appends a copy of a structure to an unbounded array. Returns false, and does nothing, when `index` is not
 // that of the next item, or the structure is not plain.
 bool append_copy(ob_array& array, std::uint32_t index, const value_record& structure);
-// Appends an item with its initial value. Returns null in the same cases, and does nothing then.
+// Appends an item with its initial value. Returns null, and does nothing, where append_copy returns false.
 value_record* append_item(ob_array& array, std::uint32_t index);
 // Appends an item that is a number in a cell. The caller has to write the number.
 value_record* append_number(ob_array& array, std::uint32_t index);
@@ -65,7 +65,7 @@ ob_array* lend_items(COB_THIS* session, ob_array& lender);
 ob_array* show_unbounded(COB_THIS* session, ob_array& bounded);
 // Gives the borrower copies of the items. Returns false when memory runs out.
 bool end_lending(ob_array& lender);
-// Does so before the items are freed. Without memory the borrower loses them, and the error is raised.
+// Ends the lending before the items go. Without memory the borrower loses them, and the error is raised.
 void end_lending_now(ob_array& lender);
 // Changes the number of items in place. New ones get their initial values. Returns false when that is no
 // plain step: the data of the last items may be freed by then.

@@ -39,7 +39,7 @@ inline value_record plain_item(const ob_array& array) {
     return item;
 }
 
-// Whether an array prepares such items: those that never own anything, and those with cells, except texts.
+// Whether an array prepares its items: those that never own anything, and those with cells, except texts.
 inline bool can_prepare(const ob_array& array, const value_record& item) {
     return array.item_callback == ob_array_item_init_callback && !item.is_null() &&
            (array.plain_items || (values::has_plain_cell(item) && item.type != type_string));
@@ -53,7 +53,7 @@ inline void cut_items(ob_array& array, std::uint32_t count) {
     array.elements()->used = count;
 }
 
-// Keeps these items as prepared ones if they are numbers in cells, else returns false.
+// Like cut_items, but keeps the other items as prepared ones. Returns false unless they are numbers in cells.
 bool keep_as_prepared(ob_array& array, std::uint32_t count);
 
 // Resets a copy of another array's descriptor to an unbounded array for the same kind of items.

@@ -38,7 +38,7 @@ using ob_property_entries = std::vector<std::unique_ptr<Entry>>;
 
 using ob_field_properties = ob_property_entry<std::uint32_t>;
 using ob_argument_properties = ob_property_entry<std::uint32_t>;
-struct ob_routine_properties : ob_property_entry<std::uint16_t> {  // by its slot of the virtual table
+struct ob_routine_properties : ob_property_entry<std::uint16_t> {  // the id is its slot in the virtual table
     using ob_property_entry::ob_property_entry;
     ob_property_entries<ob_argument_properties> arguments;
 };

@@ -39,7 +39,7 @@ struct ob_prototype_declaration {
 
 enum proto_declaration_status : std::uint32_t {
     proto_declared = 0,
-    proto_declared_before = 1,  // the index is that of the first one
+    proto_declared_before = 1,  // the index is that of the earlier declaration
     proto_refused = 2           // no room, or a type that the group can't express
 };
 
@@ -108,16 +108,16 @@ OV_EXPORT std::uint32_t ob_build_proto_vtable(COB_THIS* session, ob_group* group
 // Lists the slots that a class implements itself: only these are stored. The list belongs to the record.
 OV_EXPORT ob_vtable_override* ob_collect_own_vtable_entries(COB_THIS* session, ob_group* group,
                                                             ob_class_entry* record);
-// Builds the virtual table from that list, unless there is one.
+// Builds the virtual table from the slots that the class has stored, unless there is one.
 std::uint32_t ob_load_class_vtable(COB_THIS* session, ob_group* group, ob_class_entry* record,
                                    bool free_overrides);
 // Returns the prototype that implements the slot. Group and class become those that it belongs to.
 OV_EXPORT ob_index ob_type_vtable_module_srch(COB_THIS* session, ob_group** group, ob_class_id* class_id,
                                               std::uint16_t slot);
-// Returns this prototype, or the one that declares the slot when the first is only a script.
+// Returns the prototype that implements the slot, or the one that declares it if the first is only a script.
 OV_EXPORT ob_prototype_slot* ob_get_prototype(COB_THIS* session, ob_group** group, ob_class_id* class_id,
                                               std::uint16_t slot);
-// 1 event, 0 function, 2 none.
+// Returns 1 for an event, 0 for a function, 2 for none.
 OV_EXPORT std::uint32_t ob_get_routine_type(COB_THIS* session, ob_class_hndl handle, std::uint16_t slot);
 
 // Events. Names may begin with "+", as they are stored. A system event is given by name (ovm_...), and its
@@ -153,10 +153,10 @@ enum proto_status : std::uint32_t {
     proto_argument_count = 2,  // from ob_proto_overload_search: the return type differs
     proto_argument_type = 3,
     proto_not_accessible = 4,
-    proto_not_by_reference = 5,  // a variable is wanted
+    proto_not_by_reference = 5,  // the argument must be a variable
     proto_group_unusable = 6,
-    proto_reference_type = 7,  // a variable of another type
-    proto_conflict = 8,        // an ancestor has the same with another return type or other pass modes
+    proto_reference_type = 7,  // the argument must be a variable of another type
+    proto_conflict = 8,        // an ancestor's function differs in the return type or the pass modes
     proto_reference_ancestor = 9,
     proto_ambiguous = 10
 };
@@ -173,7 +173,7 @@ OV_EXPORT std::uint32_t ob_proto_overload_search(COB_THIS* session, ob_group* gr
                                                  std::uint16_t return_type,
                                                  const ob_prototype_argument* arguments, std::uint32_t count);
 
-// The routine that fits a call best, by name and by the types of its arguments.
+// An argument of a call, for the search for the routine that fits the call best.
 struct ob_given_argument {
     std::uint16_t type;
     std::uint16_t group_id;  // whose class numbers `type` uses; 65535 for simple types
@@ -192,7 +192,7 @@ struct ob_routine_search {
     bool exact_bounds = true;
 };
 struct ob_found_routine {
-    std::uint32_t status;  // a proto_status; the rest counts for proto_found alone
+    std::uint32_t status;  // a proto_status; the other members are only valid for proto_found
     ob_group* group;       // whose class has the routine
     ob_class_id class_id;
     std::uint16_t prototype;
@@ -206,7 +206,7 @@ OV_EXPORT ob_prototype_slot* ob_type_proto_search(
     COB_THIS* session, ob_group** group, ob_class_id* class_id, const char16_t* name, std::uint32_t kind,
     std::uint32_t situation, const ob_given_argument* const* arguments, std::uint32_t count,
     std::uint32_t* status, std::uint16_t* prototype, std::uint16_t* slot, std::uint32_t exact_bounds);
-// Does the same search, but refuses conflicts and returns the module index.
+// Like ob_type_proto_search, but refuses conflicts with an ancestor's function. Returns the module index.
 OV_EXPORT ob_index ob_type_proto_ref(COB_THIS* session, ob_group** group, ob_class_id* class_id,
                                      const char16_t* name, std::uint32_t kind, std::uint32_t situation,
                                      const ob_given_argument* const* arguments, std::uint32_t count,
@@ -260,7 +260,7 @@ struct ob_funccall_info {
     std::uint16_t return_type;
     std::uint32_t module_index;
     std::uint32_t scope;
-    char16_t* external_name;  // application functions alone
+    char16_t* external_name;  // only for application functions
     std::uint16_t group_id;
     std::uint16_t class_id;
 };

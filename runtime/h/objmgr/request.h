@@ -37,7 +37,7 @@ class OV_INTERFACE OB_REQUEST : public OVIUnknown {
     virtual ob_status execute(COB_THIS* session) = 0;
     // After a crash in execute: gives back what the request holds in the session.
     virtual ob_status abort(COB_THIS* session) = 0;
-    // The request is dropped without having run.
+    // Called when the request is dropped without having run.
     virtual void cancel(COB_THIS* session) = 0;
     virtual std::uint32_t isSynchronous() = 0;
     virtual std::uint32_t isLocalAsync() = 0;

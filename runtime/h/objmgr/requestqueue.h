@@ -24,7 +24,7 @@
 struct ob_session_thread {
     std::uint32_t owner;  // no_thread for none
     std::uint32_t is_active;
-    std::uint32_t deletes_session;  // the thread does, when it leaves the session
+    std::uint32_t deletes_session;  // the thread destroys the session when it leaves it
 };
 
 // Which lists an operation looks at.
@@ -86,16 +86,16 @@ class OV_INTERFACE OB_REQUEST_QUEUE {
     struct done_event;
 
     ~OB_REQUEST_QUEUE();
-    // Whether a caller that waits for a reply can run the requests that only keep the books of sessions
-    // (request.h), which would pile up while a script calls in a loop. It runs them up to the first other
-    // request, which may need an object that is released behind it.
+    // Whether a caller that waits for a reply can run the requests whose keepsBooks() is true, which would
+    // pile up while a script calls in a loop. It runs them up to the first other request, which may need an
+    // object that is released behind it.
     bool can_keep_books() const;
     bool is_nested(OB_REQUEST* synchronous) const;
-    // False for a synchronous request of the owner itself, which runs at once.
+    // Puts a request in its list. False for a synchronous one of the owner itself, which runs at once.
     bool file(OB_REQUEST* request);
     void append(list_kind list, OB_REQUEST* request);
     ob_status deliver_reply(OB_REQUEST* reply);
-    // Inside the queue's section.
+    // To be called inside the queue's critical section.
     void wake_owner();
     void trace(const char* format, const OB_REQUEST* request) const;
 

@@ -19,7 +19,7 @@ struct ob_pcode_blk {
     std::uint32_t code_bytes;
     std::uint32_t table_count;
     void* buffers[2];
-    void* translation;  // what the engine made of the code, owned by it
+    void* translation;  // the engine's translation of the code, which the engine owns
 };
 
 struct ob_routine_header {

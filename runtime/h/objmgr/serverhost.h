@@ -68,7 +68,7 @@ inline bool shows_dialogs() {
 
 }  // namespace server_host
 
-// In such a component no script may end the run.
+// Whether the session runs a component of a server, where no script may end the run.
 inline bool rt_in_server_component(COB_THIS* session) {
     const server_host::kind host = server_host::of(session).host;
     return host != server_host::kind::none && host != server_host::kind::application;

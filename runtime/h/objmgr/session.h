@@ -87,7 +87,7 @@ struct OV_INTERFACE ob_this : OVIUnknown {
     ob_class_hndl appl_class;        // of the application that runs
     OB_OBJECT* appl_object;          // null before it is made and when it has gone
     std::uint32_t run_mode;          // one of the above
-    std::uint32_t development_env;   // classes may change while scripts run, so nothing is kept of them
+    std::uint32_t development_env;   // classes may change while scripts run, so nothing about them is cached
     ob_pcode_blk* current_routine;   // the code that runs
     std::uint32_t close_event_ran;   // the application's close event has run, or must not run any more
     compiler_context* compiler;      // compilercontext.h; null while nothing is compiled
@@ -101,10 +101,10 @@ struct OV_INTERFACE ob_this : OVIUnknown {
     ob_group* system_typedef_group;                 // declares the system classes
     ob_routine_instance* current_routine_instance;  // whose variables scripts see; the debugger shows callers
     OB_OBJECT* current_object;                      // "this" of the running script or system function
-    ob_routine_instance* call_stack_list;           // the innermost
+    ob_routine_instance* call_stack_list;           // the innermost running routine
     ob_instance_frame* rtinst_stack;                // the outermost of the frames that take results
     char16_t* default_appl_file;                    // the library of the session's own application
-    char16_t* default_appl_name;                    // its entry there
+    char16_t* default_appl_name;                    // the application's entry in that library
     std::uint32_t runtime_flag;                     // a run is in progress; else objects are only edited
     expr_stack_slot* expr_stack_base;               // calls.h tells what stands on this stack
     std::uint32_t expr_stack_capacity;              // slots
@@ -119,22 +119,22 @@ struct OV_INTERFACE ob_this : OVIUnknown {
     value_record* arg_values;               // of the running system function: the first argument
     std::uint16_t* arg_groups;              // whose class numbers the arguments use; null: the values tell it
     std::uint32_t arg_next;                 // the argument to be read next, from 0
-    std::uint32_t arg_size;                 // from one record of arg_values to the next
+    std::uint32_t arg_size;                 // bytes from one record of arg_values to the next
     expr_stack_slot* return_record;         // takes the result of the running call
-    expr_stack_slot* last_return_record;    // has that of the call which has just ended
+    expr_stack_slot* last_return_record;    // has the result of the call that has just ended
     std::int32_t nesting_depth;             // calls of scripts in progress; see leave_level
     COB_THIS* parent;      // the session that made this one for another thread; null for a root session
     CRITICAL_SECTION* cs;  // session_lock takes that of the root session
     OB_SharedObjectDirectory* shared_object_dir;  // sharedobjects.h; null until a root session has some
     class activity_recorder* recorder;            // activities.h
-    std::uint32_t told_activities;                // a bit for each kind
+    std::uint32_t told_activities;                // a bit for each kind of event that the recorder gets
     std::uint32_t service_flags;                  // what its host withholds from scripts; context.h
     std::uint32_t gc_running;         // no collection may begin: one runs, or it would not find all objects
     OB_REQUEST_QUEUE* request_queue;  // what other threads ask of this session
     OB_DISPATCH_HANDLER* dispatch_handler;  // takes window messages between requests; null for none
     OB_ILOCAL_SESSION* local_session;       // how other sessions see this one; made when first asked for
     OB_ICONTEXT* context_info;              // a host's services for scripts, asked first
-    OB_CONTEXT* context;                    // the built-in ones
+    OB_CONTEXT* context;                    // the built-in services for scripts
     std::uint32_t debug_pending;            // the next run is debugged as the last one was
     OB_GroupLoader* group_loader;           // shared by sessions with the same libraries
     OB_OBJECT* pending_exception;           // thrown and not caught yet: every routine returns to its handler
@@ -151,7 +151,7 @@ struct OV_INTERFACE ob_this : OVIUnknown {
     ob_instance_frame* rtinst_limit;
 
     std::uint32_t routine_done;     // the running routine has returned
-    std::uint32_t routine_failed;   // a handler ended it without an error
+    std::uint32_t routine_failed;   // a handler ended the running routine without an error
     std::uint32_t shared_operands;  // operands of calling routines that share data, see calls.h
     std::uint32_t native_caller;    // the routine runs for native code outside the scripts
 };

@@ -39,11 +39,11 @@ struct session_windows {
 
     HWND active = nullptr;   // the window that was activated last
     HWND current = nullptr;  // a script of this window or one of its controls runs
-    HWND helper = nullptr;   // of a host; windows without another opener belong to it
-    std::u16string icon;     // of windows that name none; empty for the usual
+    HWND helper = nullptr;   // a window of the host; windows without another opener belong to it
+    std::u16string icon;     // for windows that name none; empty for the usual icon
 
     std::uint32_t response_windows = 0;  // that are open or being opened
-    std::uint32_t suspended = 0;         // messages fire no event
+    std::uint32_t suspended = 0;         // not 0: messages fire no event
     // the application object exists; else assignments change objects but no windows
     bool application_is_active = false;
     bool had_windows = false;               // then the program ends with its last window

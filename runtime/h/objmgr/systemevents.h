@@ -10,7 +10,7 @@
 inline constexpr std::uint32_t no_system_event = 0xFFFFFFFF;
 OV_EXPORT std::uint32_t FN_SysEvtSrch(const char16_t* name);
 OV_EXPORT const char16_t* FN_SysEvtName(std::uint32_t token);
-// Returns the number of tokens, which go from 0 on. Reserved ones have no name, so there are fewer rows.
+// Returns the number of tokens, from 0 on. FN_SysEvtNameSorted has fewer rows: reserved tokens have no name.
 OV_EXPORT std::uint32_t FN_SysEvtCount();
 OV_EXPORT const char16_t* FN_SysEvtNameSorted(std::uint32_t row);
 // Gets one argument of an event, from 0; the flag 1 says that it is passed by reference. With -1 gets the

@@ -143,7 +143,7 @@ inline value_record* shared_variable(COB_THIS* session, std::uint16_t group_id, 
     return &session->group_table[group_id].shared_variables->names->entries[index].value;
 }
 
-// As ob_global_indirect, in a few loads once the symbol is linked.
+// Does what ob_global_indirect does, in a few loads once the symbol is linked.
 inline value_record* global_variable(COB_THIS* session, ob_group** group, std::uint16_t* index) {
     const ob_glbsym_entry* symbol = linked_symbol(session, *group, *index);
     if (symbol && symbol->is_resolved() && symbol->group_id < session->group_table_size) [[likely]] {
@@ -162,7 +162,7 @@ inline value_record* global_variable(COB_THIS* session, ob_group** group, std::u
     return find_global_variable(session, group, index);
 }
 
-// The variable that this one stands for, mostly itself.
+// Returns the variable that this one stands for, which is mostly the variable itself.
 inline value_record* variable_behind(COB_THIS* session, ob_group** group, value_record* variable) {
     std::uint16_t mode = variable->reference_mode();
     if (mode == 0 || mode == value_flag::read_only) [[likely]]

@@ -1,5 +1,5 @@
-// Runs routines of all kinds. All calls of scripts, native code, window events and requests come through
-// here.
+// Runs routines of all kinds for scripts, native code, window events and requests. Only translated code calls
+// scripts by itself.
 //
 // The arguments are the topmost operands. A script finds them there as its first variables, a system function
 // reads them there; nothing is copied and nothing allocated.
