@@ -37,7 +37,7 @@ class type_reader {
         skip_space();
         return true;
     }
-    // With a space behind it.
+    // Takes a word that has a space behind it.
     bool take_word(std::u16string_view word) {
         if (!rest_.starts_with(word) || rest_.size() == word.size() || !shr::is_blank(rest_[word.size()]))
             return false;
@@ -61,7 +61,7 @@ class type_reader {
         return has_digits && number == value;
     }
 
-    // Up to the closing bracket.
+    // Reads the bounds and the closing bracket.
     bool read_bounds(std::vector<ob_array_bound>& bounds) {
         do {
             ob_array_bound each{1, 0};
@@ -85,7 +85,7 @@ std::optional<argument_text> argument_text::read(std::u16string_view text) {
     return type_reader(small).run();
 }
 
-// The class's own entry knows types that no other one does.
+// The class's own entry is searched first, since it may have types that are not global.
 bool argument_types_given::add(std::u16string_view text) {
     std::optional<argument_text> read = argument_text::read(text);
     if (!read) return false;

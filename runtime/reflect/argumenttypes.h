@@ -10,7 +10,7 @@
 
 namespace reflection {
 
-// "ref long", "readonly string[]", "any[1 to 3, 5]". The name is in lower case.
+// Texts such as "ref long", "readonly string[]" or "any[1 to 3, 5]". `type` is in lower case.
 struct argument_text {
     std::u16string type;
     bool by_reference = false, is_array = false;
@@ -24,9 +24,9 @@ class argument_types_given {
     argument_types_given(COB_THIS* runtime, const found_class& described)
         : runtime_(runtime), described_(described) {}
 
-    // False for what is no type.
+    // Returns false when the text is no type.
     bool add(std::u16string_view text);
-    // The class's function or event, or that of an ancestor, which fits best.
+    // Returns the function or event of the class or an ancestor that fits best.
     std::optional<described_routine> find(const char16_t* name, bool is_event = false) const;
 
   private:

@@ -19,7 +19,7 @@ std::vector<ob_array_bound> bounds_of(const ob_array& array) {
     return {array.bounds(), array.bounds() + array.dimensions};
 }
 
-// Nothing for an empty list, and for one with reversed bounds.
+// Returns nothing for an empty list or reversed bounds.
 std::optional<std::vector<ob_array_bound>> read_bounds(OVIArrayBoundsList* list) {
     std::vector<ob_array_bound> all;
     OVIArrayBounds* item = nullptr;
@@ -99,7 +99,7 @@ class OVIArrayImpl final
     slots::counted<OVIArrayBoundsList> bounds_;
 };
 
-// An object over a copy of the array.
+// Makes an object with a copy of the array.
 template <typename Interface>
 OVRESULT wrap(const session_link& link, const value_record& value, Interface** array) {
     OVIArrayBoundsList* list = nullptr;

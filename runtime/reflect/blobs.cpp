@@ -13,7 +13,7 @@ using namespace interop;
 using buffer = std::unique_ptr<std::uint8_t, decltype(&shr_delete)>;
 constexpr std::uint64_t length_size = sizeof(std::uint32_t);
 
-// All zero without bytes to copy; none when memory runs out.
+// Copies the bytes, or makes a buffer of zeros without them. Returns null when memory runs out.
 buffer make_buffer(std::uint32_t length, const void* bytes) {
     std::uint64_t size = length_size + length + 1;
     buffer made(static_cast<std::uint8_t*>(shr_new(size)), shr_delete);

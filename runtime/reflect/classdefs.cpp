@@ -10,7 +10,7 @@ using namespace reflection;
 
 found_class OVClassDefLocal::find() const { return runtime() ? find_class(runtime(), type_) : found_class(); }
 
-// Making a list may load groups and so drop the lists that are there.
+// Making a list may load groups, which drops the cached lists. So the place for it is looked up again.
 template <typename List>
 const List* OVClassDefLocal::known(std::optional<List> class_members::*part,
                                    std::optional<List> (*collect)(OVSession*, const found_class&)) const {
@@ -81,7 +81,7 @@ OVRESULT OVClassDefLocal::GetRoutineList(OVIScriptDefList** list) {
 }
 OVRESULT OVClassDefLocal::GetNumScripts(std::uint32_t* count) { return give_count(routines(), count); }
 
-// Finding none is no failure.
+// Succeeds with a null function when there is none.
 OVRESULT OVClassDefLocal::FindMatchingFunction(OVIString* name, OVIString** argument_types,
                                                std::uint32_t count, OVIScriptDef** function) {
     const char16_t* wanted = interop::text_of(name);
@@ -103,7 +103,7 @@ OVRESULT OVClassDefLocal::FindMatchingFunction(OVIString* name, OVIString** argu
     return 0;
 }
 
-// An entry of the library that goes with the class; an empty text when there is none.
+// Gives the text of the library's entry <class>.bin; an empty text when there is none.
 OVRESULT OVClassDefLocal::GetBinEntryText(OVIString** text) {
     if (!text) return OVRESULT_FAIL;
     if (!runtime()) return not_found;

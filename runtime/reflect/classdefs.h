@@ -1,7 +1,7 @@
-// Definitions of classes, and the lists of what classes have.
+// Definitions of classes, and the lists of their members.
 //
-// A list is made when somebody first asks, and kept by the session, since all definitions of a class share
-// it. The definitions in it have one count from there.
+// A list is made when it is first needed. The session caches it, since all definitions of a class share it.
+// The list holds a reference to each definition in it.
 #pragma once
 
 #include "propertied.h"
@@ -54,11 +54,11 @@ struct class_members {
     std::optional<class_list> nested_classes;
 };
 
-// Those of the ancestors first. None when the class has an ancestor that can't be had.
+// Returns variables, those of the ancestors first. Nothing when an ancestor can't be loaded.
 std::optional<variable_list> collect_variables(OVSession* session, const found_class& described);
-// Functions, then events; of several that have one slot the last, in the place of the first.
+// Returns functions, then events. Of several with one slot, only the last is there, in the first one's place.
 std::optional<routine_list> collect_routines(OVSession* session, const found_class& described);
-// The classes in it, then the structures beside it; then those of its ancestors in other entries.
+// Returns the nested classes, then the structures in the same entry, then those of ancestors' entries.
 std::optional<class_list> collect_nested_classes(OVSession* session, const found_class& described);
 
 }  // namespace reflection

@@ -16,8 +16,8 @@ class OVLinkedList {
         cursor_ = items_.size() - 1;
         return 0;
     }
-    // The first such item; null when there is none. Removing the current item makes the next one current, and
-    // the first one after the last.
+    // Removes the first such item and returns it; null when there is none. After the current item has gone,
+    // the next one is current, or the first one if there is no next.
     void* Remove(void* item) {
         auto found = std::find(items_.begin(), items_.end(), item);
         if (found == items_.end()) return nullptr;
@@ -51,7 +51,7 @@ class OVLinkedList {
 
 class OVPointerArray {
   public:
-    // The new item's index.
+    // Returns the new item's index.
     std::int32_t Add(void* item) {
         items_.push_back(item);
         return GetCount() - 1;

@@ -12,12 +12,12 @@ namespace {
 
 using namespace interop;
 
-// As the record of a value, but year and month are numbers of the calendar.
+// A shr_datetime whose year and month have the usual numbers: 2024 and 1 to 12.
 struct calendar_record : shr_datetime {};
 
 constexpr std::int16_t first_year = 1900;
 
-// A value without a date has month and day 0, and its year is as its class has it.
+// A value without a date has month and day 0, and the year `year_of_none`.
 calendar_record in_calendar(const shr_datetime& value, std::int16_t year_of_none = first_year) {
     calendar_record record{value};
     bool has_date = value.year || value.month || value.day;
@@ -54,7 +54,7 @@ shr_datetime now() {
     return value;
 }
 
-// What dates, times and both together do alike.
+// The base class of dates, times and datetimes.
 template <typename Object, typename Public, typename Runtime, typename... Others>
 class held_datetime : public held_value<Object, shr_datetime, Public, Runtime, Others...> {
   public:
@@ -72,7 +72,7 @@ class held_datetime : public held_value<Object, shr_datetime, Public, Runtime, O
         if (!this->value_) return OVRESULT_FAIL;
         return give(number, static_cast<Number>(in_calendar(*this->value_).*field));
     }
-    // A null object has a value afterwards, whatever the text says.
+    // A null object gets a value even if the text can't be read.
     OVRESULT parse(OVIString* string, int kind) {
         if (!string) return OVRESULT_FAIL;
         if (!this->value_) this->value_ = shr_datetime{};
@@ -191,7 +191,7 @@ OVRESULT OVIDateTimeImpl::ToString(OVIString** text) {
     return CreateOVIString(std::u16string(written, written + length).c_str(), text);
 }
 
-// The record of an object, null for a null one; false when it has none to show.
+// Gets the value of an object, null for a null one. Returns false for an object of another kind.
 template <typename Runtime>
 bool read_cell(OVIUnknown* object, const OVIID& id, shr_datetime** cell) {
     auto runtime = query<Runtime>(object, id);

@@ -31,7 +31,7 @@ std::uint32_t OVSession::Release() {
     return count;
 }
 
-// Definitions that go with the lists still give back their locks.
+// The cached definitions go first, since they need the runtime to release their locks.
 void OVSession::close() {
     forget_members();
     COB_THIS* runtime = std::exchange(runtime_, nullptr);
@@ -62,7 +62,7 @@ void ob_free_reflection_sessions(COB_THIS* session) {
     own->Release();
 }
 
-// A script object of a run that has ended has gone with it.
+// When the run has ended, the script object no longer exists.
 OVLocalDef::~OVLocalDef() {
     if (!runtime()) script_object_ = nullptr;
 }

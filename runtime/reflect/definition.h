@@ -1,13 +1,12 @@
 // Definitions: native objects that tell scripts and components about types, classes, routines and variables.
 //
-// A definition points into no group. It keeps numbers, and looks up at each question what they name, in the
-// runtime of its reflection session. When that runtime's run has ended, the session is closed: it stays until
-// the last definition has gone, and every question is answered with `not_found`.
+// A definition has no pointers into groups. It keeps numbers, and each call looks up what they stand for in
+// the runtime of its reflection session. When that runtime's run has ended, the session is closed: it stays
+// until the last definition has gone, and all calls return `not_found`.
 //
-// Scripts and components ask the same operations, those of the public interfaces. Components hold definitions
-// by counts, and a script object holds one count. From the second count on, the definition locks its group,
-// so that nobody edits or unloads what several ask about. Groups that are kept anyway refuse the lock, and
-// need none.
+// Scripts and components use the same public interfaces. Components hold references to definitions, and a
+// script object holds one. While a definition has several references, it locks its group against edits and
+// unloading. Groups that are kept anyway refuse the lock, and need none.
 #pragma once
 
 #include <atomic>
@@ -26,14 +25,15 @@
 
 namespace reflection {
 
-inline constexpr ob_status not_supported = status::code(0x80040C80);   // by this kind of definition
-inline constexpr ob_status not_applicable = status::code(0x80040C82);  // to what this one tells of
+inline constexpr ob_status not_supported = status::code(0x80040C80);  // by this kind of definition
+// for the variable or routine of this definition
+inline constexpr ob_status not_applicable = status::code(0x80040C82);
 inline constexpr ob_status not_found = status::code(0x80040C83);
 inline constexpr ob_status no_items = status::code(0x80040C86);
-// What questions for access answer instead of 0.
+// Functions that give an access level return this for success, not 0.
 inline constexpr OVRESULT access_told = 1;
 
-// The definition itself, behind any of its interfaces.
+// A query for this id gives the OVLocalDef behind any interface of a definition.
 inline constexpr OVIID definition_id{
     0x2C1D7F52, 0x63A4, 0x4B0E, {0x9E, 0x21, 0x5A, 0x77, 0x0C, 0x3D, 0x84, 0x16}};
 
@@ -42,12 +42,12 @@ struct class_members;
 
 }  // namespace reflection
 
-// A session that answers questions: the caller itself, or a runtime over a library list, which runs no script
-// of these libraries.
+// A reflection session: the caller's own session, or a runtime for libraries, which runs none of their
+// scripts.
 class OVSession {
   public:
-    // Made at the first question of a run. Without libraries it is the caller's own; null when there can be
-    // no runtime over them.
+    // Finds or makes the reflection session for a list of libraries; an empty list stands for the caller
+    // itself. Returns null when no runtime can be made for the libraries.
     static slots::counted<OVSession> of(COB_THIS* caller, const reflection::library_names& libraries = {});
 
     std::uint32_t AddRef() { return ++count_; }
@@ -56,10 +56,10 @@ class OVSession {
     COB_THIS* runtime() const { return runtime_; }
     void close();
 
-    // Held by whoever uses the runtime for a component, since its stacks serve one thread.
+    // To be held while a component uses the runtime, whose stacks serve one thread at a time.
     std::recursive_mutex& lock() { return lock_; }
 
-    // What the class has, as far as somebody has asked.
+    // The cached member lists of a class.
     reflection::class_members& members_of(ob_class_hndl handle);
     void forget_members();
     reflection::script_sources& sources() { return sources_; }
@@ -70,7 +70,8 @@ class OVSession {
 
     COB_THIS* runtime_;
     reflection::library_names libraries_;
-    std::vector<slots::counted<OVSession>> others_;  // the caller's, one for each library list
+    // of the caller's own session: those for lists of libraries
+    std::vector<slots::counted<OVSession>> others_;
     std::map<ob_class_hndl, std::unique_ptr<reflection::class_members>> members_;
     reflection::script_sources sources_;
     std::recursive_mutex lock_;
@@ -83,7 +84,7 @@ class OVLocalDef : public HeldLevelObject {
     std::uint32_t AddRef() override;
     std::uint32_t Release() override;
 
-    // A component that found the definition without a session of its own leaves the session to it.
+    // Keeps the session for a component that found the definition without a session of its own.
     void keep(OVIUnknown* session) { kept_ = slots::counted<OVIUnknown>(session); }
 
   protected:
@@ -94,7 +95,7 @@ class OVLocalDef : public HeldLevelObject {
 
     COB_THIS* runtime() const { return session_->runtime(); }
 
-    slots::counted<OVIUnknown> kept_;  // goes last
+    slots::counted<OVIUnknown> kept_;  // released last
     reflection_session session_;
     std::uint16_t owner_group_;
 
@@ -135,7 +136,7 @@ inline OVLocalDef* definition_behind(OVIUnknown* shown) {
                                                                       : nullptr;
 }
 
-// Gives a definition, or none, with a count for the caller.
+// Gives the definition with a reference for the caller. When it is null, returns `without`.
 template <typename Interface, typename Definition>
 OVRESULT give_definition(Interface** result, Definition* definition, OVRESULT without = not_found) {
     if (!result) return OVRESULT_FAIL;

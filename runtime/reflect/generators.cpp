@@ -52,7 +52,7 @@ std::u16string read(HKEY key, std::u16string_view name) {
 class OVIGeneratorDefIteratorImpl final
     : public object<answers<OVIGeneratorDefIterator, OVIID_OVIGeneratorDefIterator>> {
   public:
-    // What is registered badly, or can't be loaded, is left out.
+    // Generators that are registered badly or can't be loaded are left out.
     explicit OVIGeneratorDefIteratorImpl(std::uint32_t object_type) {
         std::optional<HKEY> all = RegOpenKeyExW(HKEY_LOCAL_MACHINE, generator_keys);
         std::optional<std::vector<std::u16string>> names = all ? RegEnumKeyExW(*all) : std::nullopt;

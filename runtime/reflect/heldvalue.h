@@ -30,7 +30,7 @@ class held_value : public object<Public, Others..., Runtime> {
         auto record = Object::stored(*value_);
         return CreateOVIBlob(sizeof record, &record, blob);
     }
-    // Of a longer blob the first bytes count.
+    // Of a longer blob only the first bytes are read.
     OVRESULT FromBlob(OVIBlob* blob) final {
         decltype(Object::stored(*value_)) record;
         std::uint32_t length;
@@ -47,13 +47,13 @@ class held_value : public object<Public, Others..., Runtime> {
   protected:
     ~held_value() = default;
 
-    // The value of an object that has such an interface; none for others and for null ones.
+    // Returns the value of another object; null when that is null or of another kind.
     static const Value* value_of(own_interface* other) {
         Value* cell = nullptr;
         auto runtime = query<typename Runtime::interface>(other, Runtime::id);
         return runtime && runtime->GetCell(&cell) == 0 ? cell : nullptr;
     }
-    // What a function makes of this value and another one.
+    // Gives the result of a function of this value and another one.
     template <typename Function>
     OVRESULT give_of_both(own_interface* other, std::int32_t* result, Function function) {
         const Value* theirs = value_of(other);

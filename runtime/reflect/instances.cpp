@@ -1,6 +1,6 @@
 // Objects of the language that components use.
 //
-// A call runs on the caller's thread, and nobody else uses the runtime meanwhile. An exception that the
+// A call runs on the caller's thread, and no other thread uses the runtime meanwhile. An exception that the
 // script did not handle goes to the caller, and the runtime goes on.
 #include "engine/engine.h"
 #include "interopstring.h"
@@ -46,7 +46,7 @@ struct error_info {
 };
 thread_local std::optional<error_info> last_error;
 
-// In place of the exception that the caller's variable names.
+// Replaces the exception in the caller's variable by one with this message.
 void tell(OVIException** exception, const std::u16string& message) {
     OVIString* text = nullptr;
     OVIException* made;
@@ -56,7 +56,7 @@ void tell(OVIException** exception, const std::u16string& message) {
     if (OVIException* former = std::exchange(*exception, made)) former->Release();
 }
 
-// Variables hold no objects of other classes.
+// Whether the field can take the value. Objects must be of the declared class.
 bool can_take(COB_THIS* runtime, OB_OBJECT* object, std::uint32_t field, const value_record& value) {
     const auto place = objmgr::declared_place::of_field(object, field);
     if (place.type == type_any || place.is_array || value.is_null()) return true;
@@ -64,7 +64,7 @@ bool can_take(COB_THIS* runtime, OB_OBJECT* object, std::uint32_t field, const v
            (!holds_object(value) || !value.bits || objmgr::fits_place(runtime, place, value));
 }
 
-// A copy that owns what it holds, as a script's variable does: also a structure of its own.
+// Copies a value and its data, as for a script's variable. A structure is copied, too.
 void copy_value(COB_THIS* runtime, value_record given, value_record& copy) {
     auto* const object = holds_object(given) ? given.pointer<OB_OBJECT>() : nullptr;
     if (object && ob_is_rtinst_autoinstantiate(runtime, object)) given.flags |= value_flag::autoinstantiated;
@@ -73,7 +73,7 @@ void copy_value(COB_THIS* runtime, value_record given, value_record& copy) {
     rtDataCopy(runtime, &copy, &given, 1);
 }
 
-// Arguments as a call takes them. Those by reference lead to the caller's values; all others are copies.
+// The arguments of a call. Those by reference refer to the caller's values; all others are copies.
 class call_arguments {
   public:
     call_arguments(COB_THIS* runtime, std::uint32_t count) : runtime_(runtime), records_(count) {}
@@ -109,7 +109,7 @@ class call_arguments {
     value_record* data() { return records_.data(); }
 
   private:
-    // A routine writes to it with what its own runtime owns.
+    // Whether the value belongs to this runtime. A routine can only write to such values.
     bool is_own(OVIValue* value) const {
         OVISession* session = nullptr;
         if (value->GetSession(&session) < 0) return false;
@@ -122,7 +122,7 @@ class call_arguments {
     std::uint32_t added_ = 0;
 };
 
-// What a call that failed leaves behind, as the caller is told.
+// Returns the message for the caller of a call that ended with an exception.
 std::u16string message_of(const reflection::left_exception& left) {
     return (left.text.empty() ? u"Unknown Signaled By Component" : left.text) + u" : " +
            shr::digits(left.number) + u" :";
@@ -134,7 +134,7 @@ class OVIInstanceImpl final : public object<answers<OVIInstance, OVIID_OVIInstan
     OVIInstanceImpl(const session_link& link, OB_OBJECT* object) : link_(link), object_(object) {
         ob_insert_instance_ref(link_.runtime(), object_, &object_);
     }
-    // An object that has ended has forgotten its places.
+    // When the object has ended, object_ is null.
     ~OVIInstanceImpl() {
         if (!object_ || !link_) return;
         std::lock_guard lock(link_.definitions()->lock());
@@ -208,7 +208,7 @@ class OVIInstanceImpl final : public object<answers<OVIInstance, OVIID_OVIInstan
         return id - 1 < names_.size() ? names_[id - 1].c_str() : nullptr;
     }
 
-    // Only while the runtime is in use.
+    // To be called only while the runtime is in use.
     const reflection::public_members& members() {
         if (!members_) {
             members_ = reflection::public_members::of(link_.runtime(), object_);
@@ -231,8 +231,7 @@ class OVIInstanceImpl final : public object<answers<OVIInstance, OVIID_OVIInstan
                 }));
     }
 
-    // Only while the runtime is in use. Without arguments the name alone tells the function, which is looked
-    // for once.
+    // To be called only while the runtime is in use. Without arguments, the slot is cached by name.
     std::uint16_t slot_of(const char16_t* name, std::span<const value_record> arguments) {
         const bool is_kept = arguments.empty();
         for (const called& each : called_)
@@ -243,8 +242,7 @@ class OVIInstanceImpl final : public object<answers<OVIInstance, OVIID_OVIInstan
         return slot;
     }
 
-    // Runs the function. What it throws becomes the thread's error, and the exception if there is one to
-    // fill.
+    // Runs the function. An exception in it becomes the thread's last error, and is given to the caller.
     OVRESULT run(COB_THIS* runtime, const ob_call_name& called, value_record* arguments, std::uint32_t count,
                  value_record* result, OVIException** exception) {
         objmgr::nesting_scope nesting(runtime);
@@ -333,7 +331,8 @@ class OVIInstanceImpl final : public object<answers<OVIInstance, OVIID_OVIInstan
     OB_OBJECT* object_;
     std::vector<called> called_;
     std::optional<reflection::public_members> members_;
-    objmgr::name_map<const reflection::public_variable*> properties_;  // of these, without constants
+    // variables in members_, without constants
+    objmgr::name_map<const reflection::public_variable*> properties_;
     std::vector<std::u16string> names_;
 };
 

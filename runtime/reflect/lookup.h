@@ -1,4 +1,4 @@
-// Definitions by the names of what they tell of.
+// Finds types, classes and functions by name.
 //
 // A class that is nested in another one has that one's name and a "`" in front.
 #pragma once
@@ -8,7 +8,7 @@
 
 namespace reflection {
 
-// No type when there is none of the name.
+// Return a type for which is_none() is true when there is none of that name.
 described_type find_class_type(COB_THIS* runtime, const char16_t* name);
 described_type find_type(COB_THIS* runtime, const char16_t* name);
 

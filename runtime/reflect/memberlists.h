@@ -1,4 +1,4 @@
-// What is given of lists that definitions keep. A null list is that of something that isn't there.
+// Functions that give a list of a definition, or a part of it. The list is null when its class is missing.
 #pragma once
 
 #include "definition.h"

@@ -35,7 +35,7 @@ class variable_collector {
         list_.emplace_back(slots::make<OVVariableDefLocal>(session_, described_.place(), variable));
     }
 
-    // An ancestor of another entry keeps its private controls to itself.
+    // Private controls are hidden when their class is in another entry.
     bool is_hidden(const found_class& from, const ob_lookup_entry& entry) const {
         return !(entry.value.flags & field_flag::instance_variable) &&
                entry.value.flags >> field_flag::access_shift == access_private &&
@@ -62,8 +62,8 @@ class variable_collector {
         }
     }
 
-    // The variable that has the name of its entry is the class's own object. Those of other entries are only
-    // told with the application, which has all global ones.
+    // Leaves out the variable with the name of the entry, which is the class's own object. Global variables
+    // and those of other entries are only listed for the application.
     void add_shared_variables() {
         ob_group* group = described_.group;
         described_type place = described_.place();

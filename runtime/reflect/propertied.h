@@ -1,4 +1,4 @@
-// The questions for properties, which classes, routines, variables and arguments answer alike.
+// The functions for properties that definitions of classes, routines, variables and arguments have in common.
 #pragma once
 
 #include "definition.h"
@@ -8,7 +8,7 @@
 
 namespace reflection {
 
-// An empty text for a property that is not there.
+// Gives an empty text when there is no such property.
 inline OVRESULT give_text(const OB_PROPERTY_LIST* list, std::uint32_t index,
                           std::uint32_t OB_PROPERTY_LIST::item::*part, OVIString** text) {
     bool is_there = list && index < list->items.size();

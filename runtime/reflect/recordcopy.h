@@ -1,5 +1,5 @@
-// A value record that an interop object owns, with everything that it names. Objects know who holds them, and
-// other threads may be using them: so the session serves nobody else while the record changes.
+// A value record that an interop object owns, with all its data. It changes only while no other thread uses
+// the runtime: objects keep lists of their holders.
 #pragma once
 
 #include "engine/routineexec.h"
@@ -16,7 +16,7 @@ class record_copy {
     }
     record_copy(const record_copy&) = delete;
     record_copy& operator=(const record_copy&) = delete;
-    // What the record named has gone with the run, if that has ended.
+    // When the run has ended, the data no longer exists.
     ~record_copy() {
         const runtime_use use(link_);
         if (is_usable()) rtDataFree(runtime(), &record_);
@@ -54,20 +54,20 @@ class record_copy {
     value_record record_{};
 };
 
-// The variable, field or item behind a reference packet, or the record itself; null when it can't be had.
+// Returns the variable, field or item behind a reference packet, or the record itself. Null when it is gone.
 value_record* referred_record(COB_THIS* runtime, const value_record* record);
 
-// What a component's value or array holds, for a runtime to copy. Null when it can't be had there: when the
-// run that it belongs to has ended, and for objects of another one.
+// Return the record of a component's value or array, for a runtime to copy. Null when its run has ended, or
+// it holds objects of another runtime.
 value_record* record_for(COB_THIS* runtime, OVIValue* value);
 value_record* record_for(COB_THIS* runtime, OVIArray* array);
 
-// The language reads whatever it assigns to a number as one. A component's value must be a number that the
-// type can hold, but for digits behind the point. True for other types.
+// Whether a component's value is a number that the type can hold, except for digits behind the point. True
+// for types that are no numbers. The language itself would convert any value to a number.
 bool fits_number(COB_THIS* runtime, std::uint16_t type, const value_record& value);
 
 // The runtime's type for the code of an interop type.
 std::uint16_t type_of_code(std::uint32_t code);
 
-// An object over a copy of the record.
+// Makes an object with a copy of the record.
 OVRESULT make_value(const session_link& link, const value_record& record, OVIValue** value);

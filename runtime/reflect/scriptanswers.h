@@ -1,7 +1,6 @@
-// How functions of the reflection classes answer. Each asks one question of the definition behind its object,
-// as a component would. The result is null when the answer is that there is nothing, and when the object has
-// no definition or one of another kind; for other failures it is what is there before an answer: an empty
-// text, false, -1.
+// Results for functions of the reflection classes. Each function calls one operation of the definition behind
+// its object, as a component would. The result is null when there is nothing to give, and when the object has
+// no definition or one of another kind. After other failures it is an empty text, false or -1.
 #pragma once
 
 #include <functional>
@@ -71,8 +70,7 @@ std::uint32_t give_enumerated(COB_THIS* session, std::uint16_t type,
         session, {told, static_cast<std::uint16_t>(is_null ? flags | value_flag::null : flags), type});
 }
 
-// The script object of a definition; null for none. Each belongs to its own class, which may be a descendant
-// of the type.
+// Gives the script object of a definition, or a null of the type. The object may be of a descendant class.
 std::uint32_t give_object(COB_THIS* session, std::uint16_t type, OVIUnknown* definition);
 
 template <typename Interface, typename Definition>
@@ -84,12 +82,12 @@ std::uint32_t give_definition_of(COB_THIS* session, std::uint16_t type,
     return give_object(session, type, told);
 }
 
-// Arrays. Scripts ask for one item or the bounds without making all of them. What follows counts from 0.
+// Arrays of definitions. Scripts can also get one item or the bounds alone. `index` counts from 0.
 using item_reader = std::function<slots::counted<OVIUnknown>(std::uint32_t index)>;
 std::uint32_t give_list(COB_THIS* session, std::uint16_t type, std::uint32_t count, const item_reader& item);
-// Takes the number of subscripts, and these. Only the first counts, if there is no other.
+// Takes the number of subscripts, and these. Gives the first item unless there is exactly one subscript.
 std::uint32_t give_item(COB_THIS* session, std::uint32_t count, std::uint16_t type, const item_reader& item);
-// Takes a dimension, or none: all arrays have one.
+// Takes a dimension or nothing. Gives -1 for any dimension but the first, since there are no others.
 std::uint32_t give_bound(COB_THIS* session, std::uint32_t count, const std::function<std::int32_t()>& bound);
 
 }  // namespace reflection

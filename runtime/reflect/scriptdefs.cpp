@@ -69,7 +69,7 @@ OVRESULT OVScriptDefLocal::GetReturnCardinality(OVIVariableCardinalityDef** card
 
 OVRESULT OVScriptDefLocal::GetRoutineID(std::uint16_t* id) { return give(id, routine_.slot); }
 
-// The lines of its code are those of the source.
+// The first line of the code decides between several scripts of the same name.
 OVRESULT OVScriptDefLocal::GetSource(OVIString** source) {
     if (!source) return OVRESULT_FAIL;
     found_routine found = find();
@@ -164,7 +164,7 @@ OVRESULT OVScriptDefLocal::GetAccess(std::uint32_t* access) {
     return access_told;
 }
 
-// A list with as many places as it has definitions; an index beyond finds none.
+// Makes the definitions of the arguments when they are first needed.
 const OVScriptDefLocal::variable_list& OVScriptDefLocal::arguments() {
     found_routine found = knows_arguments_ ? found_routine() : find();
     if (!found) return arguments_;
@@ -175,7 +175,7 @@ const OVScriptDefLocal::variable_list& OVScriptDefLocal::arguments() {
     return arguments_;
 }
 
-// The arguments are the first variables of a script.
+// The first variables of a script are its arguments, so they are left out.
 const OVScriptDefLocal::variable_list& OVScriptDefLocal::locals() {
     found_routine found = knows_locals_ ? found_routine() : find();
     if (!found) return locals_;

@@ -50,7 +50,7 @@ class OVScriptDefLocal final
     using variable_list = std::vector<slots::counted<OVVariableDefLocal>>;
 
     reflection::found_routine find() const;
-    // What the question makes of the routine. Null leaves the status to it.
+    // Gives what `answer` returns for the routine, or returns not_found when there is no such routine.
     template <typename Result, typename Answer>
     OVRESULT answer(Result* result, Answer answer) const;
     OVRESULT give_external_name(OVIString** name, routine_kind kind) const;

@@ -14,7 +14,7 @@ namespace {
 
 namespace shown = system_type;
 
-// The lists of a definition: how many there are, and one of them.
+// Reads a list of a definition by two operations of its interface: the number of items, and one item.
 template <typename Interface, typename Index, typename Count, typename Item>
 struct list_questions {
     question<Interface, Count> count;
@@ -42,7 +42,7 @@ constexpr list_questions nested_classes{&OVIClassDef::GetNumNstClasses, &OVIClas
 constexpr list_questions arguments{&OVIScriptDef::ArgsUpperBound, &OVIScriptDef::GetArgument};
 constexpr list_questions local_variables{&OVIScriptDef::LocsUpperBound, &OVIScriptDef::GetLocalVariable};
 
-// Items of enumerations and bounds of arrays have no such question in the interfaces that components see.
+// Like list_questions, for items that the interface does not give as definitions.
 struct enumeration_items {
     std::int32_t counted(COB_THIS* session) const {
         std::uint32_t told = 0;
@@ -72,7 +72,7 @@ struct array_bounds {
     }
 };
 
-// The whole list, one item of it, and its upper bound.
+// Give the whole list, one item of it, or its upper bound.
 template <typename Questions>
 std::uint32_t whole(COB_THIS* session, std::uint16_t type, const Questions& list) {
     const std::int32_t count = list.counted(session);
@@ -87,7 +87,7 @@ std::uint32_t upper_bound(COB_THIS* session, std::uint32_t count, const Question
     return give_bound(session, count, [&] { return list.counted(session); });
 }
 
-// Null when one of the texts is.
+// Returns the texts in an array of a script; nothing when one of them is null.
 std::optional<library_names> texts_of(COB_THIS* session, const value_record* value) {
     library_names all;
     auto* array = value && value->is_array() ? value->pointer<ob_array>() : nullptr;
@@ -131,7 +131,7 @@ ANSWER(TypeDefinition_GetIsSystemType, give_flag(session, &OVITypeDef::GetIsSyst
 ANSWER(TypeDefinition_GetIsVisualType, give_flag(session, &OVITypeDef::GetIsVisualType))
 ANSWER(TypeDefinition_GetIsStructure, give_flag(session, &OVITypeDef::GetIsStructure))
 
-// The type itself, or the system class that a class descends from.
+// Gives the definition of an enumeration itself, else that of the system class that the type descends from.
 OV_EXPORT std::uint32_t TypeDefinition_GetClassType(COB_THIS* session, std::uint32_t) {
     std::uint32_t category = OV_CLASS;
     if (!ask(session, &OVITypeDef::GetCategory, &category) && category == OV_ENUMERATION)
@@ -221,7 +221,7 @@ ANSWER_WITH(ScriptDef_GetLocalVariable,
             single(session, count, shown::variabledefinition::id, local_variables))
 ANSWER_WITH(ScriptDef_LocsUpperBound, upper_bound(session, count, local_variables))
 
-// For a routine without a result it is an object variable without an object, not null.
+// For a routine without a result this gives an object variable without an object, not null.
 OV_EXPORT std::uint32_t ScriptDef_GetReturnType(COB_THIS* session, std::uint32_t) {
     auto* definition = static_cast<OVScriptDefLocal*>(called_on<OVIScriptDef>(session));
     if (definition && definition->has_result())
@@ -288,7 +288,7 @@ OV_EXPORT std::uint32_t Kernobject_getClassDefinition(COB_THIS* session, std::ui
     return give_object(session, shown::classdefinition::id, found);
 }
 
-// The script object gives back its count.
+// Releases the reference that the script object has to its definition.
 OV_EXPORT std::uint32_t ClassDefinitionObject_destroyObject(COB_THIS* session, std::uint32_t) {
     QuillonLevelObject* level = QuillonLevelObject::fromInstance(session, session->current_object);
     if (!level) return 1;

@@ -1,6 +1,6 @@
-// What interop objects have of the session that they belong to.
+// The link of an interop object to its session.
 //
-// Components may release them when the run of their runtime has ended. What they had there has gone with it.
+// Components may release the object after the run of its runtime has ended: its data there is gone already.
 #pragma once
 
 #include "definition.h"
@@ -32,12 +32,11 @@ class session_link {
     }
 
   private:
-    slots::counted<OVISession> session_;  // goes last
+    slots::counted<OVISession> session_;  // released last
     reflection_session known_;
 };
 
-// The runtime serves the calling thread for a scope, and no other. False when another one serves it, or when
-// its run has ended.
+// Reserves the runtime for the calling thread. False if it belongs to another thread, or its run has ended.
 class runtime_use {
   public:
     explicit runtime_use(const session_link& link) {

@@ -1,4 +1,4 @@
-// Definitions of types, and of the bounds that arrays have.
+// Definitions of simple types and enumerations, and what the definitions of all types have in common.
 #pragma once
 
 #include <optional>
@@ -12,18 +12,18 @@
 
 namespace reflection {
 
-// Null when the session is closed, and for a class that can't be had.
+// Returns null when the session is closed or the class can't be loaded.
 slots::counted<OVITypeDef> define_type(OVSession* session, described_type type);
-// With a count for the caller.
+// The caller gets a reference to the definition.
 OVRESULT define_class(OVSession* session, described_type type, OVIClassDef** definition);
 
-// What a type definition is asked, in a runtime that is there.
+// Looks up what the definition of a type has to tell. Only used while the runtime exists.
 class type_questions {
   public:
     type_questions(COB_THIS* runtime, described_type type) : runtime_(runtime), type_(type) {}
 
     ov_type_category category() const;
-    // No text for no type.
+    // Returns nothing when there is no type.
     std::optional<std::u16string> name() const;
     std::optional<std::u16string> library() const;
     // The type itself; of a class of a program the system class that it descends from.
@@ -50,7 +50,7 @@ inline OVRESULT give_answer(OVIString** result, const std::optional<std::u16stri
 
 }  // namespace reflection
 
-// What the definitions of all types answer alike.
+// The base class of all definitions of types.
 template <typename Interface, const OVIID&... ids>
 class OVTypeDefinitionLocal : public shown_definition<Interface, ids...> {
   protected:
@@ -117,7 +117,7 @@ class OVEnumerationItemDefinitionLocal final
     std::int32_t value_;
 };
 
-// Its items are there from the beginning, by name from the last to the first. They count from 1.
+// The items are read when the definition is made, in the reverse order of their names, and count from 1.
 class OVEnumerationDefinitionLocal final
     : public OVTypeDefinitionLocal<OVIEnumerationDef, OVIID_OVIEnumerationDef, OVIID_OVITypeDef> {
   public:

@@ -13,7 +13,7 @@ using namespace interop;
 
 namespace {
 
-// By the codes of interop types.
+// The runtime's types, by the codes of interop types.
 constexpr std::uint16_t types[] = {type_any,
                                    type_any,
                                    0,
@@ -47,7 +47,7 @@ std::uint32_t code_of(const value_record& value) {
     return OV_NO_TYPE;
 }
 
-// Null when there is no such moment. A datetime may be without a date.
+// Copies a date or time. Returns null when there is no such moment. A datetime may be without a date.
 template <int kind>
 void* copy_moment(COB_THIS* runtime, const shr_datetime* cell) {
     const bool is_time_alone = kind == shr_kind_datetime && !cell->year && !cell->month && !cell->day;
@@ -69,7 +69,7 @@ class OVIValueImpl final
         return value_.is_usable() ? create<OVIValueImpl>(copy, value_.link(), *value_) : OVRESULT_FAIL;
     }
 
-    // What is no longer null has the value that variables begin with.
+    // A value that is no longer null becomes the initial value of its type.
     OVRESULT SetNull(bool null) override {
         if (!value_.is_usable() || (!null && value_->is_array())) return OVRESULT_FAIL;
         value_record fresh{0, static_cast<std::uint16_t>(value_->flags | value_flag::null), value_->type};
@@ -118,7 +118,7 @@ class OVIValueImpl final
     OVRESULT SetReal(float value) override {
         return write(type_real, value_word::real, std::bit_cast<std::uint32_t>(value));
     }
-    // These two answer 1.
+    // These two return 1 for success.
     OVRESULT SetLongLong(std::int64_t value) override {
         OVRESULT stored = write_cell(type_longlong, &value, ob_dup_longlong);
         return stored ? stored : 1;
@@ -167,7 +167,7 @@ class OVIValueImpl final
         return take<OVIDecimalRuntime>(type_decimal, value, OVIID_OVIDecimalRuntime,
                                        &OVIDecimalRuntime::GetCell, ob_dup_dec);
     }
-    // Components may make dates that don't exist; scripts trust theirs.
+    // Components may make dates that don't exist; scripts must not get them.
     OVRESULT SetDate(OVIDate* value) override {
         return take<OVIDateRuntime>(type_date, value, OVIID_OVIDateRuntime, &OVIDateRuntime::GetCell,
                                     copy_moment<shr_kind_date>);
@@ -191,7 +191,7 @@ class OVIValueImpl final
         if (!value || value->GetString(&text) < 0) return OVRESULT_FAIL;
         return write_cell(type_string, text, ob_dup_string);
     }
-    // An object of another session can't be had.
+    // Fails for an object of another session.
     OVRESULT SetObject(OVIInstance* value) override {
         OB_OBJECT* object = nullptr;
         auto inner = query<OVIInstanceRuntime>(value, OVIID_OVIInstanceRuntime);
@@ -214,7 +214,7 @@ class OVIValueImpl final
         return 0;
     }
 
-    // Null stays null, and an any takes whatever comes.
+    // A null makes this value null, too. An any takes values of all types.
     OVRESULT SetValue(OVIValue* other) override {
         const value_record* theirs = value_.is_usable() ? record_for(value_.runtime(), other) : nullptr;
         if (!theirs) return OVRESULT_FAIL;
@@ -253,7 +253,7 @@ class OVIValueImpl final
         return 0;
     }
 
-    // A copy of the cell; null for none.
+    // Stores a copy of the cell, or a null.
     template <typename Cell, typename Copy>
     OVRESULT write_cell(std::uint16_t type, const Cell* cell, Copy copy) {
         if (!takes(type)) return OVRESULT_FAIL;

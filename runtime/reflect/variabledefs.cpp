@@ -16,10 +16,10 @@ using namespace reflection;
 
 namespace {
 
-// The stored codes of argument modes, told in the order of the enumeration.
+// The enumeration items for kinds of arguments, by pass_mode.
 constexpr std::uint32_t told_modes[] = {1, 0, 3, 2};
 
-// What stands in front of the storage and the null bit belongs to the variable, not to its value.
+// The other flags belong to the variable, not to its value.
 constexpr std::uint16_t value_bits =
     value_flag::null | value_flag::detail | value_flag::declared | value_flag::storage | value_flag::array;
 
@@ -29,7 +29,7 @@ value_record declared_value(const found_variable& found) {
     return value;
 }
 
-// Texts and numbers of the pools are copied as cells of the heap are.
+// Copies a text or number from a pool or the heap.
 void copy_scalar(COB_THIS* caller, const found_variable& found, value_record* value) {
     if (value->kind() == storage_kind::constant) {
         const ob_conpool* pool =
@@ -43,7 +43,7 @@ void copy_scalar(COB_THIS* caller, const found_variable& found, value_record* va
         ot_init_value_storage(caller, found.group, value);
 }
 
-// An array is made where its classes are known, and copied from there.
+// Makes an array in the runtime, which knows its classes, and copies it for the caller.
 void copy_array(COB_THIS* runtime, COB_THIS* caller, const found_variable& found, value_record* value) {
     value_record made = *value;
     const bool is_constant = made.kind() == storage_kind::constant, is_there = !is_constant && made.bits;
@@ -63,7 +63,7 @@ found_variable OVVariableDefLocal::find() const {
     return runtime() ? find_variable(runtime(), variable_) : found_variable();
 }
 
-// A variable list of arguments has none, whatever it is declared as.
+// A variable list of arguments has no bounds, however it is declared.
 bool OVVariableDefLocal::has_bounds(const found_variable& found) const {
     return found.is_array && !(found.argument && found.argument->mode() == pass_variable);
 }
@@ -72,7 +72,7 @@ OVRESULT OVVariableDefLocal::GetName(OVIString** name) {
     found_variable found = find();
     if (!found) return not_found;
     if (*found.name) return CreateOVIString(found.name, name);
-    // One that says no more than its type is called so.
+    // A parameter without a name is called like its type.
     const auto type = define_type(session_.get(), {found.group->id, found.type});
     return type ? type->GetName(name) : not_found;
 }
@@ -146,7 +146,7 @@ OVRESULT OVVariableDefLocal::GetArgumentKind(std::uint32_t* kind) {
     return 0;
 }
 
-// Arguments have none of this.
+// Not supported for arguments.
 template <typename Answer>
 OVRESULT OVVariableDefLocal::answer_as_variable(std::uint32_t* result, Answer answer) const {
     if (!result) return OVRESULT_FAIL;
@@ -177,7 +177,7 @@ OVRESULT OVVariableDefLocal::GetIsConstant(std::uint32_t* answer) {
     });
 }
 
-// Access for reading or writing alone can't be wider than that for both.
+// The access for reading or writing can only be narrower than the general one.
 OVRESULT OVVariableDefLocal::give_access(std::uint32_t* access, unsigned shift) const {
     return answer_as_variable(access, [&](const found_variable& found) {
         if (variable_.kind == OV_LOCAL_VARIABLE) return OVRESULT{not_applicable};

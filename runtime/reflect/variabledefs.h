@@ -31,12 +31,12 @@ class OVVariableDefLocal final
     OVRESULT GetArrayDimensions(std::int32_t* count) override;
     OVRESULT GetArrayBounds(std::int32_t dimension, ov_bounds* bounds) override;
 
-    // A descendant of the class that declares the variable gives it another initial value.
+    // Called when a descendant of the declaring class gives the variable another initial value.
     void override_value(const reflection::described_variable& valued) { valued_ = valued; }
     const char16_t* name() const { return find().name; }
-    // Whether it is a control of a window, or a part like that.
+    // Whether the variable is a control of a window, or another visual part of it.
     OVRESULT GetIsControl(std::uint32_t* answer);
-    // A copy for another session, or for the runtime itself. The caller owns it.
+    // Copies the initial value for a session, which may be the runtime itself. The caller owns the copy.
     OVRESULT copy_initial_value(COB_THIS* caller, value_record* value) const;
 
   private:

@@ -1,7 +1,7 @@
-// What a session does, told one activity after the other: calls, lines, statements on databases, objects.
+// Events of a running session, for traces and profiles: calls, lines, statements on databases, objects.
 //
-// A recorder that hangs in the session takes them: it writes a trace or makes a profile. It is told of the
-// kinds that it wants, and only within a section; at all other times one test of one word is what it costs.
+// The session's recorder chooses the kinds of events that it gets, and gets them only in a section that has
+// begun. At all other times an event costs the test of one word.
 #pragma once
 
 #include "objmgr/session.h"
@@ -18,7 +18,8 @@ inline bool is_told(const COB_THIS* session, activity kind) {
     return session->told_activities & activity_bit(kind);
 }
 
-// The values that the kind has, behind them the text, if it has one. Answers as the operations below do.
+// Passes on the values that activities.def lists for the kind, then its text, if it has one. Returns an item
+// of the scripts' enumeration `outcome`, such as tracesuccess.
 std::uint32_t _ob_trace_event(COB_THIS* session, activity kind, moment when, ...);
 
 template <typename... Values>
@@ -28,7 +29,7 @@ inline void tell_activity(COB_THIS* session, activity kind, moment when, Values.
 }
 
 namespace engine {
-// What is told from now on. Translated code changes with it.
+// Sets the kinds of events that the recorder gets from now on. Routines are translated anew for that.
 void choose_activities(COB_THIS* session, std::uint32_t kinds);
 }  // namespace engine
 namespace tracing {
@@ -38,7 +39,7 @@ void end_recording(COB_THIS* session);
 
 namespace objmgr {
 
-// What is told of a call.
+// The routine and object of a call, as the recorder gets them.
 struct told_call {
     ob_class_hndl handle;
     std::uint16_t slot;

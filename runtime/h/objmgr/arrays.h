@@ -16,16 +16,16 @@ struct ob_array_bound {
     std::int32_t upper;
 };
 
-// Gives a new item its initial value; 0 leaves the items behind it as they are.
+// Gives a new item its initial value. When it returns 0, the items after this one are not initialised.
 using ob_item_callback = std::uint32_t (*)(COB_THIS* session, ob_array* array, value_record* item);
 
-// So many items take no more bytes than 32 bits can count.
+// The size of all items in bytes must fit into 32 bits.
 inline constexpr std::uint32_t largest_item_count = 0xFFFFFFFF / sizeof(value_record);
 
-// The items of an unbounded array, behind its descriptor. The first block has 8 items, so that the highest
-// bit of a position plus 8 tells the block. A block's address is kept less that of its first position plus 8:
-// one multiplication and one addition then give the item. Few arrays have more blocks than are named here;
-// those that do have a table of all.
+// The items of an unbounded array; its ob_array lies directly before this. The first block has 8 items and
+// each further one twice as many, so the highest bit of an index plus 8 tells the block. Stored for a block
+// is its address less the size of (first index + 8) items: one multiplication and one addition then give an
+// item. An array with more blocks than fit into `blocks` has a separate table.
 struct ob_dynarray {
     static constexpr std::uint32_t first_block = 8;
     static constexpr unsigned first_bit = 3, far_bit = 8, last_bit = 28;
@@ -33,8 +33,8 @@ struct ob_dynarray {
     static_assert(std::uint64_t{largest_item_count} + first_block <= 1u << (last_bit + 1));
 
     std::uint32_t used;
-    std::uint32_t room;     // items in the blocks there are
-    std::uintptr_t* table;  // of all blocks: the one below, as long as that is enough
+    std::uint32_t room;     // items that fit into the allocated blocks
+    std::uintptr_t* table;  // `blocks`, or a longer table of all blocks
     std::uintptr_t blocks[far_bit - first_bit];
 
     static unsigned block_bit(std::uint32_t index) {
@@ -54,36 +54,37 @@ struct ob_dynarray {
 
 struct ob_array {
     std::uint16_t item_group;  // 65535 for items of a simple type
-    std::uint16_t shape;       // one of those below
-    std::uint16_t item_flags;  // of new items; the null bit is also the array's own
-    std::uint16_t item_type;   // behind the flags, as in a record
+    std::uint16_t shape;       // `unbounded`, `lending`, or 0 when bounded
+    std::uint16_t item_flags;  // of new items; the null bit also says whether the array is null
+    std::uint16_t item_type;   // directly after the flags, as in value_record
     std::uint32_t count;       // of a bounded array, else 0
     std::uint16_t dimensions;
     bool owns_items;
-    bool plain_items;  // new items differ in nothing and own nothing
+    bool plain_items;  // all new items have the same bytes and own no data
     union {
         value_record* items;  // bounded
-        ob_array* partner;    // unbounded: who borrows the items, or lends them (lentitems.cpp)
+        ob_array* partner;    // unbounded: the array that borrows the items, or lends them (lentitems.cpp)
     };
     COB_THIS* session;
     shr_subpool subpool;
     ob_item_callback item_callback;
-    // Of items that are structures, once it is known that their objects are plain (objects.h).
+    // The class of items that are structures, once their objects are known to be plain (objects.h).
     class OB_RUNTIME_CLASS* structure;
 
-    // Code that looks for the value `unbounded` alone never touches an array that lends its items.
+    // Code that looks for exactly `unbounded` never touches an array whose items are lent to another.
     static constexpr std::uint16_t unbounded = 1, lending = 3;
 
-    // An item of type any may have got a text since.
+    // Items of type any may have got a text after they were made.
     bool may_own_cells() const { return !plain_items || item_type == type_any; }
     bool is_unbounded() const { return shape & unbounded; }
     bool is_lending() const { return shape == lending; }
     bool is_borrowing() const { return shape == unbounded && partner; }
-    // That names the class of the items. An array keeps it, whichever variable or field it comes to.
+    // Returns the group whose class numbers item_type uses. It belongs to the array: the variable or field
+    // that holds the array may be of another group.
     std::uint16_t group_of_items(std::uint16_t otherwise) const {
         return item_group == no_index ? otherwise : item_group;
     }
-    // Of an unbounded array.
+    // Only for an unbounded array.
     ob_dynarray* elements() { return reinterpret_cast<ob_dynarray*>(this + 1); }
     const ob_dynarray* elements() const { return reinterpret_cast<const ob_dynarray*>(this + 1); }
     std::uint32_t size() const { return is_unbounded() ? elements()->used : count; }
@@ -91,7 +92,7 @@ struct ob_array {
     ob_array_bound* bounds() { return reinterpret_cast<ob_array_bound*>(this + 1); }
     const ob_array_bound* bounds() const { return reinterpret_cast<const ob_array_bound*>(this + 1); }
 
-    // The items from this one on that lie side by side. All items, run by run:
+    // Returns the items from `index` on that are adjacent in memory. This loop visits all items:
     //     for (std::uint32_t i = 0; i < array->size();) { auto run = array->run(i); ...; i += run.size(); }
     std::span<value_record> run(std::uint32_t index) const {
         if (!is_unbounded()) return {items + index, count - index};
@@ -103,10 +104,10 @@ struct ob_array {
 inline ob_array* ob_dynarray::owner() { return reinterpret_cast<ob_array*>(this) - 1; }
 
 namespace objmgr {
-// Makes an item of an unbounded array exist, with all before it. The array lends none any more.
+// Makes an unbounded array long enough for the index, and returns the item. Ends the lending of its items.
 value_record* reach_item(ob_array* array, std::uint32_t index);
 
-// The same if that runs no script and raises no error. Else it returns false, and some items may be there.
+// Like reach_item, but runs no script and raises no error: returns false then, and may have added some items.
 bool reach_item_quietly(ob_array* array, std::uint32_t index);
 }  // namespace objmgr
 
@@ -121,9 +122,9 @@ inline value_record* array_item(ob_array* array, std::uint32_t index) {
     return objmgr::reach_item(array, index);
 }
 
-// Bounds as declared, in a pool.
+// The declared bounds of an array, as constant pools hold them.
 struct ob_arraydef {
-    std::uint16_t dims;  // two bits of kind, 0 unbounded; then the number of dimensions
+    std::uint16_t dims;  // upper 2 bits: kind, 0 unbounded; the others: number of dimensions
     std::uint16_t item_flags;
     ob_array_bound bounds[1];
 
@@ -131,9 +132,8 @@ struct ob_arraydef {
     unsigned dimensions() const { return dims & 0x3FFF; }
 };
 
-// The item type handle has the type in its high half and the group id in its low half. Item flags without a
-// storage kind get that of the type. Items take 12 bytes, and nothing is kept beside them, whatever `extra`
-// says. Without a callback they are all zero.
+// `item_type` has the type in its high half and the group id in its low half. `item_flags` without a storage
+// kind get that of the type. `item_size` is always 12, `extra` unused. Without a callback items are zero.
 OV_EXPORT ob_array* ob_narray_create_static(COB_THIS* session, shr_subpool subpool, std::uint32_t count,
                                             std::uint32_t item_type, std::uint16_t item_size,
                                             std::uint16_t dimensions, const ob_array_bound* bounds,
@@ -143,19 +143,19 @@ OV_EXPORT ob_array* ob_narray_create_dynamic(COB_THIS* session, shr_subpool subp
                                              std::uint16_t item_size, std::uint16_t item_flags,
                                              std::uint32_t extra, std::uint16_t owns_items,
                                              ob_item_callback callback);
-// These three leave alone what the items own.
+// These three neither free nor copy the data that the items own.
 OV_EXPORT void ob_narray_free(COB_THIS* session, ob_array* array);
 void ob_narray_clear(COB_THIS* session, ob_array* array);
 ob_array* ob_narray_duplicate(COB_THIS* session, shr_subpool subpool, const ob_array* array);
-// An index past the end gives null unless the array is to grow.
+// Returns null for an index past the end, unless `grow` is set.
 OV_EXPORT value_record* ob_dynarray_index(COB_THIS* session, ob_dynarray* elements, std::uint32_t index,
                                           std::uint32_t grow);
-// At least so many items; new ones are zero unless they are to be initialised.
+// Make the array long enough for `count` items or for the index. New items are zero unless `init` is set.
 OV_EXPORT ob_flag ob_dynarray_grow(COB_THIS* session, ob_dynarray* elements, std::uint32_t count,
                                    std::uint32_t init);
 OV_EXPORT ob_flag ob_dynarray_extend(ob_dynarray* elements, std::uint32_t index, std::uint32_t init);
 
-// Past 32 bits it is the largest number, which no array has; reversed bounds have no items.
+// Returns 0 for reversed bounds, and 0xFFFFFFFF, which no array can have, for numbers beyond 32 bits.
 OV_EXPORT std::uint32_t ob_count_array_items(std::uint32_t dimensions, const ob_array_bound* bounds);
 void ob_set_arraydef(COB_THIS* session, ob_arraydef* definition, std::uint32_t dimensions, std::int16_t kind,
                      const ob_array_bound* bounds);
@@ -179,7 +179,7 @@ void ob_reset_array_elements(COB_THIS* session, ob_array* array, std::uint32_t c
 OV_EXPORT std::uint16_t ob_array_varinfo_nullval(COB_THIS* session, const ob_array* array);
 OV_EXPORT void ob_array_set_varinfo_nullval(COB_THIS* session, ob_array* array, std::uint16_t null);
 
-// Item numbers from 1, and from 0.
+// `item` counts from 1.
 OV_EXPORT value_record* ob_array_index(COB_THIS* session, ob_array* array, std::uint32_t item,
                                        std::uint16_t* type);
 OV_EXPORT value_record* ob_array_item(COB_THIS* session, ob_array* array, std::uint32_t item);

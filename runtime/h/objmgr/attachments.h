@@ -1,11 +1,12 @@
-// What subsystems keep with a record or a session until that ends: one of each type.
+// Data that subsystems attach to a record or a session: at most one object of each type.
 //
 //     struct bold_days { std::vector<shr_datetime> all; };
 //     record->attached.get<bold_days>().all.clear();
 //     session->attached->get<open_files>()
 //
-// A session's end with it, behind its last object; what needs the session's windows belongs to these
-// (sessionwindows.h). They are its thread's own. Others may look for one while they hold the session's lock.
+// Attachments end with their record or session, those of a session after its last object. Data that needs the
+// session's windows is attached to these instead (sessionwindows.h). Only the session's thread may use get();
+// others may call find() while they hold the session's lock.
 #pragma once
 
 #include <atomic>
@@ -30,7 +31,7 @@ class attachments {
         while (take_last()) continue;
     }
 
-    // Made when it is first asked for; it stays where it is.
+    // Returns the object of the type, which is made at the first call and never moves.
     template <typename Type>
     Type& get() {
         if (Type* found = find<Type>()) return *found;
@@ -39,7 +40,7 @@ class attachments {
         last_.store(made.get(), std::memory_order_release);
         return made.release()->object;
     }
-    // Null when it has not been asked for yet.
+    // Returns null before the first get() for the type.
     template <typename Type>
     Type* find() const {
         for (attachment* each = last_.load(std::memory_order_acquire); each; each = each->previous)
@@ -47,7 +48,7 @@ class attachments {
         return nullptr;
     }
 
-    // The last one made goes first. Null when there is none.
+    // Takes out the newest attachment. Returns null when there is none.
     std::unique_ptr<attachment> take_last() {
         attachment* const last = last_.load(std::memory_order_relaxed);
         if (last) last_.store(last->previous, std::memory_order_relaxed);

@@ -1,4 +1,4 @@
-// Calls: the stacks that they stand on, how a routine is found and run, its arguments and its result.
+// Calls: the stacks that they use, how a routine is found and run, its arguments and its result.
 //
 // The stacks of a session lie in one block that is taken at the first call and never moves or grows; pages
 // are used as the stacks reach them. A stack that is full gives the runtime error 20608.
@@ -8,13 +8,12 @@
 //     variables of the caller | its link | its operands | variables | link | operands | ...
 //
 // The variables begin with the arguments, so a caller that computes these as its last operands has them in
-// place. The link is the routine's ob_routine_instance. Everything below the top is always whole. An object
-// counts the slots that name it: code that writes it into an operand adds one to on_stack.operands, and code
-// that drops the operand takes that back through ob_clear_instance_ref or cut_stack.
+// place. The link is the routine's ob_routine_instance. Everything below the top is always valid. An object
+// counts the slots that refer to it: code that writes it into an operand adds one to on_stack.operands, and
+// code that drops the operand takes that back through ob_clear_instance_ref or cut_stack.
 //
-// Beside it stand the frames that say whose routine runs and take its result. A result belongs to its frame
-// until the caller takes it out and clears the value field; a result that was left is released with the next
-// call.
+// A second stack has a frame (ob_instance_frame) for each call, with its result. A result belongs to its
+// frame until the caller takes it out and clears the value field; otherwise the next call frees it.
 #pragma once
 
 #include <atomic>
@@ -24,17 +23,18 @@
 #include "objmgr/objects.h"
 #include "values/arguments.h"
 
-// The last word of DOTFUNCCALL.
+// Flags in the last word of the instruction DOTFUNCCALL.
 enum call_flag : std::uint16_t { call_posted = 1, call_by_name = 2, call_event = 4 };
 
-// A frame of the current-instance stack. The result is the null any until the call stores one; a double,
-// decimal or longlong lies in the slot's own cell.
+// A call: the object that was current before it, and its result. The result is a null of type any until the
+// routine stores one; a double, decimal or longlong lies in the slot's own cell.
 struct ob_instance_frame {
     OB_OBJECT* saved_object;
     expr_stack_slot result;
 };
 
-// A running routine. While a routine is declared there are no variables: the values are those of its table.
+// A running routine. For a routine that is only being declared, `variables` is null: its values are those of
+// the table `locals`.
 //
 // Translated code fills in only the fields from return_to on when it calls a routine. engine::complete()
 // fills in the others before any other code runs.
@@ -50,13 +50,13 @@ struct ob_routine_instance {
     std::uint16_t trace_line;
     std::uint16_t argument_count;
     std::uint16_t call_kind;     // 1 function, 2 event
-    std::uint16_t caller_place;  // of the next instruction in the caller's code, in bytes
+    std::uint16_t caller_place;  // offset of the caller's next instruction in its code, in bytes
     ob_class_hndl caller_class;
-    ob_pcode_blk* code;  // the caller's, if there is one
+    ob_pcode_blk* code;  // the caller's code; without a caller the routine's own
     // For translated code: where it goes on when the routine returns.
     ob_routine_instance* return_to;
     const struct rt_instruction* call;
-    OB_OBJECT* object;  // whose routine it is; null when that has ended
+    OB_OBJECT* object;  // on which the routine runs; null when it has been destroyed
     const struct rt_instruction* caller_call;
     const struct rt_translation* translated;
 
@@ -69,19 +69,18 @@ struct ob_routine_instance {
 };
 static_assert(sizeof(ob_routine_instance) == ob_routine_instance::link_slots * sizeof(expr_stack_slot));
 
-// An operand of a routine that is calling another, if it shares the text or array of a variable or is the
-// place of an item; or an argument of that kind. While the call lasts, a text or an array that would be freed
-// is left to such an operand.
+// An operand or argument that, while a routine is called, shares the text or array of a variable or refers to
+// an item. When the call would free that text or array, it is left to the operand instead.
 struct ob_shared_operand {
     expr_stack_slot* slot;
-    ob_array* left;  // the array that was left to an item's reference packet
+    ob_array* left;  // kept from being freed, since the operand refers to an item of it
 };
 
 struct ob_call_stacks {
     static constexpr std::uint32_t slot_count = 1 << 20, event_count = 1 << 12;
-    // A frame for every routine that has room, and as many others.
+    // More frames than routines that fit into the slots, since native functions have frames, too.
     static constexpr std::uint32_t frame_count = slot_count / 2;
-    // Kept for those who report and handle that a stack is full.
+    // Kept free for the code that reports and handles a full stack.
     static constexpr std::uint32_t slot_reserve = 1 << 14, frame_reserve = 1 << 10;
 
     expr_stack_slot slots[slot_count];
@@ -93,7 +92,7 @@ struct ob_call_stacks {
 
 namespace objmgr {
 
-// Makes sure of room above the top of the expression stack. False after the runtime error that it is full.
+// Makes sure that the expression stack has room. Returns false after the runtime error for a full stack.
 bool make_room(COB_THIS* session, std::uint32_t slots);
 inline expr_stack_slot* result_register(COB_THIS* session) {
     return &reinterpret_cast<ob_call_stacks*>(session->expr_stack_base)->result;
@@ -103,7 +102,7 @@ inline bool has_room(COB_THIS* session, std::uint32_t slots) {
            make_room(session, slots);
 }
 
-// Whether the value has a text, blob, date, time or array behind it, which has an owner.
+// Whether the value has a text, blob, date, time or array behind it, which an owner has to free.
 inline bool has_data(const value_record& value) {
     if (!value.bits || value.is_packet()) return false;
     if (value.is_array()) return true;
@@ -111,28 +110,28 @@ inline bool has_data(const value_record& value) {
         1 << type_string | 1 << type_blob | 1 << type_date | 1 << type_time | 1 << type_datetime;
     return value.kind() == storage_kind::heap && value.type < simple_type_count && types >> value.type & 1;
 }
-// What lies behind the value, if anything does, was made for this slot.
+// Makes the slot the owner of the data behind its value, if there is any.
 inline void own(expr_stack_slot& slot) {
     slot.flags &= ~expr_stack_slot::owns_value;
     if (has_data(slot.value)) slot.flags |= expr_stack_slot::owns_value;
 }
 
-// At the begin of a call, when the routine's frame is there, and at its end.
+// Record the shared operands when a call has its frame, and forget them when it ends.
 void note_shared_operands(COB_THIS* session, const ob_routine_instance* opened);
 void forget_shared_operands(COB_THIS* session, const ob_routine_instance* ended);
-// The same as far as nothing is to be freed; false when it came to that. Some routine has called this one.
+// Like forget_shared_operands, but stops with false before it frees an array. The routine must have a caller.
 bool forget_shared_operands_quietly(COB_THIS* session, const ob_routine_instance* ended);
-// Whether an operand has taken over what was to be freed.
+// Hand data that is to be freed to an operand that shares it. Return false when there is none.
 bool leave_cell_to_operand(COB_THIS* session, const void* cell);
 bool leave_array_to_operand(COB_THIS* session, ob_array* array);
 bool leave_items_to_operand(COB_THIS* session, const ob_array& array);
 bool is_shared_by_operand(const COB_THIS* session, const void* cell);
-// The same for an array and what its items hold; or an operand has the place of an item.
+// Whether an operand shares the array or data of its items, or refers to one of its items.
 bool shares_array_with_operand(const COB_THIS* session, const ob_array& array);
 
-// The owned value or packet of an operand, which is empty then.
+// Frees the value or packet that an operand owns. The operand stays, empty.
 void release_owned(COB_THIS* session, expr_stack_slot& operand);
-// Ends the operand's use of what it names. The operand stays, empty.
+// Frees what the operand owns, or gives up its object. The operand stays, empty.
 inline void release_operand(COB_THIS* session, expr_stack_slot& operand) {
     if (operand.flags & (expr_stack_slot::owns_packet | expr_stack_slot::owns_value)) {
         release_owned(session, operand);
@@ -143,12 +142,12 @@ inline void release_operand(COB_THIS* session, expr_stack_slot& operand) {
         if (!--object->on_stack.operands && object->is_unused()) destroy_unused(session, object);
     }
 }
-// Moves the operand's value into a record that owns it and stays where it is, as one holder of an object.
-// Packets are copied (posting.cpp). False when memory runs out.
+// Moves the operand's value into a record that owns it; data that the operand only shares is copied. The
+// record must not move, since objects know where their holders lie. Returns false without memory.
 bool keep_operand(COB_THIS* session, expr_stack_slot& operand, value_record& kept);
 // Drops the operands above the new top.
 void cut_stack(COB_THIS* session, expr_stack_slot* top);
-// Ends what is left of all routines after a run.
+// Ends all routines that a run has left on the stacks.
 void clear_stacks(COB_THIS* session);
 
 // What identifies a routine. Call kinds are 1 function, 2 event.
@@ -159,18 +158,19 @@ struct routine_names {
     std::uint32_t call_kind;
     std::uint32_t argument_count;
 };
-// The topmost operands become its first variables as they stand. Null after the error that the stack is full.
+// Puts a routine on the stack. The topmost operands become its first variables as they are. Returns null when
+// the stack is full.
 ob_routine_instance* push_routine(COB_THIS* session, ob_routine* routine, const routine_names& names,
                                   std::uint32_t arguments);
 // Gives the variable its initial value again.
 void init_parameter(COB_THIS* session, const ob_routine_instance* routine, std::uint32_t index);
-// The topmost operands become its parameters, converted where they must be; they are used up, also when it
-// can't be opened. 1 done, 0 the stack is full, or the status of an assignment that failed.
+// Puts a routine on the stack. The topmost operands become its parameters, converted if need be; they are
+// used up also after a failure. Returns 1, 0 for a full stack, or the status of a failed assignment.
 std::uint32_t open_routine(COB_THIS* session, ob_routine* routine, const routine_names& names,
                            std::uint32_t count);
 // Turns the arguments of a native caller into operands. Texts, blobs, dates, times, arrays and the cells of
-// numbers pass over and leave null pointers behind; packets and holds of objects stay the caller's. The group
-// is that in whose terms classes are named. False after the error that the stack is full.
+// numbers pass over and leave null pointers behind; packets and holds of objects stay the caller's.
+// `group_id` is the group whose class numbers the arguments use. Returns false when the stack is full.
 bool push_arguments(COB_THIS* session, value_record* arguments, std::uint32_t count, std::uint16_t group_id);
 
 // Frees the result of the call that ended last, unless it has been taken.
@@ -179,13 +179,13 @@ inline void drop_last_result(COB_THIS* session) {
     if (result && result->value.bits &&
         (result->value.is_array() || result->value.kind() == storage_kind::heap)) {
         release_result(session, *result);
-        // Destructors may have run, whose result lies where the next call has its own.
+        // Destructors may have run, and left their result where the next call has its own.
         session->last_return_record = nullptr;
     }
 }
 
-// Every call lies between these two: the object is current and in use, and the result has a place. Null after
-// the error that the stack is full.
+// Every call lies between begin_call and end_call, which make the object the current one, keep it in use and
+// give the result a place. begin_call returns null after the runtime error for a full stack.
 bool make_frame_room(COB_THIS* session);
 inline expr_stack_slot* begin_call(COB_THIS* session, OB_OBJECT* object) {
     drop_last_result(session);
@@ -199,7 +199,7 @@ inline expr_stack_slot* begin_call(COB_THIS* session, OB_OBJECT* object) {
     frame->result.flags = 0;
     return session->return_record = &frame->result;
 }
-// The result becomes the session's last one. The object stays alive even if the call took its last holder.
+// The frame's result becomes last_return_record. The object stays alive even without any holder.
 inline void end_call(COB_THIS* session) {
     drop_last_result(session);
     ob_instance_frame* frame = --session->rtinst_top;
@@ -209,7 +209,7 @@ inline void end_call(COB_THIS* session) {
     session->return_record = frame == session->rtinst_stack ? nullptr : &frame[-1].result;
 }
 
-// Calls for every slot below the top, the topmost first, until the call gives false.
+// Calls `call` with every slot below the top, the topmost first, until it returns false.
 template <typename Call>
 void for_each_slot(COB_THIS* session, Call&& call) {
     auto walk = [&](expr_stack_slot* first, expr_stack_slot* end) {
@@ -228,13 +228,13 @@ void for_each_slot(COB_THIS* session, Call&& call) {
 
 }  // namespace objmgr
 
-// The new frame's result.
+// Begins a call, and returns the place of its result.
 OV_EXPORT expr_stack_slot* ob_set_curr_rtinst_and_return(COB_THIS* session, OB_OBJECT* object);
-// The frames that are left, null for none.
+// Ends a call. Returns the frames that are left, null for none.
 OV_EXPORT ob_instance_frame* ob_unset_curr_rtinst_and_return(COB_THIS* session);
 void ob_forget_instance_in_frames(COB_THIS* session, OB_OBJECT* object);
 ob_flag ob_is_instance_in_frames(COB_THIS* session, OB_OBJECT* object);
-// Null when the stack is full.
+// Returns null when the stack is full.
 OV_EXPORT ob_routine* ob_push_routine(COB_THIS* session, ob_routine* routine, shr_subpool subpool,
                                       std::uint16_t group_id, std::uint16_t class_id,
                                       std::uint16_t routine_index, std::uint32_t call_kind,
@@ -249,11 +249,11 @@ OV_EXPORT void ob_push_event_nesting(COB_THIS* session);
 OV_EXPORT void ob_pop_event_nesting(COB_THIS* session);
 OV_EXPORT ob_flag ob_is_current_event_nesting(COB_THIS* session);
 
-// Finding a routine, and running it on the topmost operands. These are used up: they stay on the stack, and
-// what is left in them goes when they are dropped. Operands that don't own their data lend it to the call.
-// The result lies in the session's last return record.
+// A routine that was found for a call. It runs on the topmost operands and uses them up: they stay on the
+// stack, and the data left in them is freed when they are dropped. Operands that don't own their data lend it
+// to the call. The result lies in the session's last_return_record.
 struct ob_called_routine {
-    ob_group* group = nullptr;  // null: none
+    ob_group* group = nullptr;  // null when no routine was found
     ob_class_entry* record = nullptr;
     ob_prototype_slot* slot = nullptr;
 
@@ -264,51 +264,49 @@ struct ob_called_routine {
 
 namespace objmgr {
 
-// The routine behind a slot of a class's virtual table. A caller that remembers it for the class saves the
-// search.
+// Finds the routine behind a slot of a class's virtual table. Callers may remember it for the class.
 ob_called_routine find_routine(COB_THIS* session, const OB_RUNTIME_CLASS* runtime_class, std::uint16_t slot);
-// The same by name and by the types of the operands. Events are asked for with their plain name.
+// Finds a routine by its name and the types of the operands. Events are named without the "+" in front.
 ob_status find_routine_named(COB_THIS* session, const OB_RUNTIME_CLASS* runtime_class, const char16_t* name,
                              bool is_event, std::uint32_t count, ob_called_routine* found);
-// Whether the operands are passed as the prototype wants; converts them on demand.
+// Whether the operands are passed as the prototype wants; `convert` has them converted first.
 bool prepare_arguments(COB_THIS* session, const ob_called_routine& routine, std::uint32_t count,
                        bool convert);
-// Finds the routine and prepares its arguments. Answers that are positive say that nothing is to run.
+// Finds the routine and prepares its arguments. A positive status says that there is nothing to run.
 ob_status find_called(COB_THIS* session, const OB_RUNTIME_CLASS* runtime_class, const ob_call_name& call,
                       std::uint32_t count, ob_called_routine* routine);
-// A function that an open class does not declare (openclasses.h). The operands stay as they are.
+// A call of a function that an open class does not declare (openclasses.h). The operands stay as they are.
 struct named_operands {
     const char16_t* name;
     std::uint32_t count;
 };
 ob_status call_open_member(COB_THIS* session, const OB_RUNTIME_CLASS& its_class, OB_OBJECT* object,
                            const named_operands& called, value_record* result);
-// A routine of any kind on arguments that are prepared. status::nothing_ran: an event without a script;
-// status::unwound: it was stopped, or could not begin and the error is raised.
+// Runs a routine of any kind on prepared arguments. Returns status::nothing_ran for an event without a
+// script, and status::unwound when the routine was stopped, or could not begin and the error is raised.
 ob_status run_routine(COB_THIS* session, const ob_called_routine& routine, OB_OBJECT* object,
                       std::uint32_t count);
 
-// What a machine-code application has in place of the routine of a slot.
+// Runs the native function that an application compiled to machine code has for the slot.
 ob_status run_compiled(COB_THIS* session, const OB_RUNTIME_CLASS* runtime_class, std::uint16_t slot,
                        OB_OBJECT* object, std::uint32_t count);
-// The result of a call that did not take place.
+// Leaves a null as the result of a call that did not take place.
 void leave_null_result(COB_THIS* session, std::uint16_t type);
-// Raises the runtime error for a call that failed, unless there is one or the run is ending.
+// Raises the runtime error for a call that failed, unless an error is pending or the run is ending.
 void report_failed_call(COB_THIS* session, ob_status failure, std::uint32_t other_error);
 
 using native_routine = std::uint32_t (*)(COB_THIS* session, std::uint32_t argument_count);
 
-// The body of a system function or event, bound when first asked for; null when there is none.
+// The native function of a system function or event, bound when first asked for; null when there is none.
 native_routine bind_native_body(COB_THIS* session, const ob_called_routine& routine);
 inline native_routine native_body(COB_THIS* session, const ob_called_routine& routine) {
     void* bound = std::atomic_ref(routine.slot->entry_point).load(std::memory_order_relaxed);
     return bound ? reinterpret_cast<native_routine>(bound) : bind_native_body(session, routine);
 }
 
-// Raises the runtime error.
 std::uint32_t run_out_of_memory(COB_THIS* session);
 
-// The body of a call, on arguments that lend what they don't own.
+// Calls a native function. Data that its arguments don't own is marked read-only.
 inline std::uint32_t run_body(COB_THIS* session, native_routine routine, expr_stack_slot* first,
                               std::uint32_t count) {
     for (expr_stack_slot* each = first; each != first + count; ++each)
@@ -331,7 +329,7 @@ inline std::uint32_t run_body(COB_THIS* session, native_routine routine, expr_st
     return done;
 }
 
-// False when it failed or the run is to stop.
+// Returns false when the function failed or the run is to stop.
 inline bool run_native(COB_THIS* session, native_routine routine, OB_OBJECT* object, std::uint32_t count) {
     if (!begin_call(session, object)) return false;
     std::uint32_t done = run_body(session, routine, session->expr_stack_top - count, count);
@@ -341,12 +339,12 @@ inline bool run_native(COB_THIS* session, native_routine routine, OB_OBJECT* obj
 
 }  // namespace objmgr
 
-// What an argument is, seen through a packet. Simple types have no group.
+// Gets the group and type of an argument, or of the variable behind its packet. Simple types have no group.
 OV_EXPORT void ob_get_arg_lvalue_info(COB_THIS* session, const value_record* value,
                                       std::uint16_t default_group, std::uint16_t* group_id,
                                       std::uint16_t* type, std::uint32_t* array);
-// Numbers and texts in the result record are the caller's; an object is not: a caller that keeps it holds it
-// before the next call. Without a result record all that stays in the last return record.
+// The caller owns numbers and texts in `result`, but not an object: a caller that keeps it must hold it
+// before the next call. Without `result` they stay in the last return record.
 OV_EXPORT ob_status ob_invoke_native_method(OB_RUNTIME_CLASS* runtime_class, COB_THIS* session,
                                             OB_OBJECT* object, std::uint16_t routine_id, std::uint32_t count,
                                             value_record* arguments, value_record* result);
@@ -361,8 +359,8 @@ OV_EXPORT ob_status ob_post_dynamic_call(OB_RUNTIME_CLASS* runtime_class, COB_TH
                                          OB_OBJECT* object, std::uint32_t mode, const char16_t* name,
                                          std::uint32_t count, value_record* arguments);
 
-// Routines of other kinds, on the topmost operands: functions of native libraries, and procedures of a
-// transaction's database. They set the running call's result. 0 after a runtime error.
+// Run functions of native libraries, and procedures of a transaction's database, on the topmost operands.
+// They set the running call's result, and return 0 after a runtime error.
 std::uint32_t ot_run_dllfunccall(COB_THIS* session, const ob_called_routine& routine, std::uint32_t count);
 std::uint32_t ot_run_rpcfunccall(COB_THIS* session, OB_OBJECT* transaction, const ob_called_routine& routine,
                                  std::uint32_t count);
@@ -371,19 +369,17 @@ ob_status run_native_method(COB_THIS* session, const ob_called_routine& routine,
                             std::uint32_t count);
 }
 
-// Entry points by name. Without success null and a runtime error; that of a system function is kept in the
-// slot.
+// Find an entry point by name; null after a runtime error. That of a system function is kept in the slot.
 OV_EXPORT void* ot_get_dll_funcptr_by_name(COB_THIS* session, const char16_t* library, const char16_t* entry);
 OV_EXPORT void* ot_resolve_sysdll_funcptr(COB_THIS* session, ob_group* group, ob_prototype_slot* slot,
                                           const char16_t* name);
 
-// Pushes the value that a variable of type any holds; and gives an operand, 1 is the topmost, data of its
-// own.
+// Push the value of a variable of type any; and give an operand, 1 is the topmost, a copy of its data.
 OV_EXPORT void ot_push_any_value(COB_THIS* session, const value_record* value, std::uint16_t group_id,
                                  std::uint32_t zero);
 OV_EXPORT void ot_dup_stack_value(COB_THIS* session, std::uint32_t depth);
 
-// Variables, as the debugger and the development tools set them.
+// Get and set variables for the debugger and the development tools.
 OV_EXPORT value_record* ot_get_local_var(COB_THIS* session, std::uint16_t group_id, std::uint16_t variable);
 OV_EXPORT value_record* ot_get_shared_var(COB_THIS* session, std::uint16_t group_id, std::uint16_t variable);
 OV_EXPORT ob_flag ot_set_local_var(COB_THIS* session, std::uint16_t variable, value_record* value);
@@ -397,7 +393,6 @@ OV_EXPORT ob_flag ot_set_shared_array_item(COB_THIS* session, std::uint16_t grou
                                            std::uint32_t item, value_record* value);
 OV_EXPORT ob_flag ot_set_obinst_array_item(COB_THIS* session, OB_OBJECT* object, std::uint32_t field,
                                            std::uint32_t item, value_record* value);
-// The kind of each argument says how it was passed: 2 by reference, 3 owned by the call. Without kinds, no
-// argument is released.
+// `kinds` says how each argument was passed: 2 by reference, 3 owned by the call. Null: none is released.
 OV_EXPORT std::uint32_t ot_free_inv_meth_args(COB_THIS* session, ob_array** arguments,
                                               const std::uint16_t* kinds);

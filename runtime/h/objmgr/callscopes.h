@@ -1,12 +1,12 @@
-// What native code sets up for a call and takes down again.
+// Scopes for calls that native code makes.
 #pragma once
 
 #include "objmgr/calls.h"
 
 namespace objmgr {
 
-// Keeps the object while its routine runs. Who has no holder of it yet goes on without one; an object that
-// lost its last one meanwhile ends now.
+// Keeps an object alive while its routine runs. An object that lost its last holder meanwhile is destroyed at
+// the end; one that had no holder before is not.
 class object_in_use {
   public:
     object_in_use(COB_THIS* session, OB_OBJECT* object) : session_(session), object_(object) {
@@ -22,7 +22,7 @@ class object_in_use {
     }
     object_in_use(const object_in_use&) = delete;
     object_in_use& operator=(const object_in_use&) = delete;
-    // False once it has been destroyed.
+    // Returns false when the object has been destroyed.
     bool exists() const { return object_; }
     operator OB_OBJECT*() const { return object_; }
 
@@ -32,15 +32,15 @@ class object_in_use {
     bool was_held_ = false;
 };
 
-// As run_routine, for a call that native code makes by itself. A trace tells of these in other words.
+// Does what run_routine does, for a call that native code starts. Only traces tell the two apart.
 ob_status run_from_outside(COB_THIS* session, const ob_called_routine& routine, OB_OBJECT* object,
                            std::uint32_t count);
 
-// The result of the last call, before another one ends it. The record owns it, but for an object, which the
-// session still has.
+// Moves the last call's result into the record, which must happen before the next call. The record owns it,
+// except for an object, which the session still owns.
 void take_result(COB_THIS* session, value_record* result);
 
-// The arguments of a call as operands, for its time.
+// Keeps the arguments of a call on the stack while it lives. With null `arguments` they are there already.
 class call_arguments {
   public:
     call_arguments(COB_THIS* session, value_record* arguments, std::uint32_t count, std::uint16_t group_id)
@@ -51,7 +51,7 @@ class call_arguments {
         is_outermost_ = session->rtinst_top == session->rtinst_stack;
     }
     ~call_arguments() {
-        // An error outside all calls makes its exception by an outermost call, which empties the stack.
+        // An error outside all calls makes its exception in an outermost call, which empties the stack.
         if (is_given_ && session_->expr_stack_top - session_->expr_stack_base >= std::ptrdiff_t{count_})
             cut_stack(session_, session_->expr_stack_top - count_);
         else if (is_outermost_ && session_->nesting_depth == 0)

@@ -1,5 +1,5 @@
-// The library entries that belong to a compiled one: its source, its resources and its properties. What
-// stands here deals with them together; each takes the name of the compiled entry.
+// The library entries that belong to a compiled entry: its source, its resources and its properties. These
+// functions take the name of the compiled entry and handle all of them together.
 #pragma once
 
 #include <string>
@@ -9,7 +9,7 @@
 
 namespace objmgr {
 
-// Empty names stand for none.
+// Entry names; empty where there is no such entry.
 struct companions {
     std::u16string source;
     std::u16string resources;  // properties of an application, pictures of a window or user object
@@ -17,11 +17,11 @@ struct companions {
 };
 companions companions_of(std::u16string_view entry);
 
-// Deletes them from the open library; false when there is no such entry.
+// Deletes the entry and its companions from the open library. Returns false when there is no such entry.
 bool delete_with_companions(COB_THIS* session, const char16_t* entry);
 
-// Where a group's entry stands, which is not where it will be saved once it was copied, moved or renamed.
-// Empty when the group belongs to no library.
+// The entry that a group was read from. Copied, moved and renamed groups will be saved elsewhere. Empty when
+// the group belongs to no library.
 struct stored_place {
     std::u16string library;
     std::u16string entry;
@@ -29,7 +29,7 @@ struct stored_place {
     bool operator==(const stored_place&) const = default;
 };
 stored_place place_of_entry(COB_THIS* session, const ob_group* group);
-// A group that will be saved elsewhere remembers where the entry stands that its contents come from.
+// Notes in `group`, which will be saved elsewhere, that its contents come from the entry of `from`.
 void keep_place_of_entry(COB_THIS* session, const ob_group* from, ob_group* group);
 
 }  // namespace objmgr

@@ -1,5 +1,5 @@
-// What the compiler and the object manager tell each other. The compiler is a library of its own; who wants
-// to compile makes a context with it.
+// Data that the compiler and the object manager exchange. The compiler is a library of its own, which makes a
+// context for each compilation.
 #pragma once
 
 #include "objmgr/librarylist.h"
@@ -16,7 +16,7 @@ struct compiler_message {
 struct compiler_edit {
     compiler_edit* next;
     std::uint32_t block;  // index
-    std::uint32_t place;  // in the block; of a replacement its end
+    std::uint32_t place;  // offset in the block; for a replacement the end of the old text
     std::uint32_t kind;   // 1 replaces, others insert
     char16_t* old_text;
     char16_t* new_text;
@@ -26,28 +26,28 @@ struct compiler_edit {
 
 struct compiler_context {
     const char16_t* current_namespace;   // null for none
-    shr_list* namespaces;                // names of those in use
-    ob_group* event_types;               // whose type names are those of system events' arguments
+    shr_list* namespaces;                // names of the namespaces in use
+    ob_group* event_types;               // the group that names the types of system events' arguments
     std::uint16_t external_event_class;  // 0 for none
-    std::uint32_t routine_value;         // given to the routines declared for it
+    std::uint32_t routine_value;         // for the routines declared in external_event_class
 
     COB_THIS* session;
     compiler_message* messages;  // the first one
     compiler_edit* edits;        // left by a compilation; freed when they are applied
     const ob_source_block*
-        blocks;  // where the texts to compile stand in their entry; null: one behind the other
+        blocks;  // where each text lies in its source entry; null when they follow each other
 };
 
-// Finds the blocks of a source text.
+// The blocks that were found in a source text.
 struct source_scanner {
     std::uint32_t block_count;
     ob_source_block* blocks;
 };
-// Gives the next unit of the text, and 0 at its end.
+// Returns the next UTF-16 unit of the text, and 0 at its end.
 using source_reader = char16_t (*)();
 
 enum compile_pass : std::uint32_t { compile_declarations = 0, compile_scripts = 1, compile_all = 2 };
 
-// Computes an expression as the running routine sees it. 1 when it could.
+// Computes an expression in the scope of the running routine. Returns 1 for success.
 OV_EXPORT std::uint32_t ob_cm_evaluate_expression(COB_THIS* session, const char16_t* expression,
                                                   value_record* value);

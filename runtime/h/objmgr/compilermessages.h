@@ -1,4 +1,4 @@
-// The numbers of the compiler's messages, for what the runtime tells about a compilation.
+// The numbers of the compiler's messages, since the runtime reports some of them itself.
 #pragma once
 
 #include <cstdint>
@@ -9,7 +9,7 @@ namespace compile_error {
 #include "../../../resources/compilermessages.def"
 #undef MESSAGE
 
-// Stands in a source for bytes that are no UTF-8. No text has this unit.
+// Replaces bytes in a source that are no valid UTF-8. No text contains this unit.
 inline constexpr char16_t unreadable = 0xFFFF;
 
 }  // namespace compile_error

@@ -1,5 +1,5 @@
-// Calls of system functions that only compute: they see their arguments and nothing else, so no frame is
-// completed for them.
+// Calls of system functions that only compute: they see nothing but their arguments, so translated code need
+// not complete its frames for them.
 #pragma once
 
 #include "engine/runstate.h"
@@ -7,8 +7,8 @@
 
 namespace objmgr {
 
-// The arguments stay the caller's, and so does the result. False when the function has raised an error, which
-// has not been reported: called in full, it raises it again.
+// The caller owns arguments and result. Returns false when the function has raised an error. That error is
+// not reported: the caller then makes a full call, which raises it again.
 inline bool try_computing(COB_THIS* session, native_routine body, expr_stack_slot* first, std::uint32_t count,
                           expr_stack_slot& result) {
     expr_stack_slot* outer = std::exchange(session->return_record, &result);

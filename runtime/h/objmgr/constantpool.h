@@ -10,7 +10,7 @@
 
 #include "objmgr/session.h"
 
-// Not part of an offset: set in references to a group's pool, clear in references to a routine's.
+// Set in references to a group's pool, clear in references to a routine's. It is not part of the offset.
 inline constexpr std::uint32_t group_pool_reference = 0x80000000;
 inline constexpr std::uint32_t no_offset = 0xFFFF;
 
@@ -20,7 +20,7 @@ enum conpool_kind : std::uint16_t {
 #undef POOL_ITEM
 };
 
-// What lies where, except for texts.
+// An item or several of one kind in a pool. Texts are not listed.
 struct ob_conpool_mapping {
     std::uint32_t offset;
     std::uint16_t kind;
@@ -62,8 +62,8 @@ struct ob_conpool {
     std::uint32_t used;
     std::uint32_t mapping_used;
     shr_subpool subpool;
-    ob_pool_index* strings;  // null in a pool read from an entry
-    // Index of the names that the pool holds for a table: made when one is first looked up, see namedtable.h.
+    ob_pool_index* strings;  // finds equal texts and blobs; null in a pool read from an entry
+    // The index of the names that the pool holds for a table, made at the first lookup (namedtable.h).
     std::atomic<ob_symtab*> symbols;
 
     std::byte* item(std::uint32_t offset) const { return data + (offset & ~group_pool_reference); }
@@ -87,20 +87,20 @@ struct ob_conpool {
     }
 };
 
-// Null when memory runs out, as all that makes or reads a pool.
+// Returns null when memory runs out, as all functions do that make or read a pool.
 ob_conpool* ob_init_conpool(COB_THIS* session, std::uint32_t grow_by, shr_subpool subpool);
-// Offset of the item, 65535 when it can't be stored.
+// Returns the offset of the item, 65535 when it can't be stored.
 OV_EXPORT std::uint32_t ob_add_const_data(COB_THIS* session, ob_conpool* pool, const void* data,
                                           std::uint16_t kind, std::uint32_t count, std::uint32_t size);
 namespace objmgr {
-// A text of any pool; the offset as above.
+// Adds a text to a pool of any kind. Returns its offset, 65535 when it can't be stored.
 std::uint32_t add_text(COB_THIS* session, ob_conpool* pool, const char16_t* text);
 }  // namespace objmgr
 void ob_del_conpool(COB_THIS* session, ob_conpool* pool);
 std::uint32_t ob_const_write(COB_THIS* session, ob_conpool* pool);
-// Unless it checks, the mapping stays as stored and is not looked at.
+// `checks` has the mapping checked, which otherwise stays as stored.
 ob_conpool* ob_const_read(COB_THIS* session, std::uint32_t grow_by, shr_subpool subpool, bool checks);
-// Older forms: with mapping entries in another order, and without any.
+// Read older forms of pools: with mapping entries whose kind comes first, and without a mapping.
 ob_conpool* ob_const_read_chg(COB_THIS* session, std::uint32_t grow_by, shr_subpool subpool);
 ob_conpool* ob_old_const_read(COB_THIS* session, std::uint32_t grow_by, shr_subpool subpool);
 
@@ -124,8 +124,8 @@ inline bool fits_stored_value(const value_record& value) {
            value.as_longptr() == static_cast<std::int32_t>(value.bits);
 }
 
-// Whether a value that refers to a constant finds it whole in the pool that it names. True for all others.
-// The pool of the routine is null for values that belong to none.
+// Whether the constant that a value refers to lies whole in its pool. True for values without a constant.
+// `routine_pool` is null for values that belong to no routine.
 bool constant_fits(const value_record& value, const ob_conpool* group_pool, const ob_conpool* routine_pool);
 
 }  // namespace objmgr

@@ -1,4 +1,4 @@
-// Context services: what a host, or the session itself, gives scripts that ask for a service by name.
+// Context services: objects that the host program or the session gives scripts that ask for them by name.
 #pragma once
 
 #include "interop.h"
@@ -9,9 +9,9 @@ struct ob_array;
 struct value_record;
 class OB_OBJECT;
 
-// A host's operation that answers so leaves the work to the built-in service.
+// Returned by a host's operation that leaves the work to the built-in service.
 inline constexpr ob_status context_not_implemented = status::code(0x80004001);
-// Among a session's service flags.
+// A bit of session->service_flags: the session may not use the Internet.
 inline constexpr std::uint32_t service_withholds_internet = 8;
 
 class OV_INTERFACE OB_ICONTEXT : public OVIUnknown {
@@ -23,7 +23,7 @@ class OV_INTERFACE OB_ICONTEXT : public OVIUnknown {
     ~OB_ICONTEXT() = default;
 };
 
-// The session's own context. Components may keep it for longer.
+// The session's own context. Components may keep it for longer than the session.
 class OV_INTERFACE OB_CONTEXT : public OB_ICONTEXT {
   public:
     virtual void* destroy(std::uint32_t flags) = 0;
@@ -33,15 +33,14 @@ class OV_INTERFACE OB_CONTEXT : public OB_ICONTEXT {
 };
 
 namespace objmgr {
-// With one count. Null when memory runs out.
+// Returns a context with one reference. Null when memory runs out.
 OB_CONTEXT* make_context();
 }  // namespace objmgr
-// The host's context is asked before the session's own. The session holds a count of it; null for none.
+// Sets the host's context, which is asked before the session's own. The session holds a reference to it.
 OV_EXPORT void ob_set_session_icontext(COB_THIS* session, OB_ICONTEXT* context);
 
-// What a host may put into the field "interface" of the service objects that it makes, with a count that the
-// object gives back at its end. Texts and arrays that the operations give lie in the session's heap and pass
-// to the caller.
+// Interfaces that a host may put into the field "interface" of its service objects, which release them at
+// their end. Texts and arrays that the operations return lie in the session's heap and are the caller's.
 class OV_INTERFACE OB_ICONTEXTINFO : public OVIUnknown {
   public:
     virtual ob_status getName(COB_THIS* session, char16_t** text) = 0;
@@ -65,11 +64,11 @@ class OV_INTERFACE OB_ICONTEXTKEYWD : public OVIUnknown {
     ~OB_ICONTEXTKEYWD() = default;
 };
 
-// Only 0 is success, and nothing is left to the built-in service.
+// Any status but 0 is a failure. These operations can't leave the work to the built-in service.
 class OV_INTERFACE OB_IINTERNET : public OVIUnknown {
   public:
     virtual ob_status getURL(COB_THIS* session, const char16_t* url, OB_OBJECT* result) = 0;
-    // The length counts pairs of bytes.
+    // `length` counts units of 2 bytes.
     virtual ob_status postURL(COB_THIS* session, const char16_t* url, const void* data, std::uint32_t length,
                               const char16_t* headers, OB_OBJECT* result) = 0;
     virtual ob_status hyperlinkToURL(COB_THIS* session, const char16_t* url) = 0;
@@ -78,7 +77,6 @@ class OV_INTERFACE OB_IINTERNET : public OVIUnknown {
     ~OB_IINTERNET() = default;
 };
 
-// Makes the blob that a result object's function "internetdata" gets; a null one when memory runs out.
-// Always gives 1.
+// Makes the blob for a result object's function "internetdata"; a null one without memory. Returns 1.
 OV_EXPORT std::uint32_t ob_inet_binary_arg(COB_THIS* session, value_record* argument, const void* data,
                                            std::uint32_t unused, std::uint32_t length);

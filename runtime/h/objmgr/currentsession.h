@@ -1,4 +1,4 @@
-// The thread's session stays as it was while runtimes are made and destroyed, which changes it.
+// Restores the thread's current session at the end of the scope. Making and destroying runtimes changes it.
 #pragma once
 
 #include "objmgr/session.h"

@@ -1,22 +1,22 @@
-// How a caller has declared what travels in a call.
+// How a caller has declared the types of a call's values.
 //
-// Structures and enumerations travel as their fields and numbers, and the other program may have others under
-// the same names. So the caller sends how it has declared them, and the server compares that with its own
-// declarations before the routine runs:
+// Structures travel as their fields, enumerations as numbers, and the other program may have declared other
+// ones under the same names. So the caller sends its declarations, and the server compares them with its own
+// before the routine runs:
 //
 //     point x:2 y:2;tone low=0 high=1;
 //
-// Behind a field stands its type, if the values do not tell it themselves. Older callers tell nothing.
+// The number behind a field is its type, which is left out if the values themselves tell it. Older callers
+// send no declarations.
 //
-// What comes back is told once more, with its types and the room that it finds. Behind "=" alone stands the
-// result, or an argument with its number and its room. Older servers know no classes of such names, and pass
-// over them:
+// The types of the result and of arguments by reference are sent once more, marked with "=", with the room
+// for decimal places and bytes. The name "=" alone stands for the result, or for an argument with its number
+// and room. Older servers find no classes of such names, and ignore them:
 //
 //     =point x:2 y:5{4;= :2[;= 1:5{2;
 //
-// Only the value tells what an `any` holds, so the writer notes the classes that it meets. The answer
-// declares those that the caller has not declared itself: the caller compares them, and gets an error where
-// they differ.
+// What an `any` holds is only known when it is written, so the writer notes the classes that it meets. The
+// answer declares those that the caller has not declared itself, and the caller compares them, too.
 #pragma once
 
 #include <map>
@@ -28,17 +28,17 @@ namespace objmgr {
 
 class declared_shapes {
   public:
-    // Without those that the other end has told.
+    // `told` has the declarations that the other end has sent; they are not repeated.
     declared_shapes(COB_THIS* session, const carrier& way, std::string_view told = {})
         : session_(session), way_(way), told_(told) {}
 
-    // With all that lies in it.
+    // Adds the class of a place and the classes of its fields.
     void add(const declared_place& place);
-    // Those that values have brought along.
+    // Adds classes that a writer has met in values.
     void add(std::span<const ob_class_hndl> carried);
-    // One that is read or written itself.
+    // Adds an attribute that the call reads or writes.
     void add_attribute(const ob_field_info& attribute);
-    // What the routine gives back, and the room of its arguments. This comes first.
+    // Adds the result and the arguments of a routine. To be called before the other functions.
     void add_routine(ob_group* group, const ob_prototype& prototype);
     const std::string& text() const { return text_; }
 
@@ -49,20 +49,20 @@ class declared_shapes {
     COB_THIS* const session_;
     const carrier& way_;
     const std::string_view told_;
-    bool comes_back_ = false;  // what is added just now
+    bool comes_back_ = false;  // true while the types of result and arguments by reference are added
     std::vector<ob_class_hndl> seen_;
     std::string text_;
 };
 
-// The first type that is declared otherwise here: a name that both know stands elsewhere, or a field has
-// another type. Empty when all that is known here fits.
+// Returns the first type that is declared otherwise here: a member known to both ends has another position or
+// type. Empty when there is none.
 std::u16string find_other_shape(COB_THIS* session, const carrier& way, std::string_view told,
                                 const declared_place* of_attribute = nullptr);
 inline std::u16string declared_otherwise(const std::u16string& type) {
     return type + u" is declared otherwise at the other end";
 }
 
-// The items of enumerations that a message has in it.
+// The enumeration items that occur in a message.
 class carried_items {
   public:
     void add(std::u16string_view type, std::uint16_t number);
@@ -71,25 +71,25 @@ class carried_items {
   private:
     std::map<std::u16string, std::set<std::uint16_t>, std::less<>> numbers_;
 };
-// The first that is another one at the other end, or none. Only what really travels counts: each end may have
-// items of its own.
+// Returns the first of the items whose number means another item at the other end; empty when there is none.
+// Others are not compared, since each end may have items of its own.
 std::u16string find_other_item(COB_THIS* session, const carrier& way, std::string_view told,
                                const carried_items& items);
 
-// A call as it has arrived.
+// A received call.
 struct arrived_call {
     std::string_view told;
     std::span<const value_record> arguments;
-    std::size_t cut_argument = no_argument;  // has lost a part while it was read
+    std::size_t cut_argument = no_argument;  // index of the one that lost digits or bytes while it was read
     bool is_awaited = true;
 
     static constexpr std::size_t no_argument = static_cast<std::size_t>(-1);
 };
-// Why the routine is not to run for it: an argument loses places or bytes, or the caller can't get what comes
-// back.
+// Returns why the routine must not run: an argument would lose digits or bytes, or the caller can't take the
+// result. Else empty.
 std::u16string why_not_run(COB_THIS* session, const carrier& way, ob_group* group,
                            const ob_prototype& prototype, const arrived_call& call);
-// The same for a field that is to get the argument.
+// Returns why the call's argument can't be stored in a field, as it would lose digits or bytes; else empty.
 std::u16string why_not_stored(const std::u16string& name, const value_record& field,
                               const arrived_call& call);
 

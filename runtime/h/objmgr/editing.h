@@ -9,13 +9,13 @@
 
 #include "objmgr/group.h"
 
-// A group of the new name in memory. 65535 when there can be none.
+// Copies a group in memory. Returns the id of the copy, 65535 after a failure.
 OV_EXPORT ob_index ob_copy_group(COB_THIS* session, std::uint16_t group_id, const char16_t* new_name,
                                  const char16_t* library);
 OV_EXPORT ob_flag ob_move_group(COB_THIS* session, std::uint16_t group_id, const char16_t* library);
-// 0 with a status when the name can't be had: a group must not take the place of its own ancestor.
+// Returns 0 and sets last_status when the name can't be had: a group must not replace its own ancestor.
 OV_EXPORT ob_flag ob_rename_group(COB_THIS* session, std::uint16_t group_id, const char16_t* new_name);
-// The slot's group makes room for another, which no loader holds yet. 0: the new group stays the caller's.
+// Replaces a group by another one, which no loader holds yet. After 0, the new one is still the caller's.
 OV_EXPORT ob_flag ob_replace_group(COB_THIS* session, std::uint16_t group_id, ob_group* group);
 
 OV_EXPORT ob_flag ob_group_save(COB_THIS* session, std::uint16_t group_id, const char16_t* library,
@@ -30,7 +30,7 @@ OV_EXPORT ob_flag ob_move_group_with_name(COB_THIS* session, const char16_t* ent
 OV_EXPORT ob_flag ob_delete_group(COB_THIS* session, std::uint16_t group_id);
 OV_EXPORT ob_flag ob_delete_group_with_name(COB_THIS* session, const char16_t* library, const char16_t* name,
                                             std::uint16_t system_type);
-// 1 when everything that the source library holds of it is in the target, at least group and source.
+// Returns 1 when the target has all that the source library holds of the entry, at least group and source.
 OV_EXPORT ob_flag ob_copy_lib_entry_with_companions(COB_THIS* session, const char16_t* entry,
                                                     const char16_t* from, const char16_t* to);
 
@@ -39,31 +39,29 @@ OV_EXPORT void ob_save_working_group(COB_THIS* session, std::uint16_t group_id);
 OV_EXPORT void ob_delete_working_group(COB_THIS* session);
 OV_EXPORT void ob_restore_working_group(COB_THIS* session, std::uint16_t group_id);
 
-// Source texts come into a group when they are first wanted.
+// Reads the group's source texts, unless it has them. Groups are loaded without them.
 OV_EXPORT ob_flag ob_load_group_source(COB_THIS* session, std::uint16_t group_id);
 OV_EXPORT ob_flag ob_recompile_group_scripts(COB_THIS* session, std::uint16_t group_id);
-// Gives the result to keep in the slot; the status is 0 for success.
+// Gives the group its source texts. Returns the slot's new compile_result; the status is 0 for success.
 std::uint32_t ob_compile_entry_ok(COB_THIS* session, const char16_t* library, const char16_t* entry,
                                   ob_group* group, std::uint32_t* status);
 
-// The name of the group's entry as it is in a namespace, null for none. The caller frees it in the session's
-// heap.
+// Returns the group's entry name with a namespace, null for none, in a block of the session's heap to free.
 OV_EXPORT char16_t* ob_get_qualified_name_with_namespace(COB_THIS* session, ob_group* group,
                                                          const char16_t* space);
 
 namespace objmgr {
 
-// From now on the group is that of another entry.
+// Assigns the group to another entry.
 void rename_entry(COB_THIS* session, ob_group* group, const char16_t* entry);
-// Unloads the entry's group, and all that know something of it, directly or through others: what they know is
-// out of date when it changes. Locked groups stay; with an application, whose variables are global, all
-// others go.
+// Unloads the entry's group and all groups that refer to it, directly or through others, since they are out
+// of date when it changes. Locked groups stay. For an application, whose variables are global, all others go.
 void clear_users_of(COB_THIS* session, const char16_t* entry);
-// Answers the former state.
+// Returns the former state.
 bool set_compiling(COB_THIS* session, bool is_compiling);
-// For the time in which nobody but this session adds entries to its libraries.
+// Caches the names of library entries while `keeps` is set. No other session may add entries then.
 void keep_entry_names(COB_THIS* session, bool keeps);
-// An entry has been written: what is kept of the library's names is right again.
+// Updates the cached names after an entry has been written.
 void add_entry_name(COB_THIS* session, const char16_t* library, const char16_t* entry);
 
 }  // namespace objmgr

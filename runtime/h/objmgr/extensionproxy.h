@@ -4,7 +4,8 @@
 // class has from a system class. Calls by name are refused. A proxy has fields, but runs neither constructor
 // nor destructor.
 //
-// It has no `runtime_class`, so translated code leaves it to the handlers, which ask it.
+// Its `runtime_class` is null, so translated code leaves it to the opcode handlers, which call its
+// operations.
 #pragma once
 
 #include <span>
@@ -22,11 +23,11 @@ struct ob_marshaled_call {
     bool is_posted;
 };
 
-// An extension's marshaler, as the extension interface presents it: with the wrappers of values that the
-// extension knows.
+// Handles the calls of a proxy. The extension interface implements it with the extension's own marshaler.
 class ob_marshaler {
   public:
-    // The proxy is the current object, and a result is set as system functions do it. False for a failure.
+    // The proxy is the current object. A result is set as system functions set it. Returns false for a
+    // failure.
     virtual bool invoke(COB_THIS* session, const ob_marshaled_call& call) = 0;
     virtual void destroy() = 0;
 
@@ -78,6 +79,6 @@ class OV_INTERFACE OB_OBJECT_PROXY final : public OB_OBJECT_SYSTEM {
     std::uint32_t field_count_ = 0;
     std::uint32_t list_slot_ = 0xFFFFFFFF;
     ob_marshaler* marshaler_ = nullptr;
-    std::uint32_t calls_ = 0;  // that the marshaler is working on
+    std::uint32_t calls_ = 0;  // calls that the marshaler is working on
     bool has_ended_ = false;
 };

@@ -11,18 +11,18 @@ inline constexpr std::uint16_t constant = 0x0004;
 inline constexpr std::uint16_t redeclared = 0x0008;
 // An entry with any of these has no field number.
 inline constexpr std::uint16_t unnumbered = 0x000E;
-// What the compiler notes for itself.
+// Declared by the compiler for its own use, and not shown to scripts and tools.
 inline constexpr std::uint16_t hidden = 0x0100;
 }  // namespace field_attribute
 
 namespace field_flag {
-// Among the flags of an entry's value; the two highest bits are the member_access.
+// Bits in the flags of an entry's value; the two highest are the member_access.
 inline constexpr std::uint16_t instance_variable = 0x0200;  // declared in the class's instance variables
 inline constexpr unsigned access_shift = 14;
 }  // namespace field_flag
 
-// The functions of an indirect attribute, each with its kind in the last word, stand in this order: the one
-// that sets it, then get, lower bound, upper bound, and one item. What it lacks has no name.
+// The functions of an indirect attribute, each with its kind in the last word, are stored in the order set,
+// get, lower bound, upper bound, item. Those that it lacks have no name.
 enum attribute_function_kind : std::uint16_t {
     attribute_get = 0,
     attribute_set = 1,
@@ -31,10 +31,10 @@ enum attribute_function_kind : std::uint16_t {
     attribute_item = 4
 };
 
-// Where a member is named, seen from the class that it is looked up in.
+// Where the code stands that uses a member, as seen from the member's class.
 enum reference_situation : std::uint32_t {
     from_anywhere = 0,  // nothing is hidden
-    from_class = 1,     // or from a class nested in it
+    from_class = 1,     // or a class nested in it
     from_descendant = 2,
     from_elsewhere = 3
 };
@@ -42,13 +42,13 @@ enum reference_situation : std::uint32_t {
 enum field_info_flag : std::uint32_t {
     field_is_constant = 0x01,
     field_is_indirect = 0x02,
-    field_can_be_written = 0x04,  // an indirect one: has its first function
-    field_can_be_read = 0x08,     // an indirect one: has its second function
+    field_can_be_written = 0x04,  // an indirect field has a set function
+    field_can_be_read = 0x08,     // an indirect field has a get function
     field_is_inherited = 0x10,
     field_is_of_system_class = 0x20
 };
 
-// Constants of the declaring group are given by their address, but cursors and procedures stay references.
+// `initial` refers to constants of the declaring group by address, except for cursors and procedures.
 struct ob_field_info {
     const char16_t* name;
     value_record initial;
@@ -64,18 +64,19 @@ struct ob_field_info {
 };
 
 struct ob_field_reference {
-    std::uint16_t type;  // as the class knows it that was asked
+    std::uint16_t type;  // in the class numbers of the class that was asked
     std::uint32_t is_array;
     std::uint16_t attributes;
     value_record* initial;
     std::uint16_t entry;
     std::uint32_t situation;
-    std::uint32_t levels;  // climbed to the class that declares it
+    // number of steps from the class that was asked up to the one that declares the field
+    std::uint32_t levels;
     std::uint32_t status;  // 2 a class is missing, 3 the field is hidden
 };
 
-// 65535 when the class has the field already or may not declare it so. The status is 1 when the table had no
-// room and 2 when the class is missing.
+// Returns 65535 when the class has the field already or may not declare it so. The status is 1 when the table
+// had no room and 2 when the class is missing.
 OV_EXPORT ob_index ob_type_field_decl(COB_THIS* session, ob_group* group, ob_class_id class_id,
                                       const char16_t* name, std::uint16_t value_flags,
                                       std::uint16_t attributes, std::uint16_t type, const ob_arraydef* bounds,
@@ -84,8 +85,8 @@ OV_EXPORT std::uint32_t ob_type_field_add(COB_THIS* session, ob_group* group, ob
                                           const char16_t* name, std::uint16_t type);
 ob_index ob_type_field_search(COB_THIS* session, ob_group* group, ob_class_id class_id, const char16_t* name,
                               std::uint16_t* type, std::uint16_t* field);
-// Number of the field that the name means in a class, as seen from another; 65535 for none. Group and class
-// become those that declare it.
+// Returns the number of the class's field that the name means to the class `from_class`; 65535 for none.
+// Group and class become those that declare the field.
 OV_EXPORT ob_index ob_type_field_ref(COB_THIS* session, ob_group** group, ob_class_id* class_id,
                                      const char16_t* name, ob_group* from_group, ob_class_id from_class,
                                      ob_field_reference* reference);
@@ -96,8 +97,8 @@ ob_flag ob_type_field_rename(COB_THIS* session, ob_group* group, ob_class_id cla
 OV_EXPORT ob_flag ob_is_class_member_accessable(COB_THIS* session, std::uint32_t access,
                                                 std::uint32_t situation, std::uint32_t levels,
                                                 std::uint32_t permission);
-// Every field once, inherited ones first. In instance mode those that instances have, in the order of their
-// numbers. The caller frees the array in the session's heap.
+// Returns every field once, inherited ones first; in instance mode only those that instances have, sorted by
+// number. The caller frees the array in the session's heap.
 OV_EXPORT ob_field_info* ob_get_type_field_info(COB_THIS* session, ob_group* group, ob_class_id class_id,
                                                 std::uint32_t* count, std::uint32_t* status,
                                                 std::uint32_t instance_mode);
@@ -113,9 +114,9 @@ std::uint32_t ob_field_decl_indattr_funcs(COB_THIS* session, ob_group* group, ob
 OV_EXPORT ob_flag ob_field_requires_update_notification(COB_THIS* session, ob_group* group,
                                                         ob_class_id class_id, std::uint32_t field);
 OV_EXPORT ob_looksym* ob_get_field_symtab(COB_THIS* session, ob_group* group, ob_class_id class_id);
-// The image belongs to all sessions. What does not fit in a record is a constant of the class's group there:
-// an instance gets a copy in the heap. 0 built, 1 a value could not become a constant, 2 the class can't be
-// resolved.
+// Builds the initial field values, which all sessions use. A value that does not fit in a record is a
+// constant of the class's group there; instances get a copy in the heap. Returns 0 when built, 1 when a value
+// could not become a constant, 2 when the class can't be resolved.
 OV_EXPORT std::uint32_t ob_build_instance_image(COB_THIS* session, ob_group* group, ob_class_id class_id);
 
 // The flags that a field has in a new instance, by its record in the image.

@@ -29,7 +29,7 @@ struct ob_glbsym_entry {
         __atomic_store_n(&flags, changed, __ATOMIC_RELEASE);
     }
     unsigned level() const { return bits() >> 7 & 7; }
-    // Another session may be publishing the link: until the flags tell of it, its fields are not read.
+    // Copies the fields of the link only if it is resolved: until then another thread may write them.
     ob_glbsym_entry snapshot() const {
         ob_glbsym_entry copy{name_offset, no_index, no_class, no_index, bits()};
         if (copy.is_resolved()) return *this;
@@ -39,8 +39,7 @@ struct ob_glbsym_entry {
 };
 static_assert(sizeof(ob_glbsym_entry) == 12);
 
-// Names are only added, so the hash over them, made when a group's declarations are first searched, stays
-// right.
+// `names` is a hash over the names, made when a group's declarations are first searched.
 struct ob_glbsym {
     ob_glbsym_entry* entries;
     std::uint32_t capacity;
@@ -49,7 +48,7 @@ struct ob_glbsym {
     shr_subpool subpool;
     std::atomic<ob_pool_index*> names;
 
-    // Ask once after reading, when the group's pool is there.
+    // Whether all names lie in the group's pool. To be asked once after reading.
     bool names_lie_in(const ob_conpool& pool) const;
 };
 
@@ -67,7 +66,7 @@ OV_EXPORT ob_index ob_add_glbsym_class(COB_THIS* session, ob_group* group, const
                                        std::uint16_t declaration, std::uint16_t level, std::uint16_t group_id,
                                        std::uint16_t class_id, std::uint16_t system_class);
 void ob_update_class_ref_level(ob_glbsym* table, ob_index index, std::uint16_t level, std::uint16_t flag);
-// The name may be qualified: what stands behind the last colon counts.
+// Finds a declaration. Of a qualified name only what follows the last colon counts.
 OV_EXPORT ob_glbsym_entry* ob_glbsym_decl_search(COB_THIS* session, ob_group* group, const char16_t* name,
                                                  std::uint16_t kind);
 ob_glbsym_entry* ob_next_glbsym_decl(COB_THIS* session, ob_glbsym* table, std::uint16_t kind,
@@ -87,7 +86,7 @@ ob_class_hndl ob_global_reference_in_lib_search(COB_THIS* session, const char16_
 
 namespace objmgr {
 
-// What the group declares under a name gets another one. False when that can't be stored.
+// Renames what the group declares under a name. Returns false when the new name can't be stored.
 [[nodiscard]] bool rename_declarations(COB_THIS* session, ob_group* group, const char16_t* name,
                                        const char16_t* new_name);
 
@@ -96,5 +95,5 @@ namespace objmgr {
 std::uint32_t ob_glbsym_write(COB_THIS* session, ob_glbsym* table);
 // Null when the section is damaged or memory runs out.
 ob_glbsym* ob_glbsym_read(COB_THIS* session, std::uint32_t grow_by, shr_subpool subpool);
-// With entries of 10 bytes, as groups were once stored.
+// Reads the older form, with entries of 10 bytes.
 ob_glbsym* ob_old_glbsym_read(COB_THIS* session, std::uint32_t grow_by, shr_subpool subpool);

@@ -16,7 +16,7 @@ struct ob_liblist_entry;
 
 inline constexpr std::uint32_t group_format_version = 0x30151;
 
-// As stored.
+// The part of a group that is stored as it is.
 #pragma pack(push, 4)
 struct ob_group_record {
     std::uint32_t name_offset;
@@ -42,14 +42,15 @@ struct ob_group : ob_group_record {
     std::atomic<ob_group_properties*> properties;  // null until they are asked for
     shr_list* extra_blocks;
     const char16_t* entry_name;  // in the group's sub-pool
-    // The references, and others, that keep the group; let_go drops one.
+    // Counts the references and others that keep the group in memory; let_go() subtracts one.
     std::atomic<std::uint32_t> holders;
-    // Where the entry still stands that the group was read from, when it will be saved elsewhere.
+    // The entry that the group was read from; null unless it will be saved elsewhere (companions.h).
     const char16_t* stored_library;
     const char16_t* stored_entry;
-    std::atomic<const char16_t*> main_class_name;         // as other groups know it, once it was asked for
-    std::atomic<struct ob_bound_entry*> bound_entries;    // of native libraries, which they keep loaded
-    std::atomic<struct ob_native_class*> native_classes;  // those that extensions have brought, likewise
+    std::atomic<const char16_t*> main_class_name;  // the entry's name without extension; null until needed
+    // functions of native libraries, which they keep loaded
+    std::atomic<struct ob_bound_entry*> bound_entries;
+    std::atomic<struct ob_native_class*> native_classes;  // classes of extensions, which they keep loaded
 
     unsigned group_kind() const { return flags >> 2 & 7; }
     bool is_development_only() const { return group_kind() == 1; }
@@ -90,7 +91,7 @@ struct ob_group_slot {
     }
 };
 
-// Compiled entries: reading and writing. Status codes stay in the session's last_status.
+// Results of reading and writing compiled entries; the session's last_status keeps them, too.
 enum group_status : std::uint32_t {
     group_ok = 0,
     group_not_opened = 1,
@@ -132,7 +133,7 @@ void ob_io_stats_reset(COB_THIS* session);
 void ob_count_io(COB_THIS* session, std::uint32_t section, std::uint32_t bytes);
 void ob_io_stats_print(COB_THIS* session);
 
-// Life of a group.
+// Creating, loading and removing groups.
 ob_group* ob_create_group_structure(COB_THIS* session, const char16_t* entry);
 OV_EXPORT ob_group* ob_new_group(COB_THIS* session, const char16_t* library, const char16_t* entry,
                                  std::uint32_t lock_state, std::uint32_t load_state);
@@ -154,7 +155,7 @@ void ob_remove_group(COB_THIS* session, ob_group* group);
 // Frees the group, even if it has holders.
 void ob_del_group_structure(COB_THIS* session, ob_group* group);
 namespace engine {
-// No prototype's slot may lead to them any more.
+// Frees what `bound_entries` holds. No prototype's slot may point to it any more.
 void release_bound_entries(ob_group* group);
 }  // namespace engine
 void ob_del_instance_image_ptrs(COB_THIS* session, ob_group* group);
@@ -164,18 +165,17 @@ OV_EXPORT ob_flag ob_open_typedef_group(COB_THIS* session, const char16_t* libra
                                         std::uint32_t lock_state);
 OV_EXPORT ob_flag ob_share_typedef_group(COB_THIS* session, COB_THIS* parent);
 OV_EXPORT ob_flag ob_unshare_typedef_group(COB_THIS* session);
-// Gives the classes of a group that was read their tables. 0 when it can't be used.
+// Builds the tables of the group's classes after it was read. Returns 0 when the group can't be used.
 ob_flag ob_complete_loaded_group(COB_THIS* session, ob_group* group, const char16_t* entry,
                                  const char16_t* library, std::uint32_t load_state);
 std::uint32_t ob_refresh_group_if_ancestor_modified(COB_THIS* session, ob_group* group, bool free_overrides);
 void ob_release_group_table(COB_THIS* session);
 
-// Groups that the session works with; the last one is current until it is released. Releasing answers 0 when
-// there was none before it.
+// A stack of the groups that the session works with; the last one is the current group.
+// ob_release_session_groups removes it, and returns 0 when there was none before it.
 OV_EXPORT void ob_add_group_to_session_list(COB_THIS* session, ob_group* group);
 OV_EXPORT ob_flag ob_release_session_groups(COB_THIS* session, std::uint32_t free_record);
 
-// Locks.
 OV_EXPORT ob_flag ob_lock_group(COB_THIS* session, std::uint16_t group_id, std::uint32_t write);
 OV_EXPORT ob_flag ob_lock_group_readwrite(COB_THIS* session, std::uint16_t group_id);
 OV_EXPORT ob_flag ob_unlock_group(COB_THIS* session, std::uint16_t group_id);
@@ -193,7 +193,6 @@ void ob_reset_locked_groups(COB_THIS* session);
 ob_flag ob_init_locked_groups(COB_THIS* session);
 void ob_clear_group_slot(COB_THIS* session, ob_group_slot* table, std::uint16_t group_id);
 
-// The group table.
 void ob_grow_group_table(COB_THIS* session);
 OV_EXPORT ob_index ob_find_group_id_in_lib(COB_THIS* session, const char16_t* library, const char16_t* entry);
 ob_index ob_get_group_slot_for_entry(COB_THIS* session, const char16_t* entry, const char16_t* library);
@@ -207,11 +206,11 @@ OV_EXPORT void ob_delete_groups_shlist(COB_THIS* session, shr_list* list);
 OV_EXPORT shr_list* ob_get_group_instlist_as_shlist(COB_THIS* session, std::uint16_t group_id);
 OV_EXPORT void ob_delete_instlist_shlist(COB_THIS* session, shr_list* list);
 
-// The property field of a group whose library has no properties for it.
+// Value of ob_group::properties when the library has no properties for the group.
 inline ob_group_properties* const no_property_list =
     reinterpret_cast<ob_group_properties*>(~std::uintptr_t{0});
 void ob_free_group_property_list(ob_group_properties* properties);
 
-// Time stamp and variable values of a group.
+// Set the group's time of change to now, and its variables to the session's values.
 void ob_touch_group_time(COB_THIS* session, ob_group* group);
 void ob_copy_group_shrsym_data(COB_THIS* session, ob_group* group);

@@ -1,10 +1,10 @@
-// What all interop objects but the definitions do alike: they answer for their interfaces, are counted, and
-// end with their last count. A class names its interfaces, the public one first:
+// The base of all interop objects but the definitions (reflect/definition.h): it finds interfaces and counts
+// references. A class names its interfaces, the public one first:
 //
 //     class blob final : public interop::object<interop::answers<OVIBlob, OVIID_OVIBlob>, ...> {
 //         void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
 //
-// Null pointers in arguments are failures as others are.
+// Operations return a failure when a pointer argument is null.
 #pragma once
 
 #include <atomic>
@@ -15,7 +15,7 @@
 
 namespace interop {
 
-// Further ids stand for the same interface.
+// An interface with its id. Further ids stand for the same interface.
 template <typename Interface, const OVIID& first_id, const OVIID&... further_ids>
 struct answers {
     using interface = Interface;
@@ -41,7 +41,7 @@ class object : public Public::interface, public Others::interface... {
         if (count == 0) destroy(slots::free_memory);
         return count;
     }
-    // The place behind the operations of the public interface.
+    // Comes after the operations of the public interface in the virtual table.
     virtual void* destroy(std::uint32_t flags) = 0;
 
   protected:
@@ -51,7 +51,7 @@ class object : public Public::interface, public Others::interface... {
     std::atomic<std::uint32_t> count_{0};
 };
 
-// Makes an object and gives it to the caller with one count.
+// Makes an object and gives the caller a reference to it.
 template <typename Object, typename Interface, typename... Arguments>
 OVRESULT create(Interface** result, Arguments&&... arguments) {
     if (!result) return OVRESULT_FAIL;
@@ -62,7 +62,7 @@ OVRESULT create(Interface** result, Arguments&&... arguments) {
     return 0;
 }
 
-// Another interface of an object; none when it has no such one.
+// Returns another interface of an object, or null when the object does not have it.
 template <typename Interface>
 slots::counted<Interface> query(OVIUnknown* object, const OVIID& id) {
     void* found = nullptr;
@@ -70,13 +70,13 @@ slots::counted<Interface> query(OVIUnknown* object, const OVIID& id) {
     return slots::counted<Interface>::adopt(static_cast<Interface*>(found));
 }
 
-// Null for a null string, and when there is none.
+// Returns null for a null string object, and for one without a text.
 inline const char16_t* text_of(OVIString* string) {
     const char16_t* text = nullptr;
     return string && string->GetString(&text) >= 0 ? text : nullptr;
 }
 
-// Turns a cell of the runtime into the object that is handed out.
+// Makes the object that stands for a cell of the runtime, and returns one of its interfaces.
 template <typename Runtime, typename Cell, typename Interface>
 OVRESULT hand_out(OVRESULT (*create)(const Cell*, Runtime**), const Cell& cell, const OVIID& id,
                   Interface** result) {

@@ -1,4 +1,4 @@
-// Items of arrays that a loop moves (objmgr/objects/itemmoves.cpp).
+// Moves array items as a loop of a script would (objmgr/objects/itemmoves.cpp).
 #pragma once
 
 #include "objmgr/arrays.h"
@@ -6,8 +6,8 @@
 
 namespace values {
 
-// Rounds of a loop that each assign an item to an item, further up every time or further down. One round may
-// pass an item by; the target stays where it is then.
+// Rounds of a loop, each of which assigns an item to an item; both indexes go up, or both down. The round
+// `passed_by`, if any, skips its source item and leaves the target index as it is.
 struct item_rounds {
     ob_array* to;
     ob_array* from;
@@ -16,27 +16,27 @@ struct item_rounds {
     bool go_down;
     std::uint32_t passed_by = UINT32_MAX;
 };
-// Knows who else looks at the items.
+// Knows which items are also used outside of their array.
 class item_watcher {
   public:
-    // Whether what the item holds may go, or be written to.
+    // Whether the item's data may be freed or overwritten.
     virtual bool may_end(const value_record& item) const = 0;
 
   protected:
     ~item_watcher() = default;
 };
 
-// Does the first of them, as long as that runs no script, raises no error and converts nothing. Gives their
-// number. No round passes an item by.
+// Does the first rounds, as long as they run no script, raise no error and convert nothing. Returns their
+// number. `passed_by` must not be set.
 std::uint32_t assign_items(COB_THIS* session, const item_watcher& watcher, const item_rounds& rounds);
-// The same where each round has several such assignments.
+// Does what assign_items does, for a loop with several such assignments in each round.
 std::uint32_t assign_together(COB_THIS* session, const item_watcher& watcher, std::span<item_rounds> all);
-// Does all rounds, and then the assignment of the whole target to the array that the items are from. The
-// target is not needed any more, and the other array shares nothing, so the items move and are not copied.
-// False when that can't be: nothing has happened then.
+// Does all rounds, and then assigns the whole target to the array that the items are from. The target must
+// not be needed any more, and the other array must share nothing: the items are moved, not copied. Returns
+// false when that is impossible; nothing has happened then.
 bool pass_items_through(COB_THIS* session, const item_rounds& rounds);
 
-// The object lies there instead. There is room for the new place, since the old one goes.
+// Replaces a holder of the object. Adding can't fail, since the old place has become free.
 inline void hold_elsewhere(OB_OBJECT& object, const value_record* from, const value_record* to) {
     object.holders.remove(from);
     (void)object.holders.add(to, false);

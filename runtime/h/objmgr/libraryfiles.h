@@ -13,17 +13,17 @@
 namespace libraries {
 
 using open_library = std::unique_ptr<shr_lib, decltype(&shr_lib_close)>;
-// Null when there is none, or none that can be opened so.
+// Returns null when the library can't be opened in that mode.
 inline open_library open(const char16_t* library, shr_lib_mode mode) {
     return {shr_lib_open(nullptr, library, mode), shr_lib_close};
 }
 
-// As a program that runs sees it.
+// Opens a library as it was when the running program first read it.
 inline open_library open_kept(std::shared_ptr<shr_kept_library> kept) {
     return {kept ? shr_lib_open_kept(std::move(kept)) : nullptr, shr_lib_close};
 }
 
-// Those that the pattern takes, null for all; none without a library.
+// Returns the names that match the pattern, all for null. The library may be null: it has no entries.
 inline std::vector<std::u16string> entries_of(shr_lib* library, const char16_t* pattern) {
     std::vector<std::u16string> names;
     auto note = [](const shr_lib_entry* entry, void* all) {
@@ -33,7 +33,7 @@ inline std::vector<std::u16string> entries_of(shr_lib* library, const char16_t* 
     return names;
 }
 
-// None without such an entry, or without a library.
+// Returns nothing when the entry can't be read or the library is null.
 inline std::optional<std::string> bytes_of(shr_lib* library, const char16_t* entry) {
     shr_lib_entry_data data;
     if (!library || shr_lib_entry_open(library, entry, SHR_LIB_READ, nullptr) != SHR_LIB_OK ||
@@ -51,12 +51,12 @@ inline std::optional<std::u16string> find_text(shr_lib* library, const char16_t*
     std::memcpy(text.data(), bytes->data(), text.size() * sizeof(char16_t));
     return text;
 }
-// Empty when there is none.
+// Returns an empty text when there is no such entry.
 inline std::u16string text_of(shr_lib* library, const char16_t* entry) {
     return find_text(library, entry).value_or(u"");
 }
 
-// In place of what is there; without a comment that keeps its own.
+// Writes or replaces an entry. Without a comment, a replaced entry keeps its own.
 [[nodiscard]] inline bool write_entry(shr_lib* library, const char16_t* name, const void* bytes,
                                       std::size_t size, const char16_t* comment = nullptr) {
     return library && size <= UINT32_MAX &&
@@ -69,8 +69,8 @@ inline std::u16string text_of(shr_lib* library, const char16_t* entry) {
     return write_entry(library, name, text.data(), text.size() * sizeof(char16_t), comment);
 }
 
-// A library that is made under a name of its own, and takes its place when it is whole. Until then, and when
-// it is dropped, what was there stays.
+// A library that is made under another name, and replaces the target when it is finished. If that never
+// happens, the old file stays.
 class new_library {
   public:
     explicit new_library(const char16_t* target) : target_(target), name_(target_ + u".new") {
@@ -85,7 +85,7 @@ class new_library {
     // The name under which the new library is opened.
     const char16_t* name() const { return name_.c_str(); }
     explicit operator bool() const { return made_; }
-    // With a program, as a part of a copy of that.
+    // With a program, the target becomes a copy of the program that contains the library.
     [[nodiscard]] bool finish(const char16_t* program = nullptr) {
         made_ = false;
         return shr_lib_finish_draft(name_.c_str(), target_.c_str(), program) == SHR_LIB_OK;

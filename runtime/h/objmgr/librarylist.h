@@ -15,7 +15,7 @@ struct ob_liblist_entry {
     std::uint32_t kind;
     char16_t* name;
     shr_list* group_ids;                 // each is a group id plus one
-    class ob_listed_names* entry_names;  // null until they are asked for, and kept
+    class ob_listed_names* entry_names;  // a cache; null until they are asked for
     std::uint32_t mark;
     std::uint32_t spare;
 };
@@ -27,10 +27,10 @@ OV_EXPORT char16_t** ob_get_liblist(COB_THIS* session, std::uint32_t* count);
 OV_EXPORT std::int32_t ob_validate_liblist(COB_THIS* session, const char16_t* const* names,
                                            std::uint32_t count);
 OV_EXPORT void ob_set_default_appl(COB_THIS* session, const char16_t* library, const char16_t* application);
-// That of programs that have none.
+// The application of programs that have none of their own.
 inline constexpr char16_t default_application[] = u"__ov_default_application";
 namespace objmgr {
-// What FN_RuntimeCreate takes to run the application of that session.
+// Returns the name by which FN_RuntimeCreate runs the session's application.
 std::u16string application_name(COB_THIS* session);
 }  // namespace objmgr
 void ob_free_liblist_entry_lists(COB_THIS* session);
@@ -41,8 +41,8 @@ void ob_liblist_remove_group_id(COB_THIS* session, ob_liblist_entry* library, st
 void ob_liblist_free_library(COB_THIS* session, ob_liblist_entry* library, ob_group_slot* table);
 void ob_liblist_free(COB_THIS* session, shr_list* list, ob_group_slot* table);
 
-// The open library and entry. 0 done, 1 can't be opened or read, 3 not written, 6 no such entry.
-// An entry is stored when it is closed, and only when every write succeeded: the old one stays otherwise.
+// The library and the entry that the session has open. These return 0 for success, 1 can't be opened or read,
+// 3 not written, 6 no such entry. An entry is stored when it is closed, and only if all writes succeeded.
 std::uint32_t ob_open_lib_for_read(COB_THIS* session, const char16_t* library);
 std::uint32_t ob_open_lib_for_write(COB_THIS* session, const char16_t* library);
 void ob_close_lib(COB_THIS* session);
@@ -61,7 +61,7 @@ OV_EXPORT ob_flag ob_move_lib_entry_with_companions(COB_THIS* session, const cha
 
 namespace objmgr {
 
-// What the extension of an entry says about its main object; 0 for none.
+// Returns the system class of an entry's main object, by the entry's extension; 0 for none.
 std::uint16_t system_type_of(std::u16string_view entry);
 
 // Takes records from the session's entry buffer and never reads past its end: what does not fit marks the
@@ -109,12 +109,12 @@ class entry_reader {
 
 }  // namespace objmgr
 
-// Names of entries by kind of object.
+// Return the entry name of an object, of its source, and the pattern for all objects of a class.
 OV_EXPORT char16_t* ob_get_qualified_name(COB_THIS* session, const char16_t* name, std::uint16_t system_type);
 OV_EXPORT char16_t* ob_get_source_entry_name(COB_THIS* session, const char16_t* entry);
 char16_t* ob_build_entry_pattern(COB_THIS* session, std::uint16_t system_type);
-// Calls for each entry whose name the pattern takes, null for all; 0 when the library can't be opened. The
-// callback that adds the names to the list comes after it.
+// Calls `callback` for each entry whose name matches the pattern, null for all. Returns 0 when the library
+// can't be opened. ob_get_group_in_list is the callback that adds the names to `list`.
 OV_EXPORT ob_flag ob_enum_lib_entries(COB_THIS* session, const char16_t* library, shr_list* list,
                                       void (*callback)(const shr_lib_entry* entry, void* session),
                                       const char16_t* pattern);
@@ -156,12 +156,11 @@ enum source_block_kind : std::uint32_t {
     source_forward_prototypes = 9,
     source_namespaces = 10
 };
-// Hands the texts, which lie in the group's sub-pool, to the classes and routines that they belong to. 4 when
-// there are too few.
+// Gives the texts, which lie in the group's sub-pool, to their classes and routines. 4 for too few texts.
 std::uint32_t ob_distribute_source_blocks(COB_THIS* session, ob_group* group, char16_t** texts,
                                           const ob_source_block* blocks, std::uint32_t count);
 
-// Global names through the libraries of the list, in its order.
+// Find global names in the libraries of the list, in its order.
 OV_EXPORT ob_index ob_global_decl_search(COB_THIS* session, const char16_t* name, std::uint16_t* group_id);
 OV_EXPORT ob_index ob_global_func_decl_search(COB_THIS* session, const char16_t* name,
                                               std::uint16_t* group_id, std::uint16_t* class_id);

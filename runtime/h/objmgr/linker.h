@@ -3,7 +3,7 @@
 
 #include "objmgr/group.h"
 
-// Global classes by name, through the library list; the second only when it descends from a system class.
+// Find a global class through the library list; the second only finds descendants of a system class.
 OV_EXPORT ob_class_hndl ob_global_reference(COB_THIS* session, const char16_t* name, std::uint16_t* group_id);
 OV_EXPORT ob_class_hndl ob_global_reference_of_class(COB_THIS* session, const char16_t* name,
                                                      std::uint16_t* group_id, ob_class_id system_class);
@@ -17,7 +17,7 @@ ob_group_type* ob_get_classes_within_group(COB_THIS* session, std::uint16_t grou
 OV_EXPORT ob_index ob_get_vtable_id_from_proto_id(COB_THIS* session, ob_class_hndl handle,
                                                   std::uint16_t prototype);
 
-// Linking. Status 1 goes on, everything else stops.
+// A library of the program that is being built.
 struct OB_BUILD_LIBRARY {
     std::uint32_t is_separate;  // delivered as a library of its own
     const char16_t* path;
@@ -38,7 +38,7 @@ struct OB_BUILD_REQUEST {
 // The state of a session's linking.
 struct ob_linking {
     std::uint32_t is_active;   // a project is being linked
-    std::uint32_t is_full;     // with all that it reaches
+    std::uint32_t is_full;     // the project is linked with all groups that it refers to
     std::uint32_t has_failed;  // a reference to another group could not be resolved
     std::uint32_t group_count;
     const OB_BUILD_REQUEST* request;  // what is being built
@@ -47,7 +47,7 @@ struct ob_linking {
 // 1 when the link ran to its end.
 OV_EXPORT ob_flag ob_link_project(COB_THIS* session, std::uint16_t group_id);
 void ob_clear_link_marks(COB_THIS* session);
-// With all groups that it reaches, or its own references alone.
+// Link a group with all groups that it refers to, or its own references alone. Any status but 1 is a stop.
 std::uint32_t ob_link_group(COB_THIS* session, ob_group* group);
 std::uint32_t ob_link_group_refs(COB_THIS* session, ob_group* group);
 std::uint32_t ob_link_reference(COB_THIS* session, ob_group* group, ob_glbsym_entry* reference);
@@ -60,7 +60,8 @@ std::uint32_t ob_report_link_error(COB_THIS* session, std::uint32_t message, ob_
 OV_EXPORT ob_flag ob_search_shared_or_global_var(COB_THIS* session, std::uint32_t qualified, ob_group* group,
                                                  const char16_t* name, ob_index* index, std::uint32_t* kind,
                                                  char16_t** qualified_name);
-// An event of the class itself stays; one that it inherits is the ancestor's again.
+// Deletes a routine. An event of the class itself stays, without a script; an inherited one is inherited
+// again.
 OV_EXPORT void ob_delete_routine(COB_THIS* session, ob_class_hndl handle, std::uint16_t slot);
 OV_EXPORT std::uint32_t ob_write_group_entries(COB_THIS* session, const char16_t* library,
                                                std::uint16_t group_id, std::uint32_t flag,

@@ -71,7 +71,7 @@ class OV_INTERFACE OB_GroupReference final : public OVIUnknown {
     // Does nothing; releaseGroup drops a count.
     std::uint32_t Release() override { return 0; }
 
-    // The last count lets the group go, unless it is kept.
+    // Drops a count. The last one unloads the group, unless `retention` keeps it.
     void releaseGroup(COB_THIS* session);
     void rename(const char16_t* entry);
     // Makes the id free. Only for references that no session holds.
@@ -87,14 +87,14 @@ class OV_INTERFACE OB_GroupReference final : public OVIUnknown {
     std::uint32_t source_value = 0;
 
     OB_GroupLoader* const loader;
-    // The group's global symbols as this loader has linked them; empty when that stands in the group itself.
+    // The group's global symbols as this loader has linked them; empty when the group itself has the links.
     std::vector<ob_glbsym_entry> links;
 
     // Guarded by the loader's lock.
     enum class stage { absent, reading, read, linking, ready };
     stage progress = stage::absent;
     std::uint32_t failure = 0;
-    std::vector<OB_GroupReference*> ancestors;  // each with a count
+    std::vector<OB_GroupReference*> ancestors;  // this reference holds a count of each
 };
 
 namespace objmgr {
@@ -149,14 +149,14 @@ class OV_INTERFACE OB_GroupLoader final : public OVIUnknown {
     std::uint32_t AddRef() override;
     std::uint32_t Release() override;
 
-    // A group that can't be had is null; the session's last_status tells why.
+    // These return null when the group can't be loaded; the session's last_status tells why.
     ob_group* loadGroupById(COB_THIS* session, std::uint16_t id, bool require_full);
     ob_group* loadGroupByName(COB_THIS* session, const char16_t* library, const char16_t* entry,
                               std::uint32_t lock_state, bool create);
-    // Without a group only the id is entered.
+    // Enters a group that was made in memory, or only the id of a null group.
     ob_status registerGroup(COB_THIS* session, ob_group* group, const ob_group_registration& how);
-    // The same for a group that was read elsewhere: it is linked as if it came from the library. It belongs
-    // to the loader from now on, also when this fails.
+    // Enters a group that was read elsewhere, and links it as if it came from the library. The loader owns
+    // the group, also when this fails.
     ob_status takeGroup(COB_THIS* session, ob_group* group, const char16_t* library, const char16_t* entry,
                         std::uint32_t lock_state, std::uint32_t source_value);
     void moveGroup(OB_GroupReference& reference, const char16_t* library);
@@ -166,26 +166,26 @@ class OV_INTERFACE OB_GroupLoader final : public OVIUnknown {
     ob_status loadGroupTable(COB_THIS* session, const char16_t* names, std::uint32_t count);
     void clearGroups(COB_THIS* session, bool keep_typedef, std::uint16_t kept_id, bool keep_locked);
     ob_loader_library* findOrAddLibrary(const char16_t* name, bool add);
-    // The reference carries one more count.
+    // Adds a count to the reference that it finds.
     ob_status findGroupReference(COB_THIS* session, std::uint16_t lowest_id, const char16_t* library,
                                  const char16_t* entry, OB_GroupReference** reference);
-    // Without regard to the library; the group is entered into the session's table.
+    // Finds the reference in any library, adds a count, and enters the group into the session's table.
     ob_status attachGroupByName(COB_THIS* session, const char16_t* entry, OB_GroupReference** reference);
     OB_GroupReference* getReference(std::uint16_t id);
     const char16_t* getLibraryName(std::uint16_t index);
-    // One of the loader's libraries as it was when it was first read, for running programs: entries of two
-    // versions don't fit together. Null when there is no such file.
+    // Returns one of the loader's libraries as it was when it was first read. Running programs need that,
+    // since entries of two versions don't fit together. Null when there is no such file.
     std::shared_ptr<shr_kept_library> keep_library(const char16_t* name);
-    // What is wrong with one of them, when something could not be read; else empty.
+    // Returns which library has changed or is damaged, if that kept something from being read; else empty.
     std::u16string library_fault();
-    // Makes another loader's system classes those of this one, when it has none yet.
+    // Takes over the system classes of another loader, if this one has none yet.
     void share_system_classes(COB_THIS* session, ob_group* group);
 
-    // Stores where a reference leads, once for all sessions.
+    // Stores what a symbol refers to, once for all sessions.
     void publish_link(ob_glbsym_entry* entry, const ob_glbsym_entry& found);
-    // Runs the change while only one session has this loader and no other can get it; else leaves it.
+    // Calls `change` if only one session has this loader. No other session can get the loader meanwhile.
     void change_alone(const std::function<void()>& change);
-    // The groups that a new group's classes descend from stay as long as it does.
+    // Keeps the groups that a new group's classes descend from in memory for as long as the group.
     void keep_ancestors(COB_THIS* session, ob_group* group);
 
   private:
@@ -204,9 +204,9 @@ class OV_INTERFACE OB_GroupLoader final : public OVIUnknown {
     OB_GroupReference* make_reference(std::uint16_t id, ob_loader_library* library, const char16_t* entry);
     objmgr::held_group reserve(COB_THIS* session, ob_loader_library* library, const char16_t* entry,
                                std::uint16_t wanted_id);
-    // Nothing when the id has no library yet.
+    // Returns nothing when the id has no library yet.
     objmgr::held_group hold(COB_THIS* session, std::uint16_t id);
-    // Finds the library of such an id.
+    // Finds the library of an id that has none yet.
     bool place(COB_THIS* session, std::uint16_t id);
     void place(OB_GroupReference& reference, ob_loader_library* library);
     void give_back(objmgr::held_group reference);
@@ -220,7 +220,7 @@ class OV_INTERFACE OB_GroupLoader final : public OVIUnknown {
     void forget(COB_THIS* session, std::uint16_t id);
 
     std::vector<std::unique_ptr<ob_loader_library>> libraries_;
-    std::size_t listed_;          // so many of them are the list that the loader was made for
+    std::size_t listed_;  // number of libraries in the list that the loader was made for; they come first
     ob_loader_library unplaced_;  // groups whose library is not known yet
     std::vector<std::unique_ptr<OB_GroupReference>> references_;
     std::uint32_t next_id_ = typedef_group_id + 1;
@@ -238,15 +238,15 @@ class OV_INTERFACE OB_GroupLoader final : public OVIUnknown {
 class OV_INTERFACE OB_GroupLoaderFactory final : public OVIUnknown {
   public:
     static OB_GroupLoaderFactory& getInstance();
-    // All sessions have ended.
+    // To be called when all sessions have ended.
     static void destroyInstance();
 
     OVRESULT QueryInterface(const OVIID& id, void** object) override;
     std::uint32_t AddRef() override { return 1; }
     std::uint32_t Release() override { return 1; }
 
-    // The loader carries one reference for the caller. It becomes the session's; the session's groups move
-    // along.
+    // Finds or makes the loader for a list of libraries, and moves the session with its groups to it. The
+    // caller gets a reference.
     OB_GroupLoader* getLoader(COB_THIS* session, const char16_t* const* libraries, std::uint32_t count,
                               bool keep_current, bool create, bool force_new);
     ob_status findLoader(COB_THIS* session, const char16_t* first_library, const char16_t* const* libraries,

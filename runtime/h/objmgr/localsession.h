@@ -1,15 +1,15 @@
 // Sessions as other sessions of the process see them.
 //
 // A local session stands for a session context and lives in its process; a remote session is a connection to
-// another one; a remote reference is an object that a session has exported. The operations keep their places.
+// another one; a remote reference is an object that a session has exported. Operations are called by
+// position: their order never changes.
 //
-// A local session outlives its context for as long as anybody counts it, and refuses requests then. One that
-// has a runtime of its own closes when its last count goes: its thread runs what it was sent before, and
-// destroys the runtime. Closing a session doesn't wait for that, since its thread may be waiting for the
-// caller.
+// A local session outlives its context while it has references, and refuses requests then. One with a runtime
+// of its own closes when its last reference goes: its thread runs the requests sent before, and destroys the
+// runtime. Closing a session doesn't wait for that, since its thread may be waiting for the caller.
 //
-// Any thread may count sessions and references, look up exports, add requests and close a session. All else
-// is for the session's own thread. A reference is valid while its session is counted.
+// Any thread may count references to sessions and exports, look up exports, add requests and close a session.
+// All other operations are for the session's own thread. An export is valid while its session has references.
 #pragma once
 
 #include "interop.h"
@@ -35,7 +35,7 @@ class OV_INTERFACE OB_ISESSION : public OVIUnknown {
     virtual void close() = 0;
     virtual ob_status createObject(const char16_t* class_name, OB_OBJECT** object) = 0;
     virtual ob_status addRequest(OB_REQUEST* request) = 0;
-    // The reply to a call through this connection has arrived.
+    // Called when the reply to a call through this connection has arrived.
     virtual void endCall() {}
     virtual void addProxy(OB_OBJECT*) {}
     virtual void removeProxy(OB_OBJECT*) {}
@@ -58,7 +58,7 @@ class OV_INTERFACE OB_ILOCAL_SESSION : public OB_ISESSION {
     // Null when the session has ended.
     virtual COB_THIS* getObThis() = 0;
     virtual ob_status activate() = 0;
-    // The session context is going.
+    // Called when the session context ends.
     virtual void detach() = 0;
     virtual ob_status getExportedReference(std::uint32_t id, OB_IREMOTE_REFERENCE** reference) = 0;
     virtual ob_status exportObject(OB_OBJECT* object, OB_IREMOTE_REFERENCE** reference) = 0;
@@ -79,7 +79,7 @@ class OV_INTERFACE OB_ILOCAL_SESSION : public OB_ISESSION {
 
 class OV_INTERFACE OB_IREMOTE_SESSION : public OB_ISESSION {
   public:
-    // The other end is gone: the proxies go without telling it.
+    // Called when the other end is gone: destroys the proxies without telling it.
     virtual void releaseAllReferences() {}
     virtual OB_ISESSION* getTarget() = 0;
 
@@ -99,18 +99,18 @@ class OV_INTERFACE OB_IREMOTE_REFERENCE : public OVIUnknown {
     ~OB_IREMOTE_REFERENCE() = default;
 };
 
-// The session's object, made when there is none; null when memory runs out. It lasts as long as the context
-// without being counted.
+// Returns the session's object, which is made at the first call; null when memory runs out. It lasts as long
+// as the session context, also without references.
 OV_EXPORT OB_ILOCAL_SESSION* ob_get_local_session(COB_THIS* session);
-// Another one in place of that, unless it is in use.
+// Replaces the session's object with a new one. Fails when the old one is in use.
 OV_EXPORT ob_status ob_new_local_session(COB_THIS* session, OB_ILOCAL_SESSION** made);
 
-// Sessions with a runtime of their own, not counted yet and without a thread. They share the system classes
-// of a parent, which must outlive them; the process manager sees to that for those it makes.
+// Make a session with a runtime of its own, but without references and a thread. It shares the system classes
+// of its parent, which must outlive it; the process manager sees to that for those it makes.
 OV_EXPORT ob_status ob_create_local_session(HMODULE host, const char16_t* application,
                                             const char16_t* const* libraries, std::uint32_t count,
                                             std::uint32_t flags, OB_ILOCAL_SESSION* parent,
                                             OB_ILOCAL_SESSION** made);
-// With the application and the libraries of the parent, on its thread.
+// Uses the application and libraries of the parent. To be called on the parent's thread.
 OV_EXPORT ob_status ob_create_local_session_like(OB_ILOCAL_SESSION* parent, OB_ILOCAL_SESSION** made);
 OV_EXPORT ob_status ob_local_session_init_for_thread(OB_ILOCAL_SESSION* parent, OB_ILOCAL_SESSION** made);

@@ -25,7 +25,7 @@ enum ob_request_kind : std::uint32_t {
 class OV_INTERFACE OB_IMARSHALING : public OVIUnknown {
   public:
     virtual void* destroy(std::uint32_t flags) = 0;
-    // That of the request; the reply carries it.
+    // The number of the request, which the reply carries, too.
     virtual void setSequenceNo(std::uint32_t number) { sequence_ = number; }
     virtual std::uint32_t getSequenceNo() { return sequence_; }
 
@@ -40,24 +40,25 @@ class OV_INTERFACE OB_IMARSHALING : public OVIUnknown {
     // Fails when the description does not fit the kind.
     virtual ob_status writeRequest() = 0;
 
-    // The target's answers. One that fails has sent nothing.
+    // The target's answers. When one of these fails, nothing has been sent.
     virtual ob_status writeReply(value_record* result, std::uint32_t free_result) = 0;
-    virtual ob_status writeError(const rt_error_record* error) = 0;  // null: the caller's side words it
+    // null: the caller's side makes the message
+    virtual ob_status writeError(const rt_error_record* error) = 0;
     virtual ob_status writeException(OB_OBJECT* exception) = 0;
 
     // The caller's side: assigns the arguments that were passed by reference. An error or an exception is
-    // raised in the caller's session instead, and is a failure. status::send_again asks for just that.
+    // raised in the caller's session instead, and is a failure; status::send_again asks for a second call.
     virtual ob_status readReply(ob_status wait_status, OB_REQUEST* reply) = 0;
 
     // The target's side.
     virtual ob_status releaseTarget() = 0;
-    // Counted for the caller.
+    // The caller gets a reference of its own.
     virtual ob_status getTargetReference(OB_IREMOTE_REFERENCE** reference) = 0;
     // 65535 for a call by name.
     virtual ob_status getRoutineId(std::uint16_t* routine_id, std::uint32_t* wants_reply) = 0;
     virtual ob_status getRoutineName(const char16_t** name, std::uint32_t* wants_reply) = 0;
     virtual ob_status getPropertyId(std::uint16_t* field) = 0;
-    // For messages.
+    // The name of the routine or field, for messages.
     virtual ob_status getMemberName(const char16_t** name) = 0;
     virtual ob_status getArgumentCount(std::uint16_t* count) = 0;
     // Also after a failure the receiver releases what the records own and hold, and frees the block with
@@ -77,7 +78,7 @@ class OV_INTERFACE OB_IMARSHALING : public OVIUnknown {
 class OV_INTERFACE OB_IMARSHALING_FACTORY : public OVIUnknown {
   public:
     virtual void* destroy(std::uint32_t flags) = 0;
-    // Counted for the caller.
+    // The caller gets the only reference to the marshaler.
     virtual ob_status createMarshaler(OB_ILOCAL_SESSION* caller, OB_IMARSHALING** marshaler) = 0;
 
   protected:

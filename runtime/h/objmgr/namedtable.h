@@ -19,12 +19,12 @@ struct ob_lookup_entry {
     value_record value;
 
     bool is_declared() const { return value.flags & value_flag::declared; }
-    // 0 own, 1 of another group, 2 inherited type or reference packet, 3 borrowed.
+    // 0 own value, 1 that of another group, 2 inherited type or reference packet, 3 borrowed value.
     unsigned reference_kind() const { return value.flags >> 6 & 3; }
 };
 static_assert(sizeof(ob_lookup_entry) == 24);
 
-// The entries always hold one more than the count, cleared and not declared.
+// `entries` always has one entry more than `count`, cleared and not declared.
 struct ob_lookup {
     ob_lookup_entry* entries;
     std::uint32_t allocated;
@@ -59,8 +59,8 @@ void ob_init_looksym(COB_THIS* session, ob_looksym* table, std::uint16_t buckets
 // Deletes the pool and with it the hash, so no copy of the table may be in use.
 void ob_del_looksym(COB_THIS* session, ob_looksym* table);
 void ob_reinit_looksym(COB_THIS* session, ob_looksym* table);
-// A name that is declared already gives its index, and status 1 with 65535 when the session refuses
-// duplicates.
+// Returns the index, also of a name that is declared already. If the session refuses duplicates, that gives
+// 65535 and status 1.
 ob_index ob_looksym_declare(COB_THIS* session, ob_looksym* table, const char16_t* name,
                             std::uint32_t* status);
 // Always makes a new entry, beside others of that name.
@@ -78,8 +78,8 @@ std::uint32_t ob_looksym_rename(COB_THIS* session, ob_looksym* table, ob_index i
 std::uint32_t ob_looksym_delete(COB_THIS* session, ob_looksym* table, ob_index index);
 OV_EXPORT std::uint32_t ob_looksym_delete_routine(COB_THIS* session, ob_looksym* table, ob_index index);
 std::uint32_t ob_looksym_write(COB_THIS* session, ob_looksym* table);
-// What the values of a table's entries are. The value of a field that is read and written by functions is the
-// offset of their names; variables have no such, and what looks like one is not taken from a file.
+// What the values of a table's entries are. For a field that is read and written by functions, the value is
+// the offset of their names; a variable of that kind is not accepted from a file.
 enum class looksym_use { variables, fields };
 // 0, or 1 when the section is damaged or memory runs out.
 std::uint32_t ob_looksym_read(COB_THIS* session, ob_looksym* table, shr_subpool subpool, looksym_use use);
@@ -90,7 +90,7 @@ namespace objmgr {
 // Gives a session's variables their initial values: constants are copied, arrays and cells made. The current
 // routine must be the one that the variables belong to, or none.
 void init_variables(COB_THIS* session, ob_looksym* table, ob_group* group);
-// The same for one variable, whose value is a copy of the entry's.
+// Gives one variable its initial value. `value` must be a copy of the entry's value.
 void init_variable(COB_THIS* session, const ob_looksym& table, const ob_lookup_entry& entry, ob_group* group,
                    value_record* value);
 // Whether all constants that the entries refer to lie in the pools. Ask once after reading; the routine's
@@ -99,7 +99,7 @@ bool constants_fit(const ob_looksym& table, const ob_conpool* group_pool, const 
 
 }  // namespace objmgr
 
-// What the hash of a table knows of an entry. Aligned so that it is stored in one step.
+// An entry in the hash of a table. It is aligned so that it can be stored in one step.
 struct alignas(8) ob_symbol_node {
     std::uint16_t index;  // 65535 for no node
     std::uint32_t name_offset;
@@ -129,7 +129,7 @@ ob_lookup* ob_lookup_copy(COB_THIS* session, const ob_lookup* table, shr_subpool
 std::uint32_t ob_lookup_write(COB_THIS* session, ob_lookup* table);
 ob_lookup* ob_lookup_read(COB_THIS* session, std::uint32_t grow_by, ob_conpool* pool, shr_subpool subpool,
                           looksym_use use);
-// Publishes the hash on the pool. When another thread was quicker, gives the one that is there.
+// Builds the hash and publishes it in the pool. Returns the hash of another thread if that was quicker.
 ob_symtab* ob_build_symtab(COB_THIS* session, ob_lookup* table);
 
 // Error 1 failed, 2 already declared.

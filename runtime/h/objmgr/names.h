@@ -1,4 +1,4 @@
-// Tables by name: names are equal without regard to case, and a look-up makes no copy.
+// Maps whose keys are names: case does not matter, and a look-up makes no copy of the name.
 #pragma once
 
 #include <string>

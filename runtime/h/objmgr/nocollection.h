@@ -4,8 +4,8 @@
 
 namespace objmgr {
 
-// No collection begins meanwhile. Nothing leads to an array that is being made, so one would take the objects
-// of its first items.
+// Prevents garbage collections in its scope. Nothing refers to an array that is being made, so a collection
+// would destroy the objects of its first items.
 class no_collection {
   public:
     explicit no_collection(COB_THIS* session) : session_(session), former_(session->gc_running) {

@@ -1,8 +1,7 @@
 // The requests that carry a call on an object of another session, around a marshaler of any kind.
 //
-// The caller sets one up and sends it; the target's thread executes it. A caller that waits for one gets an
-// answer, also when it fails, crashes or is dropped. What goes wrong in it is the caller's error, never the
-// target's.
+// The caller sets up a request and sends it; the target's thread executes it. A caller that waits gets an
+// answer, also when the request fails, crashes or is dropped. Errors in it are never the target's.
 #pragma once
 
 #include "engine/errornumbers.h"
@@ -16,12 +15,12 @@ class OV_INTERFACE OB_OBJECT_REQUEST : public OB_REQUEST {
     }
     OB_REQUEST* setSequenceNo(std::uint32_t number) override;
     ob_status abort(COB_THIS* session) override { return answer_error(session); }
-    // A caller that can't be answered has ended.
+    // A failure to answer is ignored: the caller has ended then.
     void cancel(COB_THIS* session) override { (void)answer_error(session); }
     std::uint32_t isSynchronous() override { return 1; }
     std::uint32_t isLocalAsync() override { return 0; }
     std::uint32_t isReply() override { return 0; }
-    // Answers with the runtime error, which has the name in its text, if it is to be sent.
+    // Answers with a runtime error whose text contains `name`. Does nothing unless `send` is set.
     virtual ob_status setError(COB_THIS* session, std::uint32_t message, const char16_t* name,
                                std::uint32_t send);
     virtual ob_status readReply(ob_status wait_status, OB_REQUEST* reply) {
@@ -34,7 +33,7 @@ class OV_INTERFACE OB_OBJECT_REQUEST : public OB_REQUEST {
     ~OB_OBJECT_REQUEST() = default;
 
     ob_status describe(ob_request_kind kind, OB_OBJECT* target);
-    // The reply after what went well, else the session's pending exception or an error.
+    // Sends the reply to a call that succeeded, else the session's pending exception or an error.
     ob_status answer(COB_THIS* session, ob_status done, value_record* result);
 
     slots::counted<OB_IMARSHALING> marshaler_;
@@ -43,12 +42,12 @@ class OV_INTERFACE OB_OBJECT_REQUEST : public OB_REQUEST {
     ob_status answer_error(COB_THIS* session);
     ob_status answer_exception(COB_THIS* session);
 
-    std::uint32_t failure_message_;  // tells of a failure that has no error of its own
+    std::uint32_t failure_message_;  // for a failure that has no error of its own
 };
 
 class OV_INTERFACE OB_OREQ_INVOKE final : public OB_OBJECT_REQUEST {
   public:
-    // A host may have its own rules for what a failed call has left open.
+    // `ends_work`: what a failed call has left open is ended here, and not by rules of the host.
     OB_OREQ_INVOKE(OB_IMARSHALING* marshaler, std::uint32_t synchronous, bool ends_work = true)
         : OB_OBJECT_REQUEST(marshaler, error::object_call_failed),
           synchronous_(synchronous),
@@ -96,7 +95,7 @@ class OV_INTERFACE OB_OREQ_GET_PROP final : public OB_OBJECT_REQUEST {
     ob_status getResult(value_record* result) { return marshaler_->getResult(result); }
 };
 
-// The caller's count of the export goes with the object, and stays when that fails.
+// Destroys the target. The caller's reference to its export ends with it, but stays after a failure.
 class OV_INTERFACE OB_OREQ_DESTROY final : public OB_OBJECT_REQUEST {
   public:
     explicit OB_OREQ_DESTROY(OB_IMARSHALING* marshaler)

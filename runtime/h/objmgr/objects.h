@@ -24,7 +24,7 @@ using backing_function = const object_backing& (*)();
 struct ob_call_name {
     std::uint16_t slot = no_index;
     const char16_t* name = nullptr;
-    std::uint32_t mode = 0;  // 1 an event; not 0: finding none is no failure
+    std::uint32_t mode = 0;  // 1 an event; not 0: a missing routine is no failure
 };
 
 class OB_RUNTIME_CLASS {
@@ -41,11 +41,11 @@ class OB_RUNTIME_CLASS {
     std::atomic<struct ob_native_class*> native_class;  // of an extension, once one of its routines ran
     ob_class_entry* record;
     bool is_menu;
-    // For the events of the first two slots, which every object has at its beginning and its end: 0 until
-    // this is needed, then 1 without and 2 with something to run.
+    // For the events of the first two slots, which run when an object begins and ends: 0 not known yet, 1
+    // nothing to run, 2 something to run.
     std::uint8_t lifetime_events[2];
-    // What is in the fields: numbers, whose cells are never shared; also texts and dates, and arrays of
-    // simple values; or more.
+    // What the fields hold. `numbers`: only numbers, whose cells are never shared; `cells`: also texts, dates
+    // and arrays of simple values.
     enum class contents : std::uint8_t { anything, cells, numbers };
     contents holds;
     std::span<const backing_function> backings;  // backing.h; of itself and of its ancestors
@@ -61,13 +61,13 @@ class OB_RUNTIME_CLASS {
     // result stays in the session's last return record.
     ob_status invoke(COB_THIS* session, OB_OBJECT* object, const struct ob_call_name& call,
                      std::uint32_t count, value_record* arguments, value_record* result) const;
-    // Lets the session call it later.
+    // Has the session call the routine later.
     ob_status invokeAsync(COB_THIS* session, OB_OBJECT* object, const ob_call_name& call, std::uint32_t count,
                           value_record* arguments) const;
 };
 
-// The listed places of one object. The first few lie in the object; more are found through a hash table. A
-// place that is listed twice must be removed twice.
+// The addresses of the listed places that hold one object. The first few lie in this list; more are found
+// through a hash table. A place that is listed twice must be removed twice.
 class ob_holder_list {
   public:
     ob_holder_list() = default;
@@ -113,7 +113,7 @@ class ob_holder_list {
 
     std::uint32_t count_ = 0;
     std::uint32_t external_ = 0;
-    std::uint32_t capacity_ = 0;  // of the table, a power of two; 0 while all places lie here
+    std::uint32_t capacity_ = 0;  // of the table, a power of two; 0 while `first_` has room
     union {
         std::uintptr_t first_[inline_count] = {};
         std::uintptr_t* table_;
@@ -129,17 +129,17 @@ struct ob_stack_places {
 
 class OV_INTERFACE OB_OBJECT : public OVIUnknown {
   public:
-    // Counted by holders alone.
+    // References are not counted: an object lives as long as it has holders or is in use.
     OVRESULT QueryInterface(const OVIID& id, void** object) override;
     std::uint32_t AddRef() override { return 1; }
     std::uint32_t Release() override { return 1; }
 
-    // Each class that has instances ends their life here, and frees the memory when bit 0 is set.
+    // Calls the destructor, and frees the memory when bit 0 is set.
     virtual void deleteObject(std::uint32_t flags) = 0;
-    // The argument is 1 when the object goes for want of holders. An object whose destructor fails stays
-    // allocated when it was to be destroyed on request, unless force is set.
+    // `argument` is 1 when the object ends for lack of holders. An object that was to be destroyed on request
+    // stays allocated when its destructor fails, unless `force` is set.
     virtual ob_status destroy(std::uint32_t argument, std::uint32_t force);
-    // Questions whose result stays as it was, or is null, when there is no answer.
+    // When one of these fails, its result is null or stays as it was.
     virtual ob_minor_status getInstanceRecord(OB_RUNTIME_CLASS** record);
     virtual ob_minor_status getClassName(const char16_t** name);
     virtual ob_minor_status getParent(OB_OBJECT** parent);
@@ -161,12 +161,12 @@ class OV_INTERFACE OB_OBJECT : public OVIUnknown {
                                         std::uint32_t count, value_record* arguments);
     virtual std::uint32_t isRemote();
 
-    // For want of holders: it ends however its destructor fares.
+    // Destroys an object that has no holders, even if its destructor fails.
     void end_unheld(std::uint32_t force) { (void)destroy(1, force); }
 
     std::uint32_t holder_count() const { return holders.size() + on_stack.variables; }
     bool is_held_once() const { return holder_count() == 1 && !(on_stack.operands | on_stack.frames); }
-    // Whether the last release would destroy it: no exception is looked at.
+    // Whether nothing holds or uses the object. Pending exceptions are not looked at.
     bool is_unused() const { return !(holder_count() | on_stack.operands | on_stack.frames); }
     // Clears every place that names the object.
     void forget_places();
@@ -191,10 +191,10 @@ class OV_INTERFACE OB_OBJECT_SYSTEM : public OB_OBJECT {
     virtual void clearMark();
     virtual void markIfExternallyReferenced();
     virtual ob_status reserved25();
-    // Classes refuse that have no meaning for a copy.
+    // Fails for classes whose objects can't be copied.
     virtual ob_status clone(OB_OBJECT** copy);
     virtual void transferReferences(OB_OBJECT* target);
-    // Null when it can't be had.
+    // Returns null when the field has no address here.
     virtual value_record* getFieldLvalue(std::uint32_t field);
     virtual ob_status reserved29();
 
@@ -204,7 +204,7 @@ class OV_INTERFACE OB_OBJECT_SYSTEM : public OB_OBJECT {
     using OB_OBJECT::OB_OBJECT;
 };
 
-// An object that has its fields in this session. Marking it marks what the fields name.
+// An object that has its fields in this session. Marking it marks what the fields refer to.
 class OV_INTERFACE OB_OBJECT_WITH_FIELDS : public OB_OBJECT_SYSTEM {
   public:
     ob_minor_status getInstanceRecord(OB_RUNTIME_CLASS** record) override;
@@ -228,7 +228,7 @@ class OV_INTERFACE OB_OBJECT_WITH_FIELDS : public OB_OBJECT_SYSTEM {
     }
 };
 
-// One block of the session's heap, with room for the fields behind the object.
+// An object and its fields in one block of the session's heap.
 class OV_INTERFACE OB_OBJECT_LOCAL final : public OB_OBJECT_WITH_FIELDS {
   public:
     // Null and a failure when the object can't be made; a runtime error is then raised.
@@ -239,23 +239,22 @@ class OV_INTERFACE OB_OBJECT_LOCAL final : public OB_OBJECT_WITH_FIELDS {
     // Objects of a plain class are made without running a script or raising an error; null without memory.
     // Fields may be structures of such classes.
     static bool is_plain(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class);
-    // Whether all but the create event is so.
+    // Whether the class is plain except for its create event.
     static bool has_plain_fields(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class);
     static OB_OBJECT* create_plain(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class);
     // Whether making an object has no other effect, such as a trace of it or a collection before it.
     static bool makes_unseen(COB_THIS* session);
-    // The same for a copy. Null, too, when a field leads to a blob or to an object that is no structure.
+    // Copies a plain object. Null without memory, or for fields with blobs or objects that are no structures.
     OB_OBJECT* clone_plain() const;
-    OB_OBJECT* clone_fields() const;  // when it is known that none does
-    // Makes the object the copy, in place of a new one that its only holder would get. False when a script
-    // might notice, or a field leads to something.
+    OB_OBJECT* clone_fields() const;  // for objects that clone_plain() can copy
+    // Copies another object's fields into this one, which saves replacing it by a copy. Returns false when a
+    // script might notice, or a field refers to other objects.
     bool take_values(const OB_OBJECT_LOCAL& from);
-    // Ends an unused object where no script can run or notice. False, and nothing has happened, when that is
-    // not sure.
+    // Destroys an unused object if no script can run or notice. Otherwise returns false and does nothing.
     static bool end_quietly(COB_THIS* session, OB_OBJECT* object);
-    // Whether a structure that lies in this place, so deep in others, can end with it by discard().
+    // Whether discard() of an object can also end the structure in this place, nested `depth` levels deep.
     static bool ends_with(const value_record& place, int depth);
-    // Ends an object that nothing else names, with its cells, arrays and structures.
+    // Frees an object that nothing refers to, with its cells, arrays and structures.
     void discard();
 
     void deleteObject(std::uint32_t flags) override;
@@ -284,7 +283,7 @@ class OV_INTERFACE OB_OBJECT_LOCAL final : public OB_OBJECT_WITH_FIELDS {
     OB_OBJECT_LOCAL(COB_THIS* owner, OB_RUNTIME_CLASS* its_class) : OB_OBJECT_WITH_FIELDS(owner, its_class) {}
     ~OB_OBJECT_LOCAL() = default;
 
-    // In its group's list, with empty fields. Null when memory runs out.
+    // Enters the new object in its group's list. Its fields are empty. Returns null when memory runs out.
     static OB_OBJECT_LOCAL* allocate(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class,
                                      std::uint32_t field_count, OB_OBJECT* parent);
     OB_OBJECT_LOCAL* allocate_twin() const;
@@ -300,14 +299,13 @@ inline bool holds_object(const value_record& value) {
            !value.is_packet();
 }
 
-// The same for a structure, which belongs to this place alone.
+// Whether the value holds the address of a structure, which belongs to this place alone.
 inline bool holds_structure(const value_record& value) {
     return value.flags & value_flag::autoinstantiated && holds_object(value);
 }
-// Those that lie deeper in others are made, copied and ended one by one.
+// Structures that are nested deeper are made, copied and destroyed one by one.
 inline constexpr int deepest_plain_structure = 8;
 
-// Creation and destruction.
 OV_EXPORT OB_OBJECT* ob_create_obinst(COB_THIS* session, ob_class_hndl handle);
 OV_EXPORT std::uint32_t ob_create_object(COB_THIS* session, value_record* result, ob_group* group,
                                          ob_class_id class_id);
@@ -327,11 +325,10 @@ void ob_init_group_objects(COB_THIS* session, ob_group* group);
 OV_EXPORT ob_flag ob_destroy_obinst(COB_THIS* session, OB_OBJECT* object);
 OV_EXPORT ob_flag ob_destroy_rtinst(COB_THIS* session, OB_OBJECT* object);
 
-// Queries.
 OV_EXPORT std::uint32_t ob_object_reference_count(COB_THIS* session, OB_OBJECT* object);
 OV_EXPORT OB_OBJECT* ob_get_primary_rtinst(COB_THIS* session, OB_OBJECT* object);
 OV_EXPORT OB_RUNTIME_CLASS* ob_get_obinst_record(OB_OBJECT* object);
-// The class id in the low half, its depth in the high half.
+// Returns the class id in the low half, the number of its ancestors in the high half.
 OV_EXPORT std::uint32_t ob_get_obinst_class_id(COB_THIS* session, OB_OBJECT* object, ob_group** group);
 OV_EXPORT ob_flag ob_is_rtinst_autoinstantiate(COB_THIS* session, OB_OBJECT* object);
 OV_EXPORT ob_flag ob_object_compare(COB_THIS* session, OB_OBJECT* a, OB_OBJECT* b);
@@ -339,7 +336,7 @@ OV_EXPORT ob_flag obIsClassAutoinstantiate(COB_THIS* session, ob_class_hndl hand
 OV_EXPORT ob_flag ob_is_class_enum(COB_THIS* session, ob_class_hndl handle);
 OV_EXPORT ob_flag ob_validate_type_name(COB_THIS* session, std::uint16_t group_id, const char16_t* name);
 
-// Holders. External ones are those that a collection can't reach by itself.
+// Add and remove holders. External ones are those that a collection can't reach by itself.
 OV_EXPORT void ob_insert_instance_ref(COB_THIS* session, OB_OBJECT* object, void* holder);
 OV_EXPORT void ob_insert_inst_ref_dbg(COB_THIS* session, OB_OBJECT* object, void* holder, const char* source,
                                       std::uint32_t line);
@@ -355,15 +352,13 @@ void ob_add_reference_entry(OB_OBJECT* object, void* holder, std::uint32_t inter
 // False when the place was not listed.
 bool ob_remove_reference_entry(OB_OBJECT* object, void* holder);
 namespace objmgr {
-// Lets a record that held nothing name the object. On the stacks it counts at once; elsewhere it is no holder
-// yet.
+// Makes an empty record refer to the object. Only on the stacks does that make it a holder.
 void put_object(value_record* record, OB_OBJECT* object, std::uint16_t type);
 // Ends the object when nothing holds or uses it.
 void destroy_unused(COB_THIS* session, OB_OBJECT* object);
 }  // namespace objmgr
 
-// Fields by number. Setting one fails only when the object has no such field, which those of the class texts
-// are never without.
+// Get and set fields by number. Setting fails only when there is no such field; those of class texts exist.
 OV_EXPORT value_record* ob_get_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t field,
                                      value_record* value);
 OV_EXPORT ob_minor_status ob_set_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t field,
@@ -420,7 +415,6 @@ OV_EXPORT value_record* ot_get_field_item_lv(COB_THIS* session, OB_OBJECT* objec
                                              std::uint32_t item);
 OV_EXPORT OB_OBJECT* ot_get_nested_obinst(COB_THIS* session, OB_OBJECT* object);
 
-// Collection.
 OV_EXPORT std::uint32_t ob_run_garbage_collection(COB_THIS* session, std::uint32_t forced);
 OV_EXPORT void ob_mark_value_references(COB_THIS* session, value_record* value);
 void ob_mark_object_references_in_stacks(COB_THIS* session);

@@ -28,9 +28,8 @@ inline const open_class* find_open_class(COB_THIS* session, ob_class_hndl handle
 
 namespace objmgr {
 
-// The shorter way that a class has for all such calls (backing.h). Null when it has none, or when a
-// descendant has a script in place of `invokemethod`. A caller that remembers it for the class saves the
-// search.
+// Returns the class's function for all such calls (backing.h), null when it has none or a descendant has a
+// script in place of `invokemethod`. Callers may remember it for the class.
 object_backing::member_call* find_open_call(COB_THIS* session, const OB_RUNTIME_CLASS& its_class);
 bool run_open_call(COB_THIS* session, object_backing::member_call& call, OB_OBJECT* object,
                    const named_operands& called);

@@ -17,5 +17,5 @@ struct ob_open_entry {
     shr_list* names;                // takes the names of entries while they are listed
     std::uint32_t is_refused;       // what was written is not whole, so closing the entry stores nothing
     std::uint32_t stays;            // its bytes may be used where they lie, but not changed
-    std::vector<std::byte>* image;  // takes what is written in place of the library, when it is there
+    std::vector<std::byte>* image;  // if not null, what is written goes here instead of the library
 };

@@ -1,6 +1,6 @@
-// Values that lie in a cell of their own and lead to nothing else, and arrays and structures of such. They
-// are made, copied and freed without running a script or raising an error, which translated code needs: null
-// says that there is no memory. So are arrays of objects, as long as none of these ends.
+// Plain values have a cell of their own and refer to nothing else; arrays and structures of these are plain,
+// too. Translated code makes, copies and frees them with these functions, which run no script and raise no
+// error, but return null or false instead. Arrays of objects are also allowed as long as no object ends.
 #pragma once
 
 #include "objmgr/objects.h"
@@ -16,71 +16,68 @@ inline bool has_plain_cell(const value_record& value) {
            value.type < 32 && types >> value.type & 1;
 }
 
-// Whether it names an object that has a life of its own, or none so far.
+// Whether the value is for objects with a life of their own, and not for structures. It may be null.
 inline bool refers_to_object(const value_record& value) {
     return holds_object(value) && !(value.flags & value_flag::autoinstantiated);
 }
-// Such a place names the same object as the other one from now on, or none. False when its former object
-// would end, or there is no memory: nothing has happened then.
+// Make `place` refer to the object of `other`, or to none. Return false, and do nothing, when its former
+// object would end or memory runs out.
 bool refer_to_same(value_record& place, const value_record& other);
 bool refer_to_none(value_record& place);
 
-// Whether no script runs when a copy of a value ends that is declared so: where one does, there must be as
-// many copies as the language has.
+// Whether a value with this declaration ends without running a script. Otherwise no copy may be left out.
 bool ends_unseen(COB_THIS* session, ob_group* group, const value_record& declared);
 
-// With what a variable starts that is declared so.
+// Makes the cell that a variable with this declaration starts with.
 void* first_cell(COB_THIS* session, const value_record& declared, shr_subpool subpool);
-// The value has one.
+// The value must have a cell.
 void* copy_of_cell(COB_THIS* session, const value_record& value);
 
-// An unbounded array without items, for those of the type. It knows the class of structures.
+// Makes an unbounded array without items, which knows the class of its structures.
 ob_array* make_empty_array(COB_THIS* session, std::uint32_t item_type, std::uint16_t item_flags);
-// One for the same items.
+// Makes an unbounded array without items, for items like those of `array`.
 ob_array* make_empty_twin(COB_THIS* session, const ob_array& array);
-// The same with so many items, which are still to be written; a bounded one within these bounds. Null when
-// there is no memory.
+// Makes an array for items like those of `array`, with `count` items that the caller has to write. `bounds`
+// are those of a bounded array. Returns null when memory runs out.
 ob_array* make_unwritten_twin(COB_THIS* session, const ob_array& array, std::uint32_t count,
                               ob_array_bound bounds);
-// With as many items as the other one has.
+// Makes an array for items like those of `array`, with as many items and the same bounds.
 ob_array* make_unwritten_twin(COB_THIS* session, const ob_array& array);
-// Lets it know the class of its structures, for which groups may be loaded.
+// Finds the class of the array's structures, for which groups may be loaded.
 void learn_structure(COB_THIS* session, ob_array& array);
-// Whether copy_plain_array can copy it, but for want of memory.
+// Whether copy_plain_array can copy the array if there is enough memory.
 bool is_copied_plainly(const ob_array& array);
 // A copy with items of its own. Null when there is no memory.
 ob_array* copy_plain_array(COB_THIS* session, const ob_array& array);
-// The same for any value. What `to` held is not looked at; it holds nothing when there is no memory.
+// Copies any plain value. Overwrites `to` without freeing it, and leaves it empty when memory runs out.
 bool copy_data(COB_THIS* session, value_record& to, const value_record& from);
-// The next item of an unbounded array begins as a copy of a structure. False, and nothing has happened, when
-// it is not the one at the index, or when that takes more.
+// Appends a copy of a structure to an unbounded array. Returns false, and does nothing, when `index` is not
+// that of the next item, or the structure is not plain.
 bool append_copy(ob_array& array, std::uint32_t index, const value_record& structure);
-// The next item of an unbounded array, as it begins. Null, and nothing has happened, when it is not the one
-// at the index, or when that takes more.
+// Appends an item with its initial value. Returns null, and does nothing, where append_copy returns false.
 value_record* append_item(ob_array& array, std::uint32_t index);
-// The same for a number that has a cell, which the caller is to write.
+// Appends an item that is a number in a cell. The caller has to write the number.
 value_record* append_number(ob_array& array, std::uint32_t index);
-// An array with the items of another one, for a routine that only looks at them. They are lent until it is
-// freed, or other code is to write to them. Null when that can't be.
+// Makes an array that borrows the items of another one, for a routine that only reads them. It has to give
+// them up when other code is to write to them. Returns null when the items can't be lent.
 ob_array* lend_items(COB_THIS* session, ob_array& lender);
-// The same for a bounded array, which then must stay as it is until the other one is freed.
+// Lends the items of a bounded array, which must not change until the borrower is freed.
 ob_array* show_unbounded(COB_THIS* session, ob_array& bounded);
-// The borrower gets copies. False when there is no memory.
+// Gives the borrower copies of the items. Returns false when memory runs out.
 bool end_lending(ob_array& lender);
-// The same before the items go: without memory the borrower has none then, and the error is raised.
+// Ends the lending before the items go. Without memory the borrower loses them, and the error is raised.
 void end_lending_now(ob_array& lender);
-// Gives an array so many items, where it is; new ones as they begin. False when it takes more than that: it
-// may have lost what the last ones held.
+// Changes the number of items in place. New ones get their initial values. Returns false when that is no
+// plain step: the data of the last items may be freed by then.
 bool resize_plainly(ob_array& array, std::uint32_t count);
-// An array gets copies of the items of another one, where its own are. False when it takes more than that: it
-// is to be replaced.
+// Replaces the items of `to` by copies of the others, in place. After false, `to` has to be replaced.
 bool take_items(COB_THIS* session, ob_array& to, const ob_array& from);
-// Whether an item is an object with a life of its own, or may lead to one.
+// Whether an item is, or refers to, an object with a life of its own.
 bool has_objects(const ob_array& array);
-// Whether free_plain_array can free it, once no operand shares anything. It lies so deep in structures.
+// Whether free_plain_array can free an array without shared data, nested `depth` structures deep.
 bool is_plain_array(const ob_array& array, int depth = 0);
-// For an array that no operand shares. False when an item leads to something else, or to an object that would
-// end: the array is still there then, though some items may be empty.
+// Frees an array that no operand shares. Returns false when an item refers to something else, or to an object
+// that would end: the array still exists then, though some items may be empty.
 bool free_plain_array(COB_THIS* session, ob_array* array);
 
 }  // namespace values

@@ -1,4 +1,4 @@
-// What runs later on the session's own thread, in its turn and without a reply.
+// A request that runs later on the session's own thread, in its turn and without a reply.
 #pragma once
 
 #include "objmgr/request.h"

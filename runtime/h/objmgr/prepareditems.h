@@ -1,9 +1,9 @@
-// Items that an unbounded array has written ahead of their use. They lie behind the used ones, in the last
-// block, and are what new items are; the numbers of those with cells are still to come. So to append a number
-// mostly means to count one more item, which machine code does by itself.
+// Items that an unbounded array has prepared for later use. They lie behind the used ones, in the last block,
+// and are like new items; those with cells have no number in them yet. So appending a number mostly means to
+// count one more item, which machine code does by itself.
 //
-// An array that borrows its items has no room for more. Code that makes an array shorter, or gives it items
-// in another way, drops them first.
+// An array that borrows its items has no room for more. Code that makes an array shorter, or adds items in
+// another way, drops the prepared ones first.
 #pragma once
 
 #include <cstring>
@@ -12,13 +12,13 @@
 #include "objmgr/plainvalues.h"
 #include "values/assign.h"
 
-// The end of the prepared items, which is kept behind the items of an array's first block. There are none
-// unless it is above the number of the used ones.
+// The index behind the last prepared item, stored behind the items of the array's first block. It only counts
+// while it is above the number of used items.
 struct ob_prepared_items {
     std::uint32_t end;
 
     static constexpr std::size_t place = ob_dynarray::first_block * sizeof(value_record);
-    // The array has a block.
+    // The array must have a block.
     static std::uint32_t& end_in(ob_array& array) {
         auto* block = reinterpret_cast<std::byte*>(array.elements()->at(0));
         return reinterpret_cast<ob_prepared_items*>(block + place)->end;
@@ -39,7 +39,7 @@ inline value_record plain_item(const ob_array& array) {
     return item;
 }
 
-// Whether such items are prepared: those that never own anything, and all with cells but texts.
+// Whether an array prepares its items: those that never own anything, and those with cells, except texts.
 inline bool can_prepare(const ob_array& array, const value_record& item) {
     return array.item_callback == ob_array_item_init_callback && !item.is_null() &&
            (array.plain_items || (values::has_plain_cell(item) && item.type != type_string));
@@ -47,16 +47,16 @@ inline bool can_prepare(const ob_array& array, const value_record& item) {
 
 void drop_prepared_items(ob_array& array);
 
-// An unbounded array keeps the first ones alone. What the others held is gone.
+// Makes an unbounded array shorter. Does not free what the items behind `count` own.
 inline void cut_items(ob_array& array, std::uint32_t count) {
     drop_prepared_items(array);
     array.elements()->used = count;
 }
 
-// The same where the others hold numbers in cells: they are prepared then. False when they don't.
+// Like cut_items, but keeps the other items as prepared ones. Returns false unless they are numbers in cells.
 bool keep_as_prepared(ob_array& array, std::uint32_t count);
 
-// An unbounded array that lies in that pool has nothing of the one that it was made like but its items' form.
+// Resets a copy of another array's descriptor to an unbounded array for the same kind of items.
 inline void begin_unbounded(ob_array& array, COB_THIS* session, shr_subpool subpool) {
     array.session = session;
     array.shape = ob_array::unbounded;
@@ -65,7 +65,7 @@ inline void begin_unbounded(ob_array& array, COB_THIS* session, shr_subpool subp
     array.dimensions = 1;
 }
 
-// For the blocks of another one.
+// Makes an array that is to use the blocks of another one.
 ob_array* make_borrower(COB_THIS* session, const ob_array& lender);
 
 }  // namespace objmgr

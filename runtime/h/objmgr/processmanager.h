@@ -12,22 +12,23 @@ struct CRITICAL_SECTION;
 
 class OV_INTERFACE OB_IPROCESS {
   public:
-    // The manager stays: it forgets the primary session.
+    // Only makes the manager forget the primary session.
     virtual void* destroy(std::uint32_t flags) = 0;
     virtual ob_status setInstance(HMODULE host) = 0;
-    // Sessions that have no thread yet, counted once for the caller. The first is like the primary one.
+    // Make a session without a thread, and give the caller a reference. The first makes it like the primary
+    // one.
     virtual ob_status createSession(OB_ILOCAL_SESSION** session) = 0;
     virtual ob_status createSessionWith(const char16_t* application, const char16_t* const* libraries,
                                         std::uint32_t count, std::uint32_t flags,
                                         OB_ILOCAL_SESSION** session) = 0;
-    // The manager will not end it.
+    // Keeps the manager from ending the session.
     virtual void removeSession(OB_ILOCAL_SESSION* session) = 0;
-    // On the session's thread. Fails while there is another one.
+    // To be called on the session's thread. Fails while there is another primary session.
     virtual ob_status registerPrimary(OB_ILOCAL_SESSION* session) = 0;
     // Closes the primary session to others, and ends all that the manager made. Fails when one is left
     // behind.
     virtual ob_status shutdown() = 0;
-    // The lock under which other objects are made that the process has once.
+    // The lock for making other objects that exist once in the process.
     virtual CRITICAL_SECTION* getCriticalSection() = 0;
 
   protected:
@@ -42,11 +43,11 @@ OV_EXPORT void ob_free_process_mgr();
 OV_EXPORT ob_flag ob_register_session_with_process(COB_THIS* session);
 
 namespace objmgr {
-// A session like the primary one for callers that descend from that, else like the caller.
+// Makes a session like the primary one for callers that descend from that, else like the caller.
 ob_status make_session_for(COB_THIS* caller, OB_ILOCAL_SESSION** session);
 
 // The first step of a session's end: it takes no more requests, and its proxies, its shared objects and the
-// sessions that depend on it end; for the primary session the process manager too. False when a script of
-// those still runs. It may be called again.
+// sessions that depend on it end; for the primary session the process manager, too. Returns false when a
+// script in one of them still runs. It may be called again.
 bool leave_process(COB_THIS* session);
 }  // namespace objmgr

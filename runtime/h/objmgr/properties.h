@@ -25,7 +25,7 @@ class OV_INTERFACE OB_PROPERTY_LIST final {
     std::vector<item> items;
 };
 
-// What carries properties, and the id under which it is found.
+// The properties of a class, field, routine or argument, with its id.
 template <typename Id>
 struct ob_property_entry {
     ob_property_entry(Id of, ob_conpool* pool) : id(of), properties(pool) {}
@@ -38,7 +38,7 @@ using ob_property_entries = std::vector<std::unique_ptr<Entry>>;
 
 using ob_field_properties = ob_property_entry<std::uint32_t>;
 using ob_argument_properties = ob_property_entry<std::uint32_t>;
-struct ob_routine_properties : ob_property_entry<std::uint16_t> {  // by its slot of the virtual table
+struct ob_routine_properties : ob_property_entry<std::uint16_t> {  // the id is its slot in the virtual table
     using ob_property_entry::ob_property_entry;
     ob_property_entries<ob_argument_properties> arguments;
 };
@@ -73,7 +73,7 @@ class OV_INTERFACE OB_PROPERTY_SINK : public OVIUnknown {
   protected:
     ~OB_PROPERTY_SINK() = default;
 };
-// Those of the ancestors come first.
+// Pass all properties to the sink, those of the ancestors first.
 OV_EXPORT ob_status ob_get_class_property_set(COB_THIS* session, ob_class_hndl handle,
                                               OB_PROPERTY_SINK* sink);
 OV_EXPORT ob_status ob_get_field_property_set(COB_THIS* session, ob_class_hndl handle, std::uint32_t field,
@@ -84,7 +84,7 @@ OV_EXPORT ob_status ob_get_routine_arg_property_set(COB_THIS* session, ob_class_
                                                     std::uint16_t routine, std::uint32_t argument,
                                                     OB_PROPERTY_SINK* sink);
 
-// Made when missing; null when memory runs out.
+// Return the properties, which are made when missing; null when memory runs out.
 OV_EXPORT ob_class_properties* ob_create_class_properties(COB_THIS* session, ob_group* group,
                                                           ob_class_id class_id);
 OV_EXPORT ob_field_properties* ob_create_field_properties(COB_THIS* session, ob_group* group,
@@ -120,7 +120,7 @@ ob_status ob_property_iter_next(ob_property_iterator* iterator, ob_property_pair
 namespace objmgr {
 // The group's own properties, read when they are first asked for; null when it has none.
 ob_group_properties* load_group_properties(COB_THIS* session, ob_group* group);
-// From and to the entry that is open; null when it is damaged.
+// Reads the properties from the open entry, where ob_write_group_properties writes them. Null for damage.
 ob_group_properties* read_group_properties(COB_THIS* session, ob_group* group);
 }  // namespace objmgr
 ob_status ob_write_group_properties(ob_group_properties* properties, COB_THIS* session);

@@ -39,11 +39,11 @@ struct ob_prototype_declaration {
 
 enum proto_declaration_status : std::uint32_t {
     proto_declared = 0,
-    proto_declared_before = 1,  // the index is that of the first one
+    proto_declared_before = 1,  // the index is that of the earlier declaration
     proto_refused = 2           // no room, or a type that the group can't express
 };
 
-// Index in the session's table.
+// Adds a prototype to the session's table, and returns its index.
 OV_EXPORT ob_index ob_type_proto_decl(COB_THIS* session, ob_group* group, ob_class_id class_id,
                                       const ob_prototype_declaration* declaration, std::uint32_t* status);
 // Codes of the return type and of each argument with its mode and bounds: "LRSI" gives a long for a string by
@@ -51,9 +51,10 @@ OV_EXPORT ob_index ob_type_proto_decl(COB_THIS* session, ob_group* group, ob_cla
 OV_EXPORT char16_t* ob_build_proto_signature(COB_THIS* session, ob_group* group, const char16_t* name,
                                              std::uint16_t return_type,
                                              const ob_prototype_argument* arguments, std::uint32_t count);
-// Gives the class the prototypes of the session's table. Answers as ob_build_proto_vtable.
+// Gives the class the prototypes of the session's table. Returns what ob_build_proto_vtable returns.
 OV_EXPORT std::uint32_t ob_type_process_protos(COB_THIS* session, ob_group* group, ob_class_id class_id);
-// The other way round, but for the prototype given and, on demand, those of declaration kind 1.
+// Copies the class's prototypes to the session's table, except one and, on demand, those of declaration kind
+// 1.
 OV_EXPORT std::uint32_t ob_type_reprocess_protos(COB_THIS* session, ob_group* group, ob_class_id class_id,
                                                  const char16_t* except, std::uint32_t is_event,
                                                  const ob_prototype_argument* arguments, std::uint32_t count,
@@ -66,7 +67,7 @@ OV_EXPORT ob_index ob_type_proto_clone(COB_THIS* session, ob_group* group, ob_cl
                                        std::uint32_t* status);
 OV_EXPORT ob_flag ob_type_proto_delete(COB_THIS* session, ob_group* group, ob_class_id class_id,
                                        std::uint16_t prototype);
-// In the session's table; null when it has no such prototype.
+// Change a prototype in the session's table. Return null when it has no such prototype.
 OV_EXPORT ob_prototype* ob_update_proto_mod_id(COB_THIS* session, std::uint16_t prototype,
                                                std::uint16_t module_index);
 OV_EXPORT ob_prototype* ob_update_proto_rout_id(COB_THIS* session, std::uint16_t prototype,
@@ -90,8 +91,8 @@ struct ob_proto_name {
     const ob_prototype_argument* arguments;
     std::uint32_t argument_count;
 };
-// Inherited ones first. The caller frees the array in the session's heap. Status 1 when the class is missing.
-// The second leaves out external functions of the class.
+// Return the prototypes of a class, inherited ones first. The caller frees the array in the session's heap.
+// Status 1: the class is missing. The second function leaves out external functions of the class.
 OV_EXPORT ob_proto_name* ob_get_type_proto_names(COB_THIS* session, ob_group* group, ob_class_id class_id,
                                                  std::uint32_t kind, std::uint32_t with_ancestors,
                                                  std::uint32_t declared_only, std::uint32_t* count,
@@ -102,26 +103,25 @@ OV_EXPORT ob_proto_name* ob_get_type_proto_names_for_ide(COB_THIS* session, ob_g
                                                          std::uint32_t declared_only, std::uint32_t* count,
                                                          std::uint32_t* status);
 
-// Virtual table and event table. 1 when they were built.
+// Builds the virtual table and the event table. Returns 1 for success.
 OV_EXPORT std::uint32_t ob_build_proto_vtable(COB_THIS* session, ob_group* group, ob_class_entry* record);
-// What a class stores of its virtual table: the slots that it implements itself. Belongs to the record, as
-// the list from an entry does.
+// Lists the slots that a class implements itself: only these are stored. The list belongs to the record.
 OV_EXPORT ob_vtable_override* ob_collect_own_vtable_entries(COB_THIS* session, ob_group* group,
                                                             ob_class_entry* record);
-// Makes the table from that, once.
+// Builds the virtual table from the slots that the class has stored, unless there is one.
 std::uint32_t ob_load_class_vtable(COB_THIS* session, ob_group* group, ob_class_entry* record,
                                    bool free_overrides);
-// Prototype that implements the slot. Group and class become those that it belongs to.
+// Returns the prototype that implements the slot. Group and class become those that it belongs to.
 OV_EXPORT ob_index ob_type_vtable_module_srch(COB_THIS* session, ob_group** group, ob_class_id* class_id,
                                               std::uint16_t slot);
-// The same, or the one that declares the slot when the implementing one is only a script.
+// Returns the prototype that implements the slot, or the one that declares it if the first is only a script.
 OV_EXPORT ob_prototype_slot* ob_get_prototype(COB_THIS* session, ob_group** group, ob_class_id* class_id,
                                               std::uint16_t slot);
-// 1 event, 0 function, 2 none.
+// Returns 1 for an event, 0 for a function, 2 for none.
 OV_EXPORT std::uint32_t ob_get_routine_type(COB_THIS* session, ob_class_hndl handle, std::uint16_t slot);
 
-// Events. Names may begin with "+", as they are stored. A system event gives its name (ovm_...) and, when
-// none is told, its arguments.
+// Events. Names may begin with "+", as they are stored. A system event is given by name (ovm_...), and its
+// arguments are used when no others are given.
 OV_EXPORT ob_index ob_new_event(COB_THIS* session, ob_class_hndl handle, const char16_t* name,
                                 const char16_t* system_event, const char16_t* return_type,
                                 std::uint32_t count, const std::uint16_t* modes, const char16_t* const* types,
@@ -149,18 +149,18 @@ OV_EXPORT ob_flag ob_does_event_script_exist(COB_THIS* session, ob_class_hndl ha
 // How a search ended.
 enum proto_status : std::uint32_t {
     proto_found = 0,
-    proto_no_name = 1,         // of the first-match search: found, but a pass mode differs
-    proto_argument_count = 2,  // of the first-match search: found, but the return type differs
+    proto_no_name = 1,         // from ob_proto_overload_search: a pass mode differs
+    proto_argument_count = 2,  // from ob_proto_overload_search: the return type differs
     proto_argument_type = 3,
     proto_not_accessible = 4,
-    proto_not_by_reference = 5,  // a variable is wanted
+    proto_not_by_reference = 5,  // the argument must be a variable
     proto_group_unusable = 6,
-    proto_reference_type = 7,  // a variable of another type
-    proto_conflict = 8,        // an ancestor has the same with another return type or other pass modes
+    proto_reference_type = 7,  // the argument must be a variable of another type
+    proto_conflict = 8,        // an ancestor's function differs in the return type or the pass modes
     proto_reference_ancestor = 9,
     proto_ambiguous = 10
 };
-// The more severe of two.
+// Returns the more severe of two results.
 OV_EXPORT std::uint32_t ob_proto_error_upgrade(COB_THIS* session, std::uint32_t current,
                                                std::uint32_t status);
 
@@ -173,10 +173,10 @@ OV_EXPORT std::uint32_t ob_proto_overload_search(COB_THIS* session, ob_group* gr
                                                  std::uint16_t return_type,
                                                  const ob_prototype_argument* arguments, std::uint32_t count);
 
-// The routine that fits a call best, by name and by the types of its arguments.
+// An argument of a call, for the search for the routine that fits the call best.
 struct ob_given_argument {
     std::uint16_t type;
-    std::uint16_t group_id;  // in whose terms the type is told; 65535 for simple types
+    std::uint16_t group_id;  // whose class numbers `type` uses; 65535 for simple types
     std::uint16_t flags;     // bit 0 array, bit 1 by reference
     std::uint32_t dimensions;
     const ob_array_bound* bounds;
@@ -192,7 +192,7 @@ struct ob_routine_search {
     bool exact_bounds = true;
 };
 struct ob_found_routine {
-    std::uint32_t status;  // a proto_status; the rest counts for proto_found alone
+    std::uint32_t status;  // a proto_status; the other members are only valid for proto_found
     ob_group* group;       // whose class has the routine
     ob_class_id class_id;
     std::uint16_t prototype;
@@ -201,12 +201,12 @@ struct ob_found_routine {
 };
 OV_EXPORT ob_flag ob_find_called_routine(COB_THIS* session, const ob_routine_search* search,
                                          ob_found_routine* found);
-// The same for hosts. Kind 1 means events; group and class become those that the routine belongs to.
+// ob_find_called_routine for hosts. Kind 1 means events; group and class become those of the routine.
 OV_EXPORT ob_prototype_slot* ob_type_proto_search(
     COB_THIS* session, ob_group** group, ob_class_id* class_id, const char16_t* name, std::uint32_t kind,
     std::uint32_t situation, const ob_given_argument* const* arguments, std::uint32_t count,
     std::uint32_t* status, std::uint16_t* prototype, std::uint16_t* slot, std::uint32_t exact_bounds);
-// Refuses conflicts, and gives the module index.
+// Like ob_type_proto_search, but refuses conflicts with an ancestor's function. Returns the module index.
 OV_EXPORT ob_index ob_type_proto_ref(COB_THIS* session, ob_group** group, ob_class_id* class_id,
                                      const char16_t* name, std::uint32_t kind, std::uint32_t situation,
                                      const ob_given_argument* const* arguments, std::uint32_t count,
@@ -217,7 +217,7 @@ OV_EXPORT ob_index ob_type_proto_ref(COB_THIS* session, ob_group** group, ob_cla
 OV_EXPORT std::uint32_t ob_get_proto_access_type(COB_THIS* session, ob_group* group, ob_class_id class_id,
                                                  ob_group* target_group, ob_class_id target);
 
-// By name alone, or with the signature. An empty signature fits any.
+// Finds a routine by name and signature. An empty signature fits any.
 OV_EXPORT ob_status ob_find_class_routine_by_signature(COB_THIS* session, ob_group** group,
                                                        ob_class_id* class_id, const char16_t* name,
                                                        const char16_t* signature, std::uint16_t* slot,
@@ -229,7 +229,7 @@ OV_EXPORT ob_status ob_lookup_routine_by_name(COB_THIS* session, OB_OBJECT* obje
                                               std::uint16_t* slot, std::uint32_t* match_count,
                                               std::uint32_t* is_event, std::uint32_t* argument_count,
                                               std::uint16_t** argument_types, std::uint32_t* variable_list);
-// Fails when there are several.
+// Fails when several routines have the name.
 OV_EXPORT ob_status ob_find_object_routine_by_name(OB_ILOCAL_SESSION* session, OB_OBJECT* object,
                                                    const char16_t* name, ob_group** group,
                                                    ob_prototype_slot** prototype, std::uint32_t public_only);
@@ -260,7 +260,7 @@ struct ob_funccall_info {
     std::uint16_t return_type;
     std::uint32_t module_index;
     std::uint32_t scope;
-    char16_t* external_name;  // application functions alone
+    char16_t* external_name;  // only for application functions
     std::uint16_t group_id;
     std::uint16_t class_id;
 };
@@ -270,7 +270,7 @@ OV_EXPORT ob_funccall_info* ob_func_search(COB_THIS* session, const char16_t* na
                                            std::uint32_t* status, std::uint16_t* return_type);
 OV_EXPORT void ob_del_funccall_info(COB_THIS* session, ob_funccall_info* call);
 
-// Prototypes with the texts that their records refer to.
+// Texts and arguments that prototypes refer to.
 namespace objmgr {
 
 inline const char16_t* name_of(const ob_group* group, const ob_prototype& prototype) {

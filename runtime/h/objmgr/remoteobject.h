@@ -2,9 +2,9 @@
 //
 // A proxy has the class of its object and lives in its group's instance list like any other, but sends each
 // call and each access to a field through its connection. While it waits, the session serves the calls that
-// come back. It has one count of the export, which goes with it. What fails raises a runtime error.
+// come back. It holds a reference to the exported object until it ends. Failures raise a runtime error.
 //
-// It has neither `runtime_class` nor `fields`, so translated code leaves it to the handlers.
+// It has neither `runtime_class` nor `fields`, so translated code leaves it to the opcode handlers.
 #pragma once
 
 #include <map>
@@ -16,14 +16,14 @@
 
 struct ob_called_routine;
 
-// A proxy answers with itself.
+// A query for this id gives the proxy itself.
 inline constexpr OVIID IID_OB_OBJECT_REMOTE{
     0x6F1C52A0, 0x93B4, 0x4E07, {0x8D, 0x21, 0x5A, 0xC3, 0x70, 0x1E, 0xB6, 0x03}};
 
 class OV_INTERFACE OB_OBJECT_REMOTE final : public OB_OBJECT_SYSTEM {
   public:
-    // The object's class here is that of the first name, else that of the second, which may be null. The
-    // names are of the process allocator, and taken over with success.
+    // Looks for the object's class by the first name, then by the second, which may be null. After success
+    // the names are freed in the process allocator.
     static ob_status create(OB_ILOCAL_SESSION* local, OB_IREMOTE_SESSION* connection, std::uint32_t id,
                             char16_t* class_name, char16_t* as_class_name, std::uint32_t creation_flag,
                             OB_OBJECT** object);
@@ -34,7 +34,7 @@ class OV_INTERFACE OB_OBJECT_REMOTE final : public OB_OBJECT_SYSTEM {
 
     OVRESULT QueryInterface(const OVIID& id, void** object) override;
     void deleteObject(std::uint32_t flags) override;
-    // To release is to let go of the object, without a wait; otherwise it is destroyed for all.
+    // `release_only` gives up the reference without waiting. Otherwise the object itself is destroyed.
     ob_status destroy(std::uint32_t release_only, std::uint32_t force) override;
     ob_minor_status getInstanceRecord(OB_RUNTIME_CLASS** record) override;
     ob_minor_status getClassName(const char16_t** name) override;
@@ -46,7 +46,7 @@ class OV_INTERFACE OB_OBJECT_REMOTE final : public OB_OBJECT_SYSTEM {
     ob_status getFieldZero(std::uint32_t, value_record*) override { return status::fail; }
     ob_minor_status getFieldAddress(std::uint32_t, value_record**) override { return status::fail; }
     ob_status reserved13() override { return status::fail; }
-    // Takes over what a local object would.
+    // Takes over the same data from `value` as a local object does.
     ob_status setField(std::uint32_t field, value_record* value) override;
     ob_status reserved15() override { return status::fail; }
     ob_status invokeDynamic(OB_RUNTIME_CLASS* asked, std::uint32_t mode, const char16_t* name,
@@ -79,7 +79,7 @@ class OV_INTERFACE OB_OBJECT_REMOTE final : public OB_OBJECT_SYSTEM {
         const auto found = read_fields_.find(field);
         return found == read_fields_.end() ? nullptr : &found->second;
     }
-    // Sends back the field as it was read last, and has been changed since.
+    // Writes back the copy of a field that was read last and has been changed since.
     ob_status send_field(std::uint32_t field);
 
   private:

@@ -1,14 +1,13 @@
 // Requests: the only way in which sessions hand each other work.
 //
-// The creator makes a request with no count, takes one, adds the request to a session (ob_add_request) and
-// releases its own. The session's queue files it by kind, and the session's thread runs it:
+// The creator makes a request, adds a reference, adds the request to a session (ob_add_request) and releases
+// its reference. The session's queue files it by kind, and the session's thread runs it:
 //   - reply: goes to the frame that waits for it, never into a list;
-//   - synchronous: the sender waits for a reply with the same sequence number. A request that carries the
-//   call
-//     id of the call just served is nested and overtakes everything;
+//   - synchronous: the sender waits for a reply with the same sequence number. A request with the call id
+//     of the call just served is nested and overtakes everything;
 //   - local asynchronous: posted from the session's own side (events, posted calls, window messages);
 //   - remote asynchronous: all others.
-// Only the count may be changed by two threads at a time.
+// Only the reference count may be changed by two threads at a time.
 #pragma once
 
 #include <atomic>
@@ -38,14 +37,14 @@ class OV_INTERFACE OB_REQUEST : public OVIUnknown {
     virtual ob_status execute(COB_THIS* session) = 0;
     // After a crash in execute: gives back what the request holds in the session.
     virtual ob_status abort(COB_THIS* session) = 0;
-    // The request is dropped without having run.
+    // Called when the request is dropped without having run.
     virtual void cancel(COB_THIS* session) = 0;
     virtual std::uint32_t isSynchronous() = 0;
     virtual std::uint32_t isLocalAsync() = 0;
     virtual std::uint32_t isReply() = 0;
     // Marks the objects that the request holds, for the garbage collection.
     virtual void markObjects(COB_THIS*) {}
-    // Whether it only keeps the books of sessions: who is connected, and which objects others hold.
+    // Whether it only notes who is connected to a session, or which of its objects are held.
     virtual std::uint32_t keepsBooks() { return 0; }
 
   protected:
@@ -90,7 +89,7 @@ class OV_INTERFACE OB_SHAREDCREATE_REQUEST final : public OB_LOCAL_REQUEST {
     void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
     ob_status execute(COB_THIS* session) override;
     ob_status abort(COB_THIS*) override { return answer(); }
-    // A requester that can't be answered has ended.
+    // A failure to answer is ignored: the requester has ended then.
     void cancel(COB_THIS*) override { (void)answer(); }
     std::uint32_t object_id() const { return object_id_; }
 
@@ -116,8 +115,8 @@ class OV_INTERFACE OB_SHAREDDESTROY_REQUEST final : public OB_LOCAL_REQUEST {
     OB_IREMOTE_REFERENCE* reference_;
 };
 
-// Tell a session that another one has connected to it, or has left. They only name it: a count would keep it
-// running until they are served.
+// Tell a session that another one has connected to it, or has left. They don't count the other session, which
+// would keep it running until they are served.
 class OV_INTERFACE OB_INPROCCONNECT_REQUEST final : public OB_LOCAL_REQUEST {
   public:
     explicit OB_INPROCCONNECT_REQUEST(OB_ILOCAL_SESSION* connecting) : connecting_(connecting) {}

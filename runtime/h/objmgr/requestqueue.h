@@ -24,7 +24,7 @@
 struct ob_session_thread {
     std::uint32_t owner;  // no_thread for none
     std::uint32_t is_active;
-    std::uint32_t deletes_session;  // when it leaves the session
+    std::uint32_t deletes_session;  // the thread destroys the session when it leaves it
 };
 
 // Which lists an operation looks at.
@@ -63,11 +63,11 @@ class OV_INTERFACE OB_REQUEST_QUEUE {
     bool awaits(std::uint32_t sequence);
     // Takes no more requests and drops those that are there.
     void close();
-    // For the session's thread: while it waits for requests, it takes in itself what arrives there.
+    // While the session's thread waits for requests, it also reads what arrives at the reader.
     void read_while_waiting(std::weak_ptr<win::waiting_reader> reader) { reader_ = std::move(reader); }
-    // Gives up the wait for the innermost reply; one that still comes has no frame.
+    // Gives up the wait for the innermost reply. A reply that still comes finds no frame.
     void dropReplyFrame();
-    // What shutdown does. Tells whether no thread owned the session.
+    // Does the work of shutdown(). `unowned` becomes whether no thread owned the session.
     ob_status stop(bool* unowned);
     // The session's thread ends: the session has no owner any more and shutdown stops waiting. True when the
     // thread has to destroy the runtime; otherwise the session may be gone when this returns.
@@ -86,16 +86,16 @@ class OV_INTERFACE OB_REQUEST_QUEUE {
     struct done_event;
 
     ~OB_REQUEST_QUEUE();
-    // Whether a caller that waits for a reply can run the requests that only keep the books of sessions
-    // (request.h), which would pile up while a script calls in a loop. It runs them up to the first other
-    // request, which may need an object that is released behind it.
+    // Whether a caller that waits for a reply can run the requests whose keepsBooks() is true, which would
+    // pile up while a script calls in a loop. It runs them up to the first other request, which may need an
+    // object that is released behind it.
     bool can_keep_books() const;
     bool is_nested(OB_REQUEST* synchronous) const;
-    // False for a synchronous request of the owner itself, which runs at once.
+    // Puts a request in its list. False for a synchronous one of the owner itself, which runs at once.
     bool file(OB_REQUEST* request);
     void append(list_kind list, OB_REQUEST* request);
     ob_status deliver_reply(OB_REQUEST* reply);
-    // Inside the queue's section.
+    // To be called inside the queue's critical section.
     void wake_owner();
     void trace(const char* format, const OB_REQUEST* request) const;
 

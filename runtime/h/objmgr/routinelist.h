@@ -4,7 +4,7 @@
 
 #include "objmgr/namedtable.h"
 
-// Lines of the source, in the order of their code.
+// Where the code of a source line begins. A table has the lines in the order of their code.
 struct ob_pcode_line {
     std::uint16_t line;
     std::uint16_t offset;  // of its first instruction, in bytes
@@ -19,7 +19,7 @@ struct ob_pcode_blk {
     std::uint32_t code_bytes;
     std::uint32_t table_count;
     void* buffers[2];
-    void* translation;  // what the engine made of the code, owned by it
+    void* translation;  // the engine's translation of the code, which the engine owns
 };
 
 struct ob_routine_header {
@@ -46,7 +46,7 @@ struct ob_routlist {
     std::uint32_t count;
 };
 
-// A routine id is an index below 32768 with this mark.
+// The bit that marks a routine id as inherited; the rest is an index.
 inline constexpr std::uint16_t inherited_routine = 0x8000;
 
 ob_routlist* ob_init_routlist(COB_THIS* session, std::uint32_t grow_by, shr_subpool subpool);

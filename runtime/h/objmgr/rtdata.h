@@ -27,15 +27,15 @@ struct FN_RTDATA {
     std::uint32_t restart;             // the application is to be opened anew when its scripts have ended
     std::uint32_t start_tick;          // when the application object was made; a child has that of its root
     std::uint32_t application_starts;  // objects of variables that have constructors are not made yet
-    std::uint32_t skips_destructors;   // at the end of a run, when they don't stop making objects
+    std::uint32_t skips_destructors;   // at the end of a run, if destructors keep making objects
     std::uint32_t start_flags;         // run_from_executable, and what a host gave FN_RunApplication
     std::uint32_t plug_in;             // the session lives in a window of another application
     char16_t* command_line;            // in the heap; null for none
-    // Where the first script was that ended without an error to tell it. Mostly memory had run out: nothing
-    // is allocated for this.
+    // Whether a script ended without an error message, and where the first one was. Mostly memory had run
+    // out: nothing is allocated for this.
     std::uint32_t is_broken_off;
     char16_t broken_off_at[240];
-    // Of a host that wants to know it beyond the end of the session and its shared objects; else null.
+    // Where a host wants to know whether an error was shown, also after the session's end; else null.
     std::atomic<bool>* has_shown_error;
     session_windows* windows;  // sessionwindows.h
 };
@@ -56,7 +56,7 @@ void close_windows(COB_THIS* session);
 // Whether an application runs; the window that was activated last.
 OV_EXPORT std::uint32_t FN_RtActive(COB_THIS* session);
 OV_EXPORT HWND FN_RtActiveWnd(COB_THIS* session);
-// Open windows that keep the user from all others.
+// Returns the number of open response windows, which block all other windows.
 OV_EXPORT std::uint32_t FN_RtRespCnt(COB_THIS* session);
 // Sends a message to every control of a system class.
 OV_EXPORT void FN_RtBroadcast(COB_THIS* session, std::uint16_t class_id, std::uint32_t message,
@@ -64,7 +64,7 @@ OV_EXPORT void FN_RtBroadcast(COB_THIS* session, std::uint16_t class_id, std::ui
 
 namespace objmgr {
 
-// A session that has had such data goes. The call comes with the last one, before another can begin.
+// Called when a session with window data ends. Calls `as_last` for the last one, before another can begin.
 void leave_window_systems(void (*as_last)());
 
 // While this lives, scripts run although the session was told to stop or is suspended. A stop or suspension

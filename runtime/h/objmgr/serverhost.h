@@ -9,7 +9,7 @@
 
 namespace server_host {
 
-// Programs know the numbers.
+// Scripts use these numbers, so they must not change.
 enum class kind : std::uint16_t {
     none = 0,
     application_server = 1,
@@ -26,20 +26,20 @@ struct record {
 
     // The component's vote, which counts until the next one.
     bool may_commit = true;
-    bool is_done = false;  // it keeps nothing for its next call
+    bool is_done = false;  // the component keeps nothing for its next call
     bool commits() const { return may_commit && !is_aborted; }
     void vote(bool commits, bool done) {
         may_commit = commits;
         is_done = done;
     }
-    // Behind each call from outside: the last vote of a call counts, and what it has ended with is said for
-    // good. Not so `disablecommit`, which waits for the next call.
+    // To be called after each call from outside. A failure, or a last vote that ends the work without a
+    // commit, aborts the transaction for good. After a vote by `disablecommit` the next call decides.
     void end_call(bool has_failed) {
         is_aborted = is_aborted || (is_in_transaction && (has_failed || (is_done && !may_commit)));
     }
 };
 
-// What a session has attached, or else the nearest of those that it is a child of. Null for none.
+// Returns the attachment of a session, or of its nearest parent that has one. Null for none.
 template <typename Type>
 Type* nearest(COB_THIS* session) {
     for (; session; session = session->parent)
@@ -47,14 +47,14 @@ Type* nearest(COB_THIS* session) {
     return nullptr;
 }
 
-// What the host has told; nothing when the session has no host, or there is no session.
+// Returns what the host has filled in; an empty record without a host or a session.
 inline const record& of(COB_THIS* session) {
     static constexpr record nobody;
     const record* const told = nearest<record>(session);
     return told ? *told : nobody;
 }
-// For the host and for votes. A host that has several components in one program first attaches a record to
-// the session of each.
+// The record for the host to fill in, and for votes. A host that has several components in one program first
+// attaches a record to the session of each.
 inline record& of_hosted(COB_THIS* session) {
     record* const told = nearest<record>(session);
     return told ? *told : objmgr::root_of(session)->attached->get<record>();
@@ -68,7 +68,7 @@ inline bool shows_dialogs() {
 
 }  // namespace server_host
 
-// There no script may end the run.
+// Whether the session runs a component of a server, where no script may end the run.
 inline bool rt_in_server_component(COB_THIS* session) {
     const server_host::kind host = server_host::of(session).host;
     return host != server_host::kind::none && host != server_host::kind::application;

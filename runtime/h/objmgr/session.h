@@ -61,8 +61,8 @@ struct ob_event_nesting {
     std::uint32_t operands;  // slots of the expression stack in use
 };
 
-// What translated code and most subsystems use. All else stands in one record for each subsystem, so that a
-// new field there compiles that subsystem alone.
+// What translated code and most subsystems use. Other data is in one record for each subsystem, so that a new
+// field there compiles that subsystem alone.
 struct OV_INTERFACE ob_this : OVIUnknown {
     ob_this* frame;            // the record itself, as the engine sees it
     COB_THIS* runtime;         // the record itself, as windows and native libraries see it
@@ -87,24 +87,24 @@ struct OV_INTERFACE ob_this : OVIUnknown {
     ob_class_hndl appl_class;        // of the application that runs
     OB_OBJECT* appl_object;          // null before it is made and when it has gone
     std::uint32_t run_mode;          // one of the above
-    std::uint32_t development_env;   // classes may change while scripts run, so nothing is kept of them
+    std::uint32_t development_env;   // classes may change while scripts run, so nothing about them is cached
     ob_pcode_blk* current_routine;   // the code that runs
-    std::uint32_t close_event_ran;   // that of the application, or it is not to run any more
+    std::uint32_t close_event_ran;   // the application's close event has run, or must not run any more
     compiler_context* compiler;      // compilercontext.h; null while nothing is compiled
     shr_list* liblist;               // where names are looked up, in this order; librarylist.h
     ob_group_slot* group_table;      // by the number that a group has in this session
     std::uint32_t group_table_size;  // slots, used or not
-    shr_subpool aux_subpool;         // for results that callers free; 0, as the next two: the heap itself
-    shr_subpool list_subpool;        // for lists and what stands in them
-    shr_subpool record_subpool;      // for small records, such as indirect values
-    ob_group* current_group;         // in which the types and constants of the running routine are read
-    ob_group* system_typedef_group;  // declares the system classes
+    shr_subpool aux_subpool;     // for results that callers free; 0 means the heap itself, as in the next two
+    shr_subpool list_subpool;    // for lists and what stands in them
+    shr_subpool record_subpool;  // for small records, such as indirect values
+    ob_group* current_group;     // in which the types and constants of the running routine are read
+    ob_group* system_typedef_group;                 // declares the system classes
     ob_routine_instance* current_routine_instance;  // whose variables scripts see; the debugger shows callers
     OB_OBJECT* current_object;                      // "this" of the running script or system function
-    ob_routine_instance* call_stack_list;           // the innermost
+    ob_routine_instance* call_stack_list;           // the innermost running routine
     ob_instance_frame* rtinst_stack;                // the outermost of the frames that take results
     char16_t* default_appl_file;                    // the library of the session's own application
-    char16_t* default_appl_name;                    // its entry there
+    char16_t* default_appl_name;                    // the application's entry in that library
     std::uint32_t runtime_flag;                     // a run is in progress; else objects are only edited
     expr_stack_slot* expr_stack_base;               // calls.h tells what stands on this stack
     std::uint32_t expr_stack_capacity;              // slots
@@ -117,28 +117,28 @@ struct OV_INTERFACE ob_this : OVIUnknown {
     std::uint32_t native_code_app;          // the application is machine code, with a table of its functions
     char16_t* exe_path;                     // of the program, in which its machine code may lie
     value_record* arg_values;               // of the running system function: the first argument
-    std::uint16_t* arg_groups;              // that name the arguments' classes; null: the values tell it
+    std::uint16_t* arg_groups;              // whose class numbers the arguments use; null: the values tell it
     std::uint32_t arg_next;                 // the argument to be read next, from 0
-    std::uint32_t arg_size;                 // from one record of arg_values to the next
+    std::uint32_t arg_size;                 // bytes from one record of arg_values to the next
     expr_stack_slot* return_record;         // takes the result of the running call
-    expr_stack_slot* last_return_record;    // has that of the call which has just ended
+    expr_stack_slot* last_return_record;    // has the result of the call that has just ended
     std::int32_t nesting_depth;             // calls of scripts in progress; see leave_level
-    COB_THIS* parent;                       // for whose threads this one was made; null for a root session
-    CRITICAL_SECTION* cs;                   // session_lock takes that of the root session
+    COB_THIS* parent;      // the session that made this one for another thread; null for a root session
+    CRITICAL_SECTION* cs;  // session_lock takes that of the root session
     OB_SharedObjectDirectory* shared_object_dir;  // sharedobjects.h; null until a root session has some
     class activity_recorder* recorder;            // activities.h
-    std::uint32_t told_activities;                // a bit for each kind
+    std::uint32_t told_activities;                // a bit for each kind of event that the recorder gets
     std::uint32_t service_flags;                  // what its host withholds from scripts; context.h
-    std::uint32_t gc_running;               // no collection begins now: one runs, or objects are on their way
-    OB_REQUEST_QUEUE* request_queue;        // what other threads ask of this session
+    std::uint32_t gc_running;         // no collection may begin: one runs, or it would not find all objects
+    OB_REQUEST_QUEUE* request_queue;  // what other threads ask of this session
     OB_DISPATCH_HANDLER* dispatch_handler;  // takes window messages between requests; null for none
-    OB_ILOCAL_SESSION* local_session;       // by which others reach it; made when first asked for
+    OB_ILOCAL_SESSION* local_session;       // how other sessions see this one; made when first asked for
     OB_ICONTEXT* context_info;              // a host's services for scripts, asked first
-    OB_CONTEXT* context;                    // the built-in ones
+    OB_CONTEXT* context;                    // the built-in services for scripts
     std::uint32_t debug_pending;            // the next run is debugged as the last one was
     OB_GroupLoader* group_loader;           // shared by sessions with the same libraries
     OB_OBJECT* pending_exception;           // thrown and not caught yet: every routine returns to its handler
-    // Where events have begun to run scripts in the middle of others.
+    // The events that have begun to run scripts in the middle of other scripts.
     ob_event_nesting* event_nesting_stack;
     std::uint32_t event_nesting_capacity;
     std::uint32_t event_nesting_count;  // may be more than there is room for
@@ -151,7 +151,7 @@ struct OV_INTERFACE ob_this : OVIUnknown {
     ob_instance_frame* rtinst_limit;
 
     std::uint32_t routine_done;     // the running routine has returned
-    std::uint32_t routine_failed;   // a handler ended it without an error
+    std::uint32_t routine_failed;   // a handler ended the running routine without an error
     std::uint32_t shared_operands;  // operands of calling routines that share data, see calls.h
     std::uint32_t native_caller;    // the routine runs for native code outside the scripts
 };
@@ -247,7 +247,7 @@ OV_EXPORT std::uint32_t rt_get_free_task_slot();
 
 namespace objmgr {
 
-// The session that this one and its children began with. Its lock is that of all of them.
+// Returns the session that this one descends from in the end. Its lock is that of all its descendants.
 inline COB_THIS* root_of(COB_THIS* session) {
     while (session->parent) session = session->parent;
     return session;
@@ -269,7 +269,8 @@ class session_lock {
 // and garbage collected.
 void leave_level(COB_THIS* session);
 
-// Raises the session's nesting depth while script runs, or objects are made or released for another session.
+// Raises the session's nesting depth while a script runs, or objects are made or released for another
+// session.
 class nesting_scope {
   public:
     explicit nesting_scope(COB_THIS* session) : session_(session) { ++session_->nesting_depth; }

@@ -12,21 +12,21 @@
 struct FN_CTLDATA;
 class kept_control;
 
-// All records of what a session shows, in the order in which they were opened; controldata.h.
+// The records of all controls and windows of a session (controldata.h), in the order of their opening.
 struct control_list {
     void add(FN_CTLDATA* record);
-    // Takes it from the list and from its holder, lets its object go, and frees it once it isn't kept any
-    // more. Its parts must have ended.
+    // Takes a record out of the list and its holder, releases its object, and frees it when no kept_control
+    // refers to it any more. Its parts must have ended.
     void end(FN_CTLDATA* record);
 
-    // Calls may open and end any of them: those that are there now are visited, if they still are then.
+    // `call` may open and end records: those that are there now are visited, except any that end before.
     template <typename Call>
     void for_each(Call&& call) const;
     template <typename Test>
     FN_CTLDATA* find(Test&& test) const;
     std::vector<kept_control> all() const;
     std::size_t size() const { return size_; }
-    std::size_t seen() const { return seen_; }  // without data stores
+    std::size_t seen() const { return seen_; }  // number of records without data stores
 
   private:
     FN_CTLDATA* first_ = nullptr;
@@ -38,17 +38,18 @@ struct session_windows {
     control_list controls;
 
     HWND active = nullptr;   // the window that was activated last
-    HWND current = nullptr;  // the window in whose event, or in that of whose control, a script runs
-    HWND helper = nullptr;   // of a host; windows without another opener belong to it
-    std::u16string icon;     // of windows that name none; empty for the usual
+    HWND current = nullptr;  // a script of this window or one of its controls runs
+    HWND helper = nullptr;   // a window of the host; windows without another opener belong to it
+    std::u16string icon;     // for windows that name none; empty for the usual icon
 
-    std::uint32_t response_windows = 0;     // that are open or being opened
-    std::uint32_t suspended = 0;            // messages fire no event
-    bool application_is_active = false;     // its object is there; else assignments change objects alone
-    bool had_windows = false;               // a program that has shown one ends with the last
-    std::atomic<bool> was_seen{false};      // from the first window on, messages are dialogs
-    bool all_close = false;                 // they have been told to, by a halt or an error
-    bool was_in_front = false;              // the first window comes to the foreground, others don't
+    std::uint32_t response_windows = 0;  // that are open or being opened
+    std::uint32_t suspended = 0;         // not 0: messages fire no event
+    // the application object exists; else assignments change objects but no windows
+    bool application_is_active = false;
+    bool had_windows = false;               // then the program ends with its last window
+    std::atomic<bool> was_seen{false};      // a window was shown: from then on messages are dialogs
+    bool all_close = false;                 // all windows were told to close, by a halt or an error
+    bool was_in_front = false;              // the first window has come to the foreground; others don't
     bool asks = false;                      // a message box of a script is open
     POINT last_move{INT32_MIN, INT32_MIN};  // of the pointer, on the screen
 

@@ -1,4 +1,4 @@
-// What is needed for each argument of a call.
+// Short arrays, such as one element for each argument of a call.
 #pragma once
 
 #include <cstddef>

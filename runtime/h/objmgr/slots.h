@@ -35,7 +35,7 @@ void* destroy(T* object, std::uint32_t flags) {
     return object;
 }
 
-// The counting of an object that has no other interface than its own, and ends with its last count.
+// Counts references to an object that has no other interface, and destroys it with the last one.
 template <typename Interface>
 class self_counting : public Interface {
   public:
@@ -56,7 +56,7 @@ class self_counting : public Interface {
     std::atomic<std::uint32_t> count_{0};
 };
 
-// Holds one count of an object.
+// Holds a reference to an object.
 template <typename T>
 class counted {
   public:
@@ -64,7 +64,7 @@ class counted {
     explicit counted(T* object) : object_(object) {
         if (object_) object_->AddRef();
     }
-    // Takes over a count that the caller has.
+    // Takes over a reference that the caller has.
     static counted adopt(T* object) {
         counted holder;
         holder.object_ = object;

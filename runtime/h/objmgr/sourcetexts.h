@@ -6,7 +6,7 @@
 
 namespace objmgr {
 
-// Calls for each type that the group declares, in the order of their names, while the visitor says true.
+// Calls `visit` for each type that the group declares, in the order of their names, until it returns false.
 template <typename Visit>
 bool for_each_declared_type(const ob_group* group, Visit visit) {
     const ob_looksym& names = group->types->type_names;
@@ -19,8 +19,8 @@ bool for_each_declared_type(const ob_group* group, Visit visit) {
     return true;
 }
 
-// Calls for each routine that the class itself declares, in the order of their names, while the visitor says
-// true. The second argument is null for a prototype without a routine.
+// Calls `visit` for each routine that the class itself declares, in the order of their names, until it
+// returns false. The second argument is null for a prototype without a routine.
 template <typename Visit>
 bool for_each_own_routine(ob_class_entry& record, Visit visit) {
     constexpr std::uint16_t routine_kind_bits = 0x3E;
@@ -38,7 +38,7 @@ bool for_each_own_routine(ob_class_entry& record, Visit visit) {
 
 // Whether the group holds any text of its source.
 bool has_source_texts(const ob_group* group);
-// 2 when the text begins as the script of the routine does, 1 when only the name is the same, else 0.
+// Returns 2 when the text begins as the script of the routine does, 1 when only the name is the same, else 0.
 std::uint32_t likeness_of_script(COB_THIS* session, ob_group* group, const ob_prototype& prototype,
                                  const char16_t* text);
 bool is_structure(const ob_group* group, const ob_class_entry& record);

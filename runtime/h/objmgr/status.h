@@ -5,7 +5,7 @@
 
 // Negative is failure. Codes that begin with 0x0004 say that an optional call found nothing to do.
 enum [[nodiscard]] ob_status : std::int32_t{};
-// The same from functions whose callers may go on without looking at it.
+// A status that callers may ignore.
 using ob_minor_status = std::int32_t;
 
 namespace status {
@@ -38,7 +38,7 @@ inline constexpr ob_status nothing_done = code(0x00040C73);
 
 }  // namespace status
 
-// Results say what they are by their type, and so what they are when there is none.
+// Types of results. Each tells what the number is, and which value stands for none.
 using ob_flag = std::uint32_t;      // 1 yes or done, 0 no or failed
 using ob_index = std::uint16_t;     // symbol, field, prototype, slot, token or group id; 65535 none
 using ob_class_id = std::uint16_t;  // 0xC000 none

@@ -10,11 +10,11 @@
 inline constexpr std::uint32_t no_system_event = 0xFFFFFFFF;
 OV_EXPORT std::uint32_t FN_SysEvtSrch(const char16_t* name);
 OV_EXPORT const char16_t* FN_SysEvtName(std::uint32_t token);
-// Tokens go from 0 on; a reserved one has no name, so there are fewer rows in the order of the names.
+// Returns the number of tokens, from 0 on. FN_SysEvtNameSorted has fewer rows: reserved tokens have no name.
 OV_EXPORT std::uint32_t FN_SysEvtCount();
 OV_EXPORT const char16_t* FN_SysEvtNameSorted(std::uint32_t row);
-// One argument of an event, from 0; the flag 1 says that it is passed by reference. With -1 the number of
-// arguments and the type of the result. 0 when there is no such event or argument.
+// Gets one argument of an event, from 0; the flag 1 says that it is passed by reference. With -1 gets the
+// number of arguments and the type of the result. Returns 0 when there is no such event or argument.
 OV_EXPORT std::uint32_t FN_LookupEventDecl(std::uint32_t token, std::uint32_t* count, std::uint16_t* type,
                                            std::uint32_t* flags, const char16_t** name,
                                            std::int32_t argument);
@@ -33,7 +33,7 @@ enum class argument_source : std::uint8_t {
     y_l,       // the upper half
     keys,      // 1 while Shift is down, 2 while Ctrl is
     text_l,    // the text at l. By reference it is written back as far as there is room
-    buffer_w,  // the same, with room for w letters
+    buffer_w,  // as text_l, with room for w letters
     // The rectangle at l. By reference it is written back.
     rectangle_left,
     rectangle_top,
@@ -48,7 +48,7 @@ enum class argument_source : std::uint8_t {
     position_flags,
     dragged,  // the object that is being dragged
     chosen,   // the selected item of the control, from 1, or -1
-    pointed,  // its item under the pointer
+    pointed,  // the control's item under the pointer
     told,     // what the control tells with its notification
 };
 struct event_argument {

@@ -1,8 +1,8 @@
 // The timers of timing objects.
 //
 // Each running object has a timer of its session's thread, whose ticks come through that thread's message
-// loop. One manager for the process knows which timer belongs to which object. It holds the object, which so
-// lives while it runs; when it is destroyed all the same, the next tick ends the timer.
+// loop. One manager for the process knows which timer belongs to which object. The manager holds an object
+// while it runs; if it is destroyed all the same, the next tick ends the timer.
 #pragma once
 
 #include <mutex>
@@ -43,6 +43,6 @@ void obTimerProc(HWND window, std::uint32_t message, std::uintptr_t timer, std::
 
 namespace objmgr {
 bool has_running_timers(COB_THIS* session);
-// At the end of a run.
+// Stops the session's timers at the end of a run.
 void drop_timers(COB_THIS* session);
 }  // namespace objmgr

@@ -89,7 +89,7 @@ enum routine_kind : std::uint16_t {
     routine_script = 0,
     routine_global_reference = 1,
     routine_external = 2,
-    routine_definition = 3,  // tells of a system function, never called
+    routine_definition = 3,  // describes a system function, never called
     routine_rpc = 4,
     routine_system = 5,
     routine_extension = 6
@@ -158,7 +158,7 @@ struct ob_class_entry {
     char16_t* source;
     std::uint32_t source_length;
     ob_type_header* header;
-    ob_class_ext* ext;  // classes alone
+    ob_class_ext* ext;  // only classes have it
     ob_looksym fields;
     ob_prototype* prototypes;
     ob_prototype_slot* prototype_slots;
@@ -175,7 +175,7 @@ struct ob_class_entry {
     std::uint32_t prototype_text_length;
     char16_t* third_text;
     std::uint32_t third_text_length;
-    std::uint32_t field_base;  // inherited fields; 0xFFFFFFFF until counted
+    std::uint32_t field_base;  // number of inherited fields; 0xFFFFFFFF until counted
     struct {
         std::uint16_t key;
         std::uint32_t value;
@@ -194,7 +194,7 @@ struct ob_type_descript {
     std::uint32_t used;
 };
 
-// No class has more ancestors; a longer way up is a ring through several groups.
+// No class has more ancestors: a longer chain is a cycle through several groups.
 inline constexpr std::uint32_t deepest_ancestry = 0x4000;
 
 struct ob_typedef {
@@ -222,7 +222,7 @@ struct ob_class_declaration {
     ob_class_id outer = no_class;
     std::uint32_t autoinstantiate = 0;
 };
-// The same without a virtual table.
+// Declares a class as ob_type_declare does, but without a virtual table.
 ob_class_id ob_type_declare_class(COB_THIS* session, ob_group* group, const ob_class_declaration& declared,
                                   std::uint32_t* error);
 OV_EXPORT ob_class_id ob_inherited_type_declare(COB_THIS* session, ob_group* group, const char16_t* name,
@@ -231,7 +231,7 @@ OV_EXPORT ob_class_id ob_inherited_type_declare(COB_THIS* session, ob_group* gro
 ob_class_id ob_indirect_type_declare(COB_THIS* session, ob_group* group, const char16_t* name,
                                      ob_index global_symbol, std::uint32_t* error);
 
-// The group variable is left naming the group that holds the class.
+// `group` becomes the group that holds the class.
 OV_EXPORT ob_class_entry* ob_get_class_entry(COB_THIS* session, ob_group** group, ob_class_id class_id);
 OV_EXPORT ob_class_id ob_type_reference(COB_THIS* session, ob_group* group, const char16_t* name);
 ob_class_id ob_type_reference_in_ancestry(COB_THIS* session, ob_group** group, ob_class_id class_id,
@@ -242,7 +242,7 @@ OV_EXPORT ob_routine* ob_fetch_routine(ob_class_entry* record, std::uint16_t rou
                                        std::uint32_t* inherited);
 OV_EXPORT std::uint64_t ob_get_func_vtable_entry(OB_OBJECT* object, std::uint32_t index);
 namespace objmgr {
-// Descriptors lie in the group's sub-pool and go with it. A new one is not entered in the record.
+// Makes a descriptor in the group's sub-pool, with which it is freed. It is not entered in the record.
 OB_RUNTIME_CLASS* new_runtime_class(COB_THIS* session, ob_group* group, ob_class_entry* record);
 }  // namespace objmgr
 OV_EXPORT OB_RUNTIME_CLASS* ob_get_runtime_class(COB_THIS* session, ob_group* group, ob_class_id class_id);
@@ -262,7 +262,7 @@ OV_EXPORT char16_t* ob_get_class_source(COB_THIS* session, ob_group* group, ob_c
 OV_EXPORT void ob_type_decl_process(COB_THIS* session, ob_group* group, ob_class_id class_id);
 OV_EXPORT void ob_type_init_process(COB_THIS* session, ob_group* group, ob_class_id class_id,
                                     std::uint32_t reset);
-// The items' first word is a name offset.
+// Sorts items by name. Their first word is a name offset.
 void ob_sort_names(COB_THIS* session, const ob_conpool* names, void* items, std::uint32_t item_size,
                    std::uint32_t count);
 

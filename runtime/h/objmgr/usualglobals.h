@@ -1,4 +1,4 @@
-// The global variables that every application has. One may declare them itself, with a descendant's type.
+// The global variables that every application has. It may declare them itself, with a descendant's type.
 // Their objects are made with the application; other variables start without one.
 #pragma once
 

@@ -3,9 +3,9 @@
 // "Local" operations work on the current routine, the one that runs or that the compiler has open, or on the
 // group's shared variables when there is none. Every session has its own values of a group's variables.
 //
-// A variable may stand for another: for one of another group, named by a global symbol, or for what a caller
-// passed by reference. Those who look variables up give the group that they look from and get the one that
-// the variable belongs to.
+// A variable may stand for another one: for that of another group, named by a global symbol, or for what a
+// caller passed by reference. Functions that look up variables take the group in which the variable is named,
+// and change it to the group that the variable belongs to.
 //
 // Two numbers lead to a routine. Its slot in the virtual table is the same in all descendants. Its module
 // index is its place among the routine names of one class.
@@ -25,9 +25,9 @@ inline routine_kind kind_of_routine(const ob_lookup_entry& name) {
 
 }  // namespace objmgr
 
-// The module index; 65535 when there is no room, or when the name may not be declared again. Only a script
-// has a routine of its own, whose id is given. The prototype's last routine is used again, its code only on
-// demand.
+// Returns the module index; 65535 when there is no room, or when the name may not be declared again. Only a
+// script has a routine of its own, whose id is returned, too. A routine that the prototype had before is used
+// again; `with_code` also drops its code.
 OV_EXPORT ob_index ob_rout_declare(COB_THIS* session, ob_group* group, ob_class_entry* record,
                                    const char16_t* name, const char16_t* alias, std::uint32_t is_event,
                                    std::uint32_t kind, std::uint16_t prototype, std::uint16_t reference,
@@ -36,7 +36,7 @@ OV_EXPORT ob_index ob_rout_declare(COB_THIS* session, ob_group* group, ob_class_
 // Makes a routine the current one, so that its variables and constants can be declared. Null for none.
 OV_EXPORT ob_routine* ob_open_routine(COB_THIS* session, ob_class_entry* record, std::uint16_t module_index);
 OV_EXPORT void ob_close_routine(COB_THIS* session);
-// Events begin with "+".
+// Names of events begin with "+".
 OV_EXPORT const char16_t* ob_get_module_name(COB_THIS* session, ob_group* group, ob_class_entry* record,
                                              std::uint16_t module_index);
 // Follows references to global functions of other groups. 1, or the status of the search for the function.
@@ -78,23 +78,23 @@ OV_EXPORT std::uint32_t ob_set_const(COB_THIS* session, ob_group* group, const v
                                      std::uint16_t kind, std::uint32_t flags);
 OV_EXPORT void* ob_get_const(COB_THIS* session, ob_group* group, std::uint32_t reference);
 OV_EXPORT void* ob_get_group_const(COB_THIS* session, std::uint16_t group_id, std::uint32_t reference);
-// Values in the heap become constants. 0 when one could not be stored.
+// Turns values in the heap into constants. Returns 0 when one could not be stored.
 OV_EXPORT ob_flag ob_convert_vars_to_const(COB_THIS* session, ob_group* group);
-// Sort 2 are those declared with flag 0x200, sort 1 the others.
+// Deletes shared variables: with sort 2 those declared with flag 0x200, with sort 1 the others.
 OV_EXPORT void ob_clear_shared_vars(COB_THIS* session, ob_group* group, std::uint32_t sort);
 
-// The table of the running routine's variables only names them: its values lie on the stack, where these find
-// them. All give null when there is no such variable.
+// These find a variable in a table, or return null. For the running routine, the table only has the names of
+// the variables, and the values lie on the stack.
 OV_EXPORT value_record* ob_get_var(COB_THIS* session, ob_group** group, ob_looksym* table,
                                    std::uint16_t index);
-// The index is that of a global symbol, and becomes that of the variable in its group.
+// `index` is that of a global symbol, and becomes that of the variable in its group.
 OV_EXPORT value_record* ob_global_indirect(COB_THIS* session, ob_group** group, std::uint16_t* index);
 OV_EXPORT ob_group* ob_get_global_var_lvalue(COB_THIS* session, ob_group* group, std::uint16_t reference);
-// These search the libraries for the name and leave references to other groups as they are. While a group is
-// imported, what was passed by reference has no value.
+// These search the libraries for the name and leave references to other groups as they are. In mode_minimal,
+// a variable that was passed by reference has no value.
 OV_EXPORT value_record* ob_get_unupdated_var(COB_THIS* session, ob_group** group, ob_looksym* table,
                                              std::uint16_t index);
-// The table that holds the variable itself.
+// Returns the table that holds the variable itself.
 OV_EXPORT ob_looksym* ob_get_symtab(COB_THIS* session, ob_group** group, ob_looksym* table,
                                     std::uint16_t* index);
 OV_EXPORT value_record* ob_get_unupdated_global_var(COB_THIS* session, ob_group** group,
@@ -105,22 +105,22 @@ OV_EXPORT value_record* ob_get_shared_var_of_obinst(COB_THIS* session, ob_group*
 OV_EXPORT value_record* ob_get_unconverted_var(COB_THIS* session, ob_group** group, std::uint16_t index,
                                                std::uint32_t shared);
 OV_EXPORT ob_looksym* ob_get_local_symtab(COB_THIS* session, ob_group** group, std::uint16_t* index);
-// What a caller passed by reference.
+// Returns a local variable, or the variable that the caller passed for it by reference.
 OV_EXPORT value_record* ob_get_local_var_lvalue(COB_THIS* session, std::uint16_t* group_id,
                                                 std::uint16_t index);
-// Where a local variable that stands for one of another group leads to; others are left as they are.
+// Replaces a local variable that stands for one of another group by that one. Others stay as they are.
 OV_EXPORT std::uint32_t ob_resolve_local_indirect(COB_THIS* session, ob_group** group, std::uint16_t* index);
 OV_EXPORT void ob_init_var_data(COB_THIS* session, value_record* record, ob_group* group);
 // Gives the session's values of the group's variables their initial data while a program runs. May run
 // scripts.
 void ob_init_group_vars(COB_THIS* session, ob_group* group);
 
-// By the index of a global symbol; the last one by that of a variable of the group.
+// The first two take the index of a global symbol, the last one that of a variable of the group.
 OV_EXPORT value_record* ob_local_global_lv(COB_THIS* session, ob_group* group, std::uint16_t index);
 OV_EXPORT value_record* ob_shared_global_lv(COB_THIS* session, ob_group* group, std::uint16_t index);
 OV_EXPORT value_record* ob_shared_lv(COB_THIS* session, ob_group* group, std::uint16_t index);
-// The same as packets, which the caller frees with rtReferenceArgFree. They give the variable's type; where
-// there is none, the result is null and its type void.
+// Make a packet that refers to the variable, which the caller frees with rtReferenceArgFree. Return the
+// variable's type; without a variable the result is null and its type void.
 OV_EXPORT std::uint16_t ob_local_global_refpkt(COB_THIS* session, value_record* result, ob_group* group,
                                                std::uint16_t index);
 OV_EXPORT std::uint16_t ob_shared_global_refpkt(COB_THIS* session, value_record* result, ob_group* group,
@@ -130,7 +130,7 @@ OV_EXPORT std::uint16_t ob_shared_refpkt(COB_THIS* session, value_record* result
 
 namespace objmgr {
 
-// How a variable names one of another group: its value is the index of a global symbol.
+// A flag of variables that stand for one of another group: the value is the index of a global symbol.
 inline constexpr std::uint16_t variable_of_other_group = 0x0040;
 
 value_record* find_global_variable(COB_THIS* session, ob_group** group, std::uint16_t* index);
@@ -143,7 +143,7 @@ inline value_record* shared_variable(COB_THIS* session, std::uint16_t group_id, 
     return &session->group_table[group_id].shared_variables->names->entries[index].value;
 }
 
-// As ob_global_indirect, in a few loads once the symbol is linked.
+// Does what ob_global_indirect does, in a few loads once the symbol is linked.
 inline value_record* global_variable(COB_THIS* session, ob_group** group, std::uint16_t* index) {
     const ob_glbsym_entry* symbol = linked_symbol(session, *group, *index);
     if (symbol && symbol->is_resolved() && symbol->group_id < session->group_table_size) [[likely]] {
@@ -162,7 +162,7 @@ inline value_record* global_variable(COB_THIS* session, ob_group** group, std::u
     return find_global_variable(session, group, index);
 }
 
-// The variable that this one stands for, mostly itself.
+// Returns the variable that this one stands for, which is mostly the variable itself.
 inline value_record* variable_behind(COB_THIS* session, ob_group** group, value_record* variable) {
     std::uint16_t mode = variable->reference_mode();
     if (mode == 0 || mode == value_flag::read_only) [[likely]]

@@ -1,4 +1,4 @@
-// What waits for a session's thread.
+// Messages and requests that wait for a session's thread.
 #pragma once
 
 struct COB_THIS;
@@ -10,9 +10,8 @@ bool take_message(COB_THIS* session);
 
 // Whether a script has failed and its caller is still to be told, or the run is to end.
 bool is_interrupted(const COB_THIS* session);
-// Runs the requests that wait, those of the session itself or all, until it is interrupted. What comes
-// meanwhile is left for the next time: beside an event that posts itself, the caller would never go on. False
-// when there were none.
+// Runs the waiting requests, all or the session's own, until the session is interrupted. Requests that arrive
+// meanwhile wait for the next call, since an event may post itself. Returns false when there were none.
 enum class whose_requests : bool { all, own };
 bool run_waiting_requests(COB_THIS* session, whose_requests which);
 

@@ -1,5 +1,5 @@
-// What native callers and other programs may use of an object: the variables and functions of its class that
-// are public, and no events. What the class keeps to itself is not there for them, in whatever way they ask.
+// The members of an object that native callers and other programs may use: the public variables and functions
+// of its class, but no events. They have no way to reach the others.
 #pragma once
 
 #include <optional>
@@ -15,7 +15,7 @@ namespace reflection {
 
 struct public_variable {
     std::u16string name;
-    std::uint32_t field = no_index;  // none: a constant, or one that functions read and write
+    std::uint32_t field = no_index;  // 65535 for a constant, or when functions read and write the variable
     bool can_be_read = false, can_be_written = false, is_constant = false;
     std::u16string reader, writer;  // the functions; empty for none
     objmgr::declared_place place;   // its type
@@ -25,11 +25,11 @@ struct public_variable {
 struct public_function {
     std::u16string name;
     ob_called_routine routine;
-    bool is_of_system = false;  // which every object has
+    bool is_of_system = false;  // a function of a system class
 };
 
-// The variables and functions in the order of their declaration, inherited ones first, but functions of the
-// system's classes last. Fields of these are left out.
+// The members in the order of their declaration, inherited ones first. Functions of system classes come last,
+// and fields of system classes are left out.
 struct public_members {
     std::vector<public_variable> variables;
     std::vector<public_function> functions;
@@ -41,7 +41,7 @@ struct public_members {
 std::uint16_t find_public_function(COB_THIS* session, const OB_RUNTIME_CLASS& its_class, const char16_t* name,
                                    std::span<const value_record> arguments);
 
-// An exception that no script has handled, as its caller is told.
+// An exception that no script has handled, for the caller outside.
 struct left_exception {
     std::u16string class_name;  // of the exception itself
     std::u16string text;        // empty for one without a message
@@ -50,7 +50,7 @@ struct left_exception {
     std::u16string group, object, routine;
     std::uint16_t line = 0;
 };
-// Takes the pending one; the session goes on.
+// Takes the pending exception from the session, which can go on then. Returns nothing when there is none.
 std::optional<left_exception> take_exception(COB_THIS* session);
 
 }  // namespace reflection

@@ -8,11 +8,11 @@
 class OB_RUNTIME_CLASS;
 
 namespace reflection {
-// The lists of what classes have; they are made anew when they are needed. Code that changes a class or takes
-// a group out of the session's table calls this.
+// Drops the cached lists of class members. To be called by code that changes a class or takes a group out of
+// the session's table.
 void free_caches(COB_THIS* session);
 }  // namespace reflection
-// When a run ends: definitions that are still held answer no more questions.
+// Called when a run ends. Definitions that are still held return only not_found from then on.
 void ob_free_reflection_sessions(COB_THIS* session);
 
 namespace reflection {
@@ -21,8 +21,8 @@ namespace reflection {
 std::uint16_t find_routine_by_types(COB_THIS* session, OB_RUNTIME_CLASS* its_class, const char16_t* name,
                                     bool is_event, std::u16string_view types);
 
-// A session that tells what the libraries hold, and runs no script of theirs. The system classes are those of
-// the session that asks. The second ends any session together with its heap. The thread stays with its own.
+// Make a session for looking into libraries, which runs none of their scripts and shares the system classes
+// of `asking`; and end a session with its heap. The thread's current session stays as it is.
 COB_THIS* open_types(COB_THIS* asking, const std::vector<std::u16string>& libraries);
 void end_with_heap(COB_THIS* session);
 }  // namespace reflection

@@ -1,7 +1,7 @@
-// Checking the arguments of a call against the prototype, and converting those of calls by name.
+// Checks the arguments of a call against the prototype, and converts those of calls by name.
 //
-// The compiler has converted the arguments of other calls already; of these only the passing modes are looked
-// at. The arguments lie in the topmost operands and change there.
+// The compiler has already converted the arguments of all other calls, so only their passing modes are
+// checked. The arguments lie in the topmost operands and change there.
 #include "engine/engine.h"
 #include "objects/objectparts.h"
 #include "objmgr/calls.h"
@@ -24,7 +24,7 @@ void lend(expr_stack_slot& slot) {
     if (shares_data(slot)) slot.value.flags |= value_flag::read_only;
 }
 
-// For a call that was compiled against the prototype.
+// Whether an argument is passed as the mode wants. For calls that were compiled against the prototype.
 bool is_passed_right(expr_stack_slot& slot, pass_mode mode) {
     switch (mode) {
         case pass_reference: return slot.value.is_packet();
@@ -75,8 +75,8 @@ class converter {
         return packet_target(session_, *slot_.value.pointer<ot_refpak>());
     }
 
-    // The packet goes; the variable's value stands in its place, its data lent. That of a field is copied,
-    // since the packet may be the last to hold its object.
+    // Replaces the packet by its variable's value, which lends its data. The value of a field is copied,
+    // since the packet may be the last to hold the field's object.
     void fetch(const value_record& variable) {
         expr_stack_slot packet = slot_;
         const bool is_field = packet.value.pointer<ot_refpak>()->kind != refpak_variable;
@@ -98,7 +98,7 @@ class converter {
         if (packet.flags & expr_stack_slot::owns_packet) rtReferenceArgFree(session_, &packet.value);
     }
 
-    // The routine may change it.
+    // The routine may change a structure that is passed by value, so it gets a copy.
     void copy_structure() {
         if (!holds_object(slot_.value) || !(slot_.value.flags & value_flag::autoinstantiated)) return;
         expr_stack_slot original = slot_;
@@ -134,7 +134,7 @@ class converter {
         if (value.type == wanted_.type && !is_class_type(value.type) && !value.is_array() &&
             !wanted_.is_array)
             return true;
-        // An any that was given nothing yet.
+        // An any that has not been given a value yet.
         if (value.is_any() && !value.is_null() && (wanted_.is_array || is_class_type(wanted_.type)))
             return false;
         if (value.is_null() || wanted_.type == type_any || is_same(&value)) return is_assignable();
@@ -163,7 +163,7 @@ class converter {
                               find_group(session_, group_id), type, is_array, &relation) == 0;
     }
 
-    // The converted value is the operand's own; what it had before goes.
+    // Replaces the value by the converted one, which the operand owns, and frees the old one.
     template <typename Conversion>
     bool replace(Conversion conversion) {
         expr_stack_slot old = slot_;
@@ -176,7 +176,7 @@ class converter {
 
     bool convert_array() {
         return replace([this](COB_THIS* session, value_record* record) {
-            // The type of the items is read in the current group.
+            // Class numbers of items are looked up in the current group.
             ob_group* caller = std::exchange(session->current_group, wanted_.group);
             ob_array* array = convert(session, record->pointer<ob_array>());
             session->current_group = caller;

@@ -1,4 +1,4 @@
-// The routine that a call leads to: by its slot in the class's virtual table, or by name and arguments.
+// Finds the routine that a call leads to: by its slot in the class's virtual table, or by name and arguments.
 #include "engine/engine.h"
 #include "engine/routineexec.h"
 #include "objmgr/calls.h"
@@ -20,7 +20,7 @@ ob_called_routine called(const slot_routine& found) {
     return found ? ob_called_routine{found.place.group, found.record, found.slot()} : ob_called_routine{};
 }
 
-// What the search for a routine is told of the arguments.
+// The types of the arguments, for the search by name.
 class described_arguments {
   public:
     explicit described_arguments(std::uint32_t count) : facts_(count) {}
@@ -46,7 +46,7 @@ class described_arguments {
         fact.dimensions = array->dimensions;
         fact.bounds = array->bounds();
     }
-    // A null whose class can't be had may be anything.
+    // A null of a class that can't be found fits every class.
     static void find_null_class(COB_THIS* session, ob_given_argument& fact) {
         class_place place{find_group(session, fact.group_id), fact.type};
         if (resolve(session, place) == 1 && place.record()) return;

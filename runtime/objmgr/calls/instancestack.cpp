@@ -1,5 +1,4 @@
-// The current-instance stack: whose routine runs, and where its result goes. Also the block in which all
-// stacks of a session lie.
+// The stack of ob_instance_frame: the object and result of each call. Also the block with all stacks.
 #include "engine/engine.h"
 #include "engine/errornumbers.h"
 #include "objects/objectparts.h"
@@ -95,8 +94,8 @@ ob_instance_frame* ob_unset_curr_rtinst_and_return(COB_THIS* session) {
 
 namespace {
 
-// Calls with each place of the frames that may name an object: the address of the pointer, and whether it
-// does. The frame that was popped last still holds its result.
+// Calls `call` with the address of each pointer to the object in the frames, until it returns false. The
+// frame that was popped last still holds its result.
 template <typename Call>
 void for_each_frame_place(COB_THIS* session, const OB_OBJECT* object, Call&& call) {
     if (session->last_return_record && objmgr::names(*session->last_return_record, object) &&
@@ -115,7 +114,7 @@ void for_each_frame_place(COB_THIS* session, const OB_OBJECT* object, Call&& cal
 
 }  // namespace
 
-// Routines of the object may go on, and then have none.
+// Routines of the object may still be running. They go on without an object.
 void ob_forget_instance_in_frames(COB_THIS* session, OB_OBJECT* object) {
     for (ob_routine_instance* each = session->call_stack_list; each; each = each->below)
         if (each->object == object) each->object = nullptr;

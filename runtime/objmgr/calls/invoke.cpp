@@ -1,4 +1,4 @@
-// Calls from native code: of a class's routine, or of an object's, by slot or by name.
+// Calls from native code to a routine of a class or an object, by slot or by name.
 #include "engine/engine.h"
 #include "engine/errornumbers.h"
 #include "objects/objectparts.h"
@@ -13,7 +13,7 @@ namespace {
 
 constexpr value_record null_any{0, value_word::inline32 | value_flag::null, type_any};
 
-// A missing or unfitting event is no failure for who only offers it.
+// Turns the status of a missing or unfitting event into a success: the caller does not depend on the event.
 ob_status optional_code(ob_status failure) {
     if (failure >= 0 || failure == status::fail) return failure;
     return status::code(0x00040000 | ((failure + 0x10) & 0xFFFF));
@@ -34,7 +34,7 @@ void objmgr::take_result(COB_THIS* session, value_record* result) {
 
 ob_status objmgr::find_called(COB_THIS* session, const OB_RUNTIME_CLASS* runtime_class,
                               const ob_call_name& call, std::uint32_t count, ob_called_routine* routine) {
-    // A caller that remembers the slot gives the name, too, when its arguments must be converted.
+    // With a slot, the name only says that the arguments must be converted.
     if (call.slot != no_index || !call.name) {
         *routine = find_routine(session, runtime_class, call.slot);
         if (!*routine) return status::no_vtable_entry;
@@ -67,7 +67,7 @@ ob_status OB_RUNTIME_CLASS::invoke(COB_THIS* session, OB_OBJECT* object, const o
     std::uint16_t type = routine ? routine.prototype().return_type : std::uint16_t{type_any};
     if (done != status::ok) leave_null_result(session, routine ? type : std::uint16_t{type_void});
     if (expr_stack_slot* last = session->last_return_record; call.name && last && is_group_class(type)) {
-        // The caller takes it as an any.
+        // The caller takes the result as an any, which has to know its enumeration.
         if (values::is_enumerated(last->value)) last->value.type = type;
         values::name_enumeration(session, last->value, routine.group->id);
     }

@@ -1,4 +1,4 @@
-// Calls of an object's routines for other libraries: each hands its arguments to the object as they are.
+// Calls of an object's routines for other libraries. Each calls the object's operation of the same name.
 #pragma once
 
 #include "objmgr/objects.h"

@@ -11,8 +11,7 @@
 
 namespace {
 
-// Null without memory, after the runtime error. The items belong to the operands, and stay when the array is
-// freed.
+// Returns null after a runtime error. The operands still own the items, which stay when the array is freed.
 ob_array* array_of_operands(COB_THIS* session, std::uint32_t count) {
     ob_array* array = ot_array_create_unbounded(session, class_handle(no_index, type_any), 0);
     if (!array) return nullptr;

@@ -1,11 +1,11 @@
 // How arguments become parameters.
 //
 // A caller computes its arguments as the topmost operands. There the routine has its first variables, so most
-// of them stay where they are and only change their flags. Native callers have theirs pushed first.
+// arguments stay where they are and only change their flags. Native callers have theirs pushed first.
 //
-// A parameter owns its data as any variable does. What an operand did not own is copied, or stays borrowed
-// for a read-only parameter. Arguments beyond the count that the routine's names give, which a list of any
-// length brings, are dropped.
+// A parameter owns its data as any variable does. Data that an operand did not own is copied, or stays
+// borrowed for a read-only parameter. Arguments beyond the number of the routine's parameters, as lists of
+// any length bring them, are dropped.
 //
 // An extension's method has no variables: its arguments stay operands, and those by value that lie in the
 // heap or among the slots become variables for the time of the call.
@@ -35,7 +35,7 @@ bool is_as_declared(const value_record& declared, const value_record& given) {
     if (given.is_null()) return true;
     bool fixed_length = declared.type == type_blob && declared.detail() == 1;
     bool fixed_places = declared.type == type_decimal && declared.detail() != no_places;
-    // Items keep the places of the array that they came from.
+    // The items of an array have the decimal places of the variable that they came from.
     bool has_items_to_change = declared.type == type_decimal && given.is_array() && !given.reference_mode();
     return !fixed_length && !fixed_places && !has_items_to_change;
 }
@@ -47,13 +47,13 @@ void take_flags(const value_record& declared, value_record& value) {
         if (value.type == type_blob) value.flags &= ~value_flag::detail;
         return;
     }
-    // A null does not always say how values of its type lie.
+    // A null without data may have the storage flags of another type.
     std::uint16_t taken = value.is_null() && !value.bits ? value_flag::null : own_flags;
     value.flags = (declared.flags & ~taken) | (value.flags & taken) | value_flag::declared;
     value.type = declared.type;
 }
 
-// A number lies in the slot's own cell.
+// Moves a number to the slot's own cell.
 void bring_number(COB_THIS* session, expr_stack_slot& slot) {
     slot.value.flags &= ~value_flag::reference_mode;
     if (!slot.value.bits || slot.value.pointer<std::byte>() == slot.cell) return;
@@ -65,7 +65,7 @@ void bring_number(COB_THIS* session, expr_stack_slot& slot) {
     slot.value.flags |= detail;
 }
 
-// The operand's data and its use of an object are the variable's from now on.
+// Makes the operand a variable in place: it takes over the data and the use of an object.
 void take_in_place(COB_THIS* session, const value_record& declared, expr_stack_slot& slot) {
     value_record& value = slot.value;
     if (has_cell(value)) {
@@ -86,8 +86,8 @@ void take_in_place(COB_THIS* session, const value_record& declared, expr_stack_s
     slot.flags = expr_stack_slot::variable | (is_lent ? slot.flags & expr_stack_slot::shares_value : 0);
 }
 
-// Through an operand above the routine's, which keeps the value alive meanwhile. The call makes the slot a
-// variable as it is declared.
+// Assigns the argument to a new variable in its slot, which `declare` makes. Meanwhile an operand above the
+// routine's keeps the value.
 template <typename Declare>
 std::uint32_t take_converted(COB_THIS* session, expr_stack_slot& slot, std::uint16_t group_id,
                              Declare declare) {
@@ -120,7 +120,7 @@ std::uint32_t take_argument(COB_THIS* session, const ob_routine_instance* routin
     return 1;
 }
 
-// Numbers lie in the operand's own cell. A hold of an object stays the caller's.
+// Pushes an argument of a native caller, which keeps its hold of an object. Numbers go to the slot's cell.
 void push_argument(COB_THIS* session, value_record& argument, std::uint16_t group_id) {
     expr_stack_slot& slot = *session->expr_stack_top++;
     slot.flags = 0;
@@ -144,7 +144,7 @@ void push_argument(COB_THIS* session, value_record& argument, std::uint16_t grou
     argument.bits = 0;
 }
 
-// How a variable of the parameter's type begins.
+// Returns the initial value of a variable that is declared as the parameter.
 value_record declared_as(COB_THIS* session, const ob_group* group, const ob_prototype_argument& parameter) {
     if (parameter.mode() == pass_variable) return objmgr::null_of_type(session, group, type_any, false);
     value_record declared = objmgr::null_of_type(session, group, parameter.type, parameter.is_array());
@@ -231,7 +231,7 @@ std::uint32_t objmgr::open_routine(COB_THIS* session, ob_routine* routine, const
         cut_stack(session, session->expr_stack_top - count);
         return 0;
     }
-    // Constants among the arguments are the caller's.
+    // The references to constants among the arguments are those of the caller's routine.
     session->current_routine_instance = caller;
     std::uint32_t result = 1;
     std::uint32_t taken = 0;

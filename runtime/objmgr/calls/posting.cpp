@@ -1,8 +1,8 @@
 // Calls that run later, from the session's request queue.
 //
-// What the caller passes must outlive it. So the arguments move into records that hold their objects, and a
-// packet is copied. A shared variable stays what a packet refers to; anything else that is no object's field
-// may be gone when the call runs, and the copy refers to a value of its own.
+// The arguments must outlive the caller. So they move into records that hold their objects, and packets are
+// copied. A packet may go on referring to a shared variable or an object's field. Any other variable may be
+// gone when the call runs, so the copied packet refers to a copy of its value.
 #include "engine/engine.h"
 #include "engine/routineexec.h"
 #include "objects/objectparts.h"
@@ -36,7 +36,7 @@ bool is_shared_variable(const COB_THIS* session, const void* value) {
     return false;
 }
 
-// A structure that was only lent may change before the call runs.
+// A structure is copied, since the caller may change it before the call runs.
 void keep_object(COB_THIS* session, value_record& kept) {
     auto* object = kept.pointer<OB_OBJECT>();
     if (kept.flags & value_flag::autoinstantiated) object = ob_copy_rtinst(session, object);
@@ -44,7 +44,7 @@ void keep_object(COB_THIS* session, value_record& kept) {
     if (object) ob_insert_instance_ref(session, object, &kept);
 }
 
-// A value that owns all it has; the record stays where it is.
+// Makes the value own all its data. The record must stay where it is.
 void keep_value(COB_THIS* session, value_record& kept) {
     kept.flags &= ~(value_flag::reference_mode | value_flag::declared);
     // An array that is null still belongs to the caller, and has to be copied.

@@ -1,4 +1,4 @@
-// The routine stack, and the depths at which window events began to run script.
+// The routine stack, and the nesting depths at which window events began to run scripts.
 #include "engine/engine.h"
 #include "engine/runstate.h"
 #include "objects/objectparts.h"
@@ -18,7 +18,7 @@ bool is_number_in_slot(const value_record& value) {
            (value.type == type_double || value.type == type_decimal || value.type == type_longlong);
 }
 
-// Numbers that elsewhere have a cell lie in the variable's own slot.
+// Initialises a number that has a cell: a variable has it in its own slot.
 void init_number(COB_THIS* session, ob_group* group, expr_stack_slot& slot) {
     value_record& value = slot.value;
     const void* initial = value.kind() == storage_kind::constant
@@ -54,7 +54,7 @@ bool is_made_later(const ob_lookup_entry& entry) {
     return is_own_variable(entry) && !objmgr::starts_as_copy(entry.value);
 }
 
-// Constants, cells and objects come later, when all variables are there: making objects may run script.
+// Variables with constants, cells or objects are made after all others: making objects may run a script.
 void copy_variables(const ob_routine_instance* routine, std::uint32_t first, std::uint32_t end) {
     const ob_lookup* names = routine->locals->locals.names;
     for (std::uint32_t i = first; i < end; ++i) {
@@ -93,15 +93,15 @@ const ob_event_nesting* innermost_event(const COB_THIS* session) {
 
 }  // namespace
 
-// What is borrowed read-only may own a hold or a number. A packet belongs to the caller, unless it came with
-// an operand that owned it.
+// A value that is borrowed read-only may still own its hold of an object or its number. A packet belongs to
+// the caller, unless it came with an operand that owned it.
 void objmgr::release_variable(COB_THIS* session, expr_stack_slot& slot) {
     if (!slot.value.bits) return;
     if (slot.value.is_packet()) {
         if (slot.flags & expr_stack_slot::owns_packet) rtReferenceArgFree(session, &slot.value);
     } else if (slot.value.kind() == storage_kind::heap || slot.value.is_array()) {
         ot_free_out_node(session, &slot.value);
-        slot.value.bits = 0;  // or a later destructor could leave to it what it had borrowed
+        slot.value.bits = 0;  // or a later destructor could hand over borrowed data to this slot
     }
 }
 
@@ -223,8 +223,7 @@ std::uint32_t ob_open_routine_inst(COB_THIS* session, ob_group* group, ob_class_
 
 void ob_close_routine_inst(COB_THIS* session) { ob_pop_routine(session); }
 
-// Events nested deeper than there is room are counted alone: they count as part of the last one that is
-// noted.
+// When the stack of events is full, further ones are only counted, and treated as part of the last one.
 void ob_push_event_nesting(COB_THIS* session) {
     objmgr::has_room(session, 1);
     std::uint32_t index = session->event_nesting_count++;

@@ -1,5 +1,5 @@
-// Running a routine of any kind: the one way in which everything is called, by scripts, native code, window
-// events and requests.
+// Runs routines of all kinds for scripts, native code, window events and requests. Only translated code calls
+// scripts by itself.
 //
 // The arguments are the topmost operands. A script finds them there as its first variables, a system function
 // reads them there; nothing is copied and nothing allocated.
@@ -20,8 +20,8 @@ using namespace objmgr;
 
 namespace {
 
-// Calls stop while there is still room to report and handle that; what is called meanwhile may use half of
-// it.
+// Whether the native stack has room for a call. The reserve is for reporting and handling the error that it
+// is full; calls on the way may use half of it.
 bool has_native_room(COB_THIS* session) {
     constexpr std::size_t reserve = 256 * 1024;
     std::size_t room = win::stack_room();
@@ -40,7 +40,7 @@ struct trace_words {
     const char16_t *begin = nullptr, *end = nullptr;
 };
 
-// None for a call that is not traced.
+// Returns no words for a call that is not traced.
 trace_words words_for(COB_THIS* session, const ob_prototype& called, OB_OBJECT* object, call_origin origin) {
     if (origin == call_origin::program)
         return object ? trace_words{u"Executing object function", u"End object function"}
@@ -52,7 +52,7 @@ trace_words words_for(COB_THIS* session, const ob_prototype& called, OB_OBJECT* 
                : trace_words{};
 }
 
-// Tells those who watch the calls of a session.
+// Reports the begin and the end of a call to the session's recorder and its text trace.
 class observed_call {
   public:
     observed_call(COB_THIS* session, const ob_called_routine& routine, OB_OBJECT* object, call_origin origin)
@@ -97,8 +97,8 @@ class observed_call {
     bool is_indented_ = false;
 };
 
-// The events that the application object has at its end: "close" runs although a HALT CLOSE is on its way,
-// and "destroy" is not stepped into.
+// Handles the last events of the application object: "close" runs even after a HALT CLOSE, and the debugger
+// does not step into "destroy".
 class application_event {
   public:
     application_event(COB_THIS* session, const ob_called_routine& routine) : session_(session) {
@@ -144,7 +144,7 @@ ob_status run_script(COB_THIS* session, const ob_called_routine& called, OB_OBJE
     if (open_routine(session, body, names, count) == 1) {
         ob_group* outer = std::exchange(session->current_group, called.group);
         if (has_new_exception(session, earlier)) {
-            // In the constructor of a variable the routine ends with it as with one of its own.
+            // An exception in the constructor of a variable ends the routine like one in its own code.
             ot_set_null_return_val(session, type_any);
             result = status::ok;
         } else {
@@ -162,7 +162,7 @@ ob_status run_script(COB_THIS* session, const ob_called_routine& called, OB_OBJE
     return result;
 }
 
-// These look after the frame and the arguments themselves as system functions do.
+// Runs a routine that handles frame and arguments itself, as system functions do.
 template <typename Call>
 ob_status run_other(COB_THIS* session, OB_OBJECT* object, Call call) {
     if (!begin_call(session, object)) return status::fail;
@@ -259,7 +259,7 @@ static bool has_event(COB_THIS* session, const OB_RUNTIME_CLASS* runtime_class, 
     return routine && routine.prototype().kind() > routine_global_reference;
 }
 
-// Classes don't change while a program runs. All threads find the same.
+// Remembers the result in the class for all threads, since classes don't change while a program runs.
 bool objmgr::finds_event(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class, std::uint16_t slot) {
     const bool runs = has_event(session, runtime_class, slot);
     if (!session->development_env && !session->native_code_app &&

@@ -1,6 +1,6 @@
-// Chains through the shared operands of a session (calls.h), from the innermost one outwards. The first chain
-// is that of items, the others are of those that may share the same data: a deep recursion has very many.
-// The chains lie behind the session's stacks.
+// Chains through the shared operands of a session (calls.h), from the innermost one outwards, since a deep
+// recursion has very many. The first chain has the operands that refer to items; the others have those whose
+// data has the same hash. The chains lie behind the session's stacks.
 #pragma once
 
 #include "objmgr/calls.h"
@@ -8,7 +8,7 @@
 struct ob_shared_chains {
     static constexpr unsigned bits = 12;
     struct link {
-        std::uint32_t chain, below;  // the next one in it, counted from 1
+        std::uint32_t chain, below;  // `below`: the next operand in the chain, counted from 1
     };
 
     std::uint32_t innermost[1 + (1 << bits)];

@@ -1,7 +1,8 @@
-// What operands share while their routine calls another: in s + f(), the text of s, which f may replace.
+// Data that operands share while their routine calls another: in s + f(), the text of s, which f may replace.
 //
-// An argument that refers to an item of an array goes on naming it when the array is replaced: the outermost
-// one gets the array, which ends with its call. That of a field is found by the field until then.
+// An argument that refers to an item of an array still does so when the array is replaced: the outermost such
+// argument gets the old array, which is freed after its call. Until then an array in a field is found through
+// the field.
 #include "engine/itemplaces.h"
 #include "objmgr/calls.h"
 #include "objmgr/lifetimes.h"
@@ -11,8 +12,8 @@
 
 using objmgr::array_of_field, objmgr::has_item, objmgr::is_item_place, objmgr::item_of;
 
-// The packet of an item may have to wait for further arguments of its call. Then the array that was left to
-// it stays as long as the packet.
+// An array that was left to a packet for one of its items. The packet may have to wait for further arguments
+// of its call, and the array is freed with it.
 struct ob_waiting_array {
     const ot_refpak* packet;
     ob_array* left;
@@ -33,7 +34,7 @@ std::uint32_t chain_of(std::uint64_t data) {
     return 1 + static_cast<std::uint32_t>(data * 0x9E3779B97F4A7C15 >> (64 - ob_shared_chains::bits));
 }
 
-// for (auto* each = innermost(session, chain); each; each = next(session, *each))
+// To walk along a chain: for (auto* each = innermost(session, chain); each; each = next(session, *each))
 ob_shared_operand* numbered(const COB_THIS* session, std::uint32_t number) {
     return number ? &stacks_of(session).shared[number - 1] : nullptr;
 }
@@ -59,7 +60,7 @@ void pop(COB_THIS* session) {
     chains.innermost[chain] = below;
 }
 
-// Whether a variable's slot has the argument that a read-only parameter borrows.
+// Whether an operand, or a variable that is a read-only parameter, borrows its data.
 bool shares_data(const expr_stack_slot& slot) {
     if (slot.flags & (expr_stack_slot::holds_address | expr_stack_slot::owns_value)) return false;
     bool shares = slot.flags & expr_stack_slot::variable
@@ -81,7 +82,7 @@ void take_over(expr_stack_slot& slot) {
     if (!(slot.flags & expr_stack_slot::variable)) slot.flags |= expr_stack_slot::owns_value;
 }
 
-// Operands lose the places that they have in the array: what is assigned there is dropped. The answer is the
+// Empties operands that are to assign to an item of the array: what is assigned there is dropped. Returns the
 // outermost argument that refers to an item, which lasts longest.
 ob_shared_operand* detach_items(COB_THIS* session, const ob_array& array) {
     ob_shared_operand* argument = nullptr;
@@ -98,7 +99,7 @@ ob_shared_operand* detach_items(COB_THIS* session, const ob_array& array) {
     return argument;
 }
 
-// An operand that waits for further ones is none.
+// Whether the slot is an argument of a running routine, not an operand that waits for further ones.
 bool is_argument(const COB_THIS* session, const expr_stack_slot* slot) {
     const ob_routine_instance* its = session->call_stack_list;
     while (its && its->variables > slot) its = its->below;
@@ -120,7 +121,7 @@ bool refers_to_left(const ob_shared_operand& operand) {
     return item && has_item(*operand.left, item);
 }
 
-// Without memory the array stays as long as the session.
+// Keeps an array until its packet is freed; when memory runs out, as long as the session.
 void let_wait(COB_THIS* session, const ob_shared_operand& operand) {
     void* block = shr_heap_alloc(session->heap, sizeof(ob_waiting_array), session->value_subpool);
     if (!block) return;
@@ -186,7 +187,7 @@ bool objmgr::forget_shared_operands_quietly(COB_THIS* session, const ob_routine_
     return true;
 }
 
-// One operand takes it, others get copies.
+// One operand takes over the data, others get copies.
 bool objmgr::leave_cell_to_operand(COB_THIS* session, const void* cell) {
     bool taken = false;
     for (const auto* each = innermost_with(session, cell); each; each = next(session, *each)) {
@@ -197,7 +198,7 @@ bool objmgr::leave_cell_to_operand(COB_THIS* session, const void* cell) {
     return taken;
 }
 
-// For an argument that refers to an item the array stays until the call has ended.
+// If only an argument refers to an item, it keeps the array until its call has ended.
 bool objmgr::leave_array_to_operand(COB_THIS* session, ob_array* array) {
     ob_shared_operand* argument = detach_items(session, *array);
     if (leave_cell_to_operand(session, array)) return true;

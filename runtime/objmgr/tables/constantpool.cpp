@@ -10,8 +10,8 @@
 namespace {
 
 constexpr std::uint32_t largest_pool = group_pool_reference - 1;
-// Zeros behind the last item; a block also has room for the largest item of fixed size, which variables
-// without a value refer to at offset 0.
+// There are always `tail` zeros behind the last item. The smallest block has room for the largest item of
+// fixed size, since variables without a value refer to offset 0.
 constexpr std::uint32_t tail = 4, smallest_block = 64;
 
 constexpr std::uint8_t kind_alignments[] = {
@@ -45,7 +45,7 @@ std::uint32_t grown(std::uint64_t capacity, std::uint64_t needed, std::uint32_t 
     return static_cast<std::uint32_t>(std::min<std::uint64_t>(wanted, largest_pool));
 }
 
-// A block with a capacity of 0 is no one's own: it stays where it is.
+// A capacity of 0 means that the pool does not own the block: it is copied and stays where it is.
 template <typename T>
 T* move_block(COB_THIS* session, const ob_conpool* pool, T* block, std::uint32_t capacity, std::uint32_t used,
               std::uint32_t wanted) {
@@ -90,7 +90,7 @@ std::uint32_t find_shared(const ob_conpool* pool, const void* data, std::uint32_
     return no_offset;
 }
 
-// The item may lie in the pool itself. The rest of the block is zero already, gaps too.
+// `data` may lie in the pool itself. The unused rest of the block is always zero, and so are gaps.
 std::uint32_t append(COB_THIS* session, ob_conpool* pool, const void* data, std::uint16_t kind,
                      std::uint32_t size) {
     std::uint32_t alignment = kind_alignments[kind];
@@ -141,7 +141,7 @@ bool read_mapping(COB_THIS* session, ob_conpool* pool, std::uint32_t size) {
     return true;
 }
 
-// A mapping entry as it was once stored: kind, offset, count.
+// Turns mapping entries of the older form (kind, offset, count) into ob_conpool_mapping.
 void reorder_mapping(ob_conpool* pool) {
     for (std::uint32_t i = 0; i < pool->mapping_used / sizeof(ob_conpool_mapping); ++i) {
         std::uint16_t words[4];
@@ -205,7 +205,7 @@ std::uint32_t ob_add_const_data(COB_THIS* session, ob_conpool* pool, const void*
     std::uint32_t hash = hash_bytes(data, size);
     if (std::uint32_t shared = find_shared(pool, data, size, hash); shared != no_offset) return shared;
     std::uint32_t offset = append(session, pool, data, kind, size);
-    // Without memory for its node the item just isn't shared.
+    // When memory runs out for its node, the text is just not shared.
     if (offset != no_offset) (void)pool->strings->add(session->heap, pool->subpool, hash, offset, 0);
     return offset;
 }

@@ -1,4 +1,4 @@
-// Constants by reference. While a routine is open or runs, new ones go to its own pool.
+// Adds and finds constants by reference. While a routine is open or runs, new ones go to its own pool.
 #include "objmgr/calls.h"
 #include "objmgr/constantpool.h"
 #include "objmgr/loader.h"

@@ -1,4 +1,4 @@
-// Values on their way into constant pools.
+// Putting values into constant pools.
 #pragma once
 
 #include <utility>
@@ -28,8 +28,8 @@ class constant_scope {
     ob_routine_instance* routine_;
 };
 
-// Moves what the variables or fields of a table hold in the heap into constants of the group, or of the open
-// routine. False when one could not be stored; it keeps its value, and the others are stored all the same.
+// Turns the heap data of a table's variables or fields into constants of the group, or of the open routine.
+// Returns false when a value could not be stored; that one stays as it is, and the others are stored.
 bool move_to_constants(COB_THIS* session, ob_group* group, ob_looksym& table);
 
 }  // namespace objmgr

@@ -1,4 +1,4 @@
-// Records in a sub-pool, cleared but for the members given. Null when memory runs out.
+// Allocate records in a sub-pool, with zeros for members that are not given. Null when memory runs out.
 #pragma once
 
 #include <memory>

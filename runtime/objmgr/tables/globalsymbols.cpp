@@ -9,15 +9,14 @@
 namespace {
 
 constexpr std::uint16_t own_declaration = 1;
-// Fewer names are compared one by one.
+// Tables with fewer names are searched one by one.
 constexpr std::uint32_t worth_hashing = 16;
 
 constexpr std::uint16_t flag_word(glbsym_kind kind, std::uint16_t declaration) {
     return static_cast<std::uint16_t>(kind | (declaration & 3) << 3);
 }
 
-// The flags that make a symbol another one. They also tell a name that is declared from the same one that is
-// referred to.
+// The flags that, with the name, identify a symbol: its kind, and whether it is declared or referred to.
 constexpr std::uint16_t identity(std::uint16_t flags) { return flags & 0x1F; }
 
 ob_glbsym* new_table(COB_THIS* session, std::uint32_t grow_by, shr_subpool subpool) {
@@ -63,7 +62,7 @@ bool reserve_entry(COB_THIS* session, ob_glbsym* table) {
     return true;
 }
 
-// The entry of that name with the kind and declaration of the flags; a new one when there is none.
+// Returns the entry with this name, kind and declaration, which is added if there is none.
 ob_index find_or_add(COB_THIS* session, ob_group* group, const char16_t* name, std::uint16_t flags) {
     ob_glbsym* table = group->symbols;
     ob_index index = ob_glbsym_search(group->pool, table, name, flags & 7, flags >> 3 & 3);
@@ -90,7 +89,7 @@ ob_index set_symbol(COB_THIS* session, ob_group* group, const char16_t* name, st
     return index;
 }
 
-// An entry as it was once stored.
+// The older stored form of an entry.
 struct old_entry {
     std::uint16_t name_offset;
     std::uint16_t group_id;

@@ -29,7 +29,8 @@ stored_value store_image_value(const ob_conpool* pool, const value_record& value
     stored_value stored(value);
     if (!fits_stored_value(value)) {
         stored.bits = find_wide_value(pool, value.bits);
-        stored.flags = with_kind(stored.flags, storage_kind::index);  // no value has it in memory
+        // marks a constant: values in memory never have this kind
+        stored.flags = with_kind(stored.flags, storage_kind::index);
     }
     return stored;
 }

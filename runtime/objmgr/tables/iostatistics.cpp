@@ -1,4 +1,4 @@
-// Counts of what reading a group takes from its entry, by section. Only kept while byte dumps are traced.
+// Counts how many bytes each section of a group's entry takes. Only while byte dumps are traced.
 #include <array>
 #include <atomic>
 

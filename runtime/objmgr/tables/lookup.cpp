@@ -1,7 +1,7 @@
 // The entries behind a named table, in memory and as stored.
 //
-// A stored entry has 32 bits for its value. A 64-bit integer that does not fit lies as a constant in the
-// table's pool, and the entry, which is no array, names it by its data offset.
+// A stored entry has 32 bits for its value. A 64-bit integer that does not fit is stored as a constant in the
+// table's pool, at the entry's data offset.
 #include "create.h"
 #include "objmgr/fields.h"
 #include "objmgr/objects.h"
@@ -20,7 +20,7 @@ struct stored_entry {
 };
 static_assert(sizeof(stored_entry) == 20);
 
-// The value of an indirect attribute is no value, but the offset of its functions.
+// For an indirect attribute the value is the offset of its functions.
 bool is_indirect(const ob_lookup_entry& entry) { return entry.attributes & field_attribute::indirect; }
 
 bool holds_instance(const ob_lookup_entry& entry) {
@@ -33,7 +33,7 @@ ob_lookup* new_lookup(COB_THIS* session, std::uint32_t grow_by, ob_conpool* pool
     return objmgr::create<ob_lookup>(session, subpool, nullptr, 0u, grow_by, 0u, pool, subpool);
 }
 
-// Room for so many entries and the cleared one behind them. Instances learn that their holder has moved.
+// Makes room for `count` entries and the cleared one behind them. Tells objects that their holder moved.
 bool reserve(COB_THIS* session, ob_lookup* table, std::uint32_t count) {
     if (count < table->allocated) return true;
     std::uint32_t step = std::max(table->grow_by, table->allocated / 2);
@@ -79,7 +79,7 @@ stored_entry store(const ob_lookup_entry& entry) {
     return stored;
 }
 
-// False when a name, bounds or the constant of a wide value do not lie in the pool.
+// Reads a stored entry. Returns false when its name, bounds or constant do not lie in the pool.
 bool load(const stored_entry& stored, const ob_conpool& pool, looksym_use use, ob_lookup_entry& entry) {
     entry = {stored.attributes, stored.word, stored.data_offset, stored.name_offset, stored.value.load()};
     if (!pool.holds_text(entry.name_offset)) return false;
@@ -100,7 +100,7 @@ bool load(const stored_entry& stored, const ob_conpool& pool, looksym_use use, o
     return true;
 }
 
-// With room for just the entries.
+// Makes a table with room for exactly `count` entries.
 ob_lookup* new_filled_lookup(COB_THIS* session, std::uint32_t count, std::uint32_t grow_by, ob_conpool* pool,
                              shr_subpool subpool) {
     ob_lookup* table = new_lookup(session, 0, pool, subpool);
@@ -114,7 +114,7 @@ ob_lookup* new_filled_lookup(COB_THIS* session, std::uint32_t count, std::uint32
 
 }  // namespace
 
-// The constant that an entry had is used again, so that writing twice gives the same bytes.
+// An entry's former constant is used again, so that writing a table twice gives the same bytes.
 bool objmgr::place_wide_values(COB_THIS* session, ob_lookup& table) {
     for (std::uint32_t i = 0; i < table.count; ++i) {
         ob_lookup_entry& entry = table.entries[i];

@@ -14,8 +14,8 @@ ob_symtab* symbols_of(COB_THIS* session, ob_looksym* table) {
     return symbols ? symbols : ob_build_symtab(session, table->names);
 }
 
-// Entries that are no longer declared count only where no other has their name, and never while a group is
-// imported.
+// Fills the hash. Entries that are no longer declared are only found if no other has their name, and never in
+// mode_minimal.
 bool fill(COB_THIS* session, ob_symtab* symbols, const ob_lookup& table) {
     for (bool declared : {true, false}) {
         if (!declared && session->run_mode == mode_minimal) break;
@@ -31,7 +31,7 @@ bool fill(COB_THIS* session, ob_symtab* symbols, const ob_lookup& table) {
     return true;
 }
 
-// A borrowed record owns an object hold, or a cell of one of three types.
+// Whether a borrowed value owns something: its hold of an object, or the cell of a number.
 bool owns_borrowed(const value_record& value) {
     if (value.is_array()) return false;
     if (is_class_type(value.type)) return value.kind() == storage_kind::heap;

@@ -1,8 +1,8 @@
-// An index over things of a pool: finds them by the hash of what lies at their offset.
+// A hash table that finds items of a pool by the hash of their contents.
 //
-// The nodes stand in one array in the order in which they came, and those of one bucket are chained in that
-// order, so of equal things the first to come is found first. Growing makes the block anew and leaves out the
-// nodes that were removed. Finding changes nothing.
+// The nodes lie in one array in the order of their insertion. Those of one bucket are chained in this order,
+// so of equal items the first one is found first. Growing allocates a new block and drops removed nodes.
+// Searching changes nothing, so several threads may search.
 #pragma once
 
 #include <algorithm>
@@ -16,9 +16,9 @@ namespace objmgr {
 
 struct pool_node {
     std::uint32_t hash;
-    std::uint32_t next;  // place in the array plus 1; 0 ends the chain
+    std::uint32_t next;  // index in the array plus 1; 0 ends the chain
     std::uint32_t offset;
-    std::uint32_t index;  // what the table calls it
+    std::uint32_t index;  // the item's number in its table
 };
 
 }  // namespace objmgr
@@ -31,7 +31,7 @@ struct ob_pool_index {
     }
     const node* find_next(const node* found) const { return match(found->next, found->hash); }
 
-    // False when memory runs out.
+    // Returns false when memory runs out.
     bool add(shr_heap* heap, shr_subpool subpool, std::uint32_t hash, std::uint32_t offset,
              std::uint32_t index) {
         if (count_ == capacity_ && !reserve(heap, subpool, count_ + 1)) return false;
@@ -73,7 +73,7 @@ struct ob_pool_index {
   private:
     static constexpr std::uint32_t removed = 0xFFFFFFFF;
 
-    // As many as there may be nodes, behind them.
+    // The buckets lie behind the nodes. There are `capacity_` of each.
     std::uint32_t* buckets() const { return reinterpret_cast<std::uint32_t*>(nodes_ + capacity_); }
 
     const node* match(std::uint32_t place, std::uint32_t hash) const {

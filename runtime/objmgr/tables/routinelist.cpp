@@ -51,7 +51,7 @@ void delete_code(COB_THIS* session, ob_routine* routine) {
     routine->pcode = nullptr;
 }
 
-// Makes what the routine lacks.
+// Makes new tables for the variables, and a pool and p-code unless the routine has them.
 bool make_body(COB_THIS* session, ob_routine* routine, std::uint16_t key, shr_subpool subpool) {
     ob_init_looksym(session, &routine->locals, 8, 16, pool_growth, subpool);
     if (!routine->pool) routine->pool = ob_init_conpool(session, pool_growth, subpool);

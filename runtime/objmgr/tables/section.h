@@ -1,4 +1,4 @@
-// What the readers and writers of an entry's sections share. Records are stored as they lie in memory.
+// Helpers for reading and writing sections of an entry. Records are stored as they lie in memory.
 #pragma once
 
 #include "objmgr/librarylist.h"
@@ -6,7 +6,7 @@
 
 namespace objmgr {
 
-// Counts a section's bytes for the report that byte dumps end with.
+// Counts a section's bytes for the statistics (iostatistics.cpp) while byte dumps are traced.
 inline void count_section(COB_THIS* session, io_section section, std::uint32_t bytes) {
     constexpr std::uint32_t byte_dumps = 29;
     if (trace_active(session) && shr_trace_category_on(session->trace, byte_dumps)) [[unlikely]]
@@ -22,8 +22,7 @@ std::uint32_t write_record(COB_THIS* session, const T& record) {
     return write_records(session, &record, 1);
 }
 
-// For what the stored form has no room for: the entry that is being written must not take the old one's
-// place.
+// For data that does not fit in the stored form: the entry being written must not replace the old one.
 inline std::uint32_t refuse_write(COB_THIS* session) {
     session->entry->is_refused = 1;
     return group_short_write;

@@ -79,7 +79,7 @@ ob_symbol_node ob_sym_rename(COB_THIS* session, ob_symtab* table, const char16_t
     std::uint32_t old_offset = old->offset;
     std::uint32_t offset = objmgr::add_text(session, table->pool, new_name);
     if (offset == no_offset || !insert(session, table, offset, index)) return no_node;
-    // Pool and node may have moved. Of two nodes with equal names the old one comes first.
+    // Pool and node may have moved. If both names are equal, the old node is found first.
     table->index.remove(table->find(table->pool->text(old_offset), index));
     *status = looksym_ok;
     return {index, offset};

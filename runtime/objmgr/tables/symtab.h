@@ -28,8 +28,8 @@ struct ob_symtab {
 
 namespace objmgr {
 
-// Gives 64-bit values that don't fit their stored entry a constant in the table's pool; before the pool is
-// written. False when there is no room.
+// Stores 64-bit values that don't fit in their entries as constants in the table's pool. To be called before
+// the pool is written. Returns false when there is no room.
 bool place_wide_values(COB_THIS* session, ob_lookup& table);
 
 }  // namespace objmgr
