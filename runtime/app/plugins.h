@@ -16,8 +16,8 @@ enum plugin_result : std::int32_t {
     plugin_no_object = -4
 };
 
-// Runs the application's event "open" with the command line. With a class, it also makes a window object;
-// `opens` opens it inside the host's window with this size. FN_PluginStop ends all this, also after a
+// Runs the application's event "open" with the command line. If a class is given, it makes a window object,
+// and opens it inside the host's window if `opens` isn't 0. FN_PluginStop ends all this, even after a
 // failure.
 OV_EXPORT std::int32_t FN_PluginStart(HMODULE host, const char16_t* application,
                                       const char16_t* const* libraries, std::uint32_t count,

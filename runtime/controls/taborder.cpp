@@ -49,8 +49,8 @@ void collect(FN_CTLDATA& holder, std::vector<HWND>& order, const FN_CTLDATA* lef
             order.push_back(left->window);
             continue;
         }
-        // The Tab key stops at tabs and at controls of extensions. In other user objects it only stops at
-        // what they hold.
+        // The Tab key stops at tabs and at controls of extensions, but only at the parts of other user
+        // objects.
         if (each.control->class_id() != userobject::id || extension::visual_part_of(each.control->object))
             order.push_back(each.control->window);
         collect(*each.control, order, left);
