@@ -17,8 +17,7 @@ enum plugin_result : std::int32_t {
 };
 
 // Runs the application's event "open" with the command line. If a class is given, it makes a window object,
-// and opens it inside the host's window if `opens` isn't 0. FN_PluginStop ends all this, even after a
-// failure.
+// and opens it inside the host's window if `opens` isn't 0. FN_PluginStop ends all this after failures, too.
 OV_EXPORT std::int32_t FN_PluginStart(HMODULE host, const char16_t* application,
                                       const char16_t* const* libraries, std::uint32_t count,
                                       std::uint32_t opens, std::int32_t width, std::int32_t height,

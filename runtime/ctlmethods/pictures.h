@@ -44,8 +44,7 @@ std::int64_t add_picture_to(FN_CTLDATA& view, std::u16string_view name) {
     return place;
 }
 
-// Adds the pictures that an attribute names. A sign replaces a missing one, so that the others keep their
-// places.
+// Adds the pictures that an attribute names. A sign replaces a missing one, so that places don't change.
 template <typename Add>
 void add_named_pictures(FN_CTLDATA& control, attribute names, Add add) {
     for (const std::u16string& name : visible_fields(control).texts(names))

@@ -16,8 +16,7 @@ class row_values {
         for (auto& [number, each] : values_) rtDataFree(session_, &each);
     }
 
-    // Copies the value from a field of a script's object. Returns its number: the old one, or a new one for
-    // 0.
+    // Copies the value from a field of a script's object. Returns its number; 0 gets a new one.
     std::intptr_t take(COB_THIS* session, std::intptr_t number, OB_OBJECT* from, std::uint32_t field) {
         session_ = session;
         if (!number) number = ++last_;
