@@ -29,7 +29,7 @@ bool run_work_command(FN_CTLDATA& window, std::uint16_t command);
 void activate_work(FN_CTLDATA& window, bool is_active);  // tells the document whether its window is active
 bool take_work_key(const MSG& key);                      // handles a shortcut of the document's menus
 
-// The frame shows another sheet, or a main window shows itself.
+// Called when a frame shows another sheet, or a main window itself.
 void show_work(FN_CTLDATA& frame, FN_CTLDATA& shown);
 // Places the document's tools at the frame's border. Returns the area that is left; nothing without tools.
 std::optional<draw::rectangle> place_frame_tools(FN_CTLDATA& frame, const draw::rectangle& inside);
