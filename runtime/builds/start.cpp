@@ -18,8 +18,7 @@ std::u16string stored_program_entry(const char16_t* executable) {
     return libraries::text_of(libraries::open(executable, SHR_LIB_READ).get(), builds::program_entry_name);
 }
 
-// Sets the session's libraries. Separate ones have no folder in their names, but are mostly beside the
-// executable.
+// Sets the session's libraries. Separate ones are named without a folder, and mostly beside the executable.
 void set_libraries(COB_THIS* session, const std::u16string& executable,
                    const std::vector<std::u16string>& others) {
     const std::u16string folder = executable.substr(0, executable.rfind(u'/') + 1);

@@ -1,5 +1,5 @@
 // A print job as scripts use it, with a cursor that moves from line to line, numbered fonts, and places in
-// display units from the corner of the printable area. The first output decides whether it has pages or raw
+// display units from the corner of the printable area. Its first output makes it one of pages or of raw
 // bytes.
 #pragma once
 
