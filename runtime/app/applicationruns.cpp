@@ -1,5 +1,5 @@
-// A run ends with its last event: when "open" has ended, no posted event waits, no timing object runs and
-// nothing listens for clients. Once it has shown a window, it ends with the last one, whatever these do.
+// A run ends when the event "open" has ended, no posted event waits, no timing object runs and nothing
+// listens for clients. Once it has shown a window, it ends with the last window, whatever else still runs.
 #include "app/applicationruns.h"
 
 #include <cstdio>
@@ -113,7 +113,7 @@ void run_application(COB_THIS* session, const std::function<bool()>& open) {
 
 int run_as_program(COB_THIS* session, const std::u16string& command_line, std::int32_t show_command) {
     ob_register_session_with_process(session);
-    // The close event and the last destructors may fail, too.
+    // Errors in the close event and the last destructors also count for the exit code.
     std::atomic<bool> has_shown_error = false;
     FN_RTDATA& data = *session->rtdata;
     data.has_shown_error = &has_shown_error;

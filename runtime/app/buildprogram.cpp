@@ -1,4 +1,4 @@
-// Builds programs from the command line: executables, native libraries, proxies and IDL files.
+// Builds programs from the command line: executables, libraries without sources, proxies and IDL files.
 #include <unistd.h>
 
 #include <cerrno>

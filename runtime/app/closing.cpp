@@ -43,7 +43,7 @@ bool gridlet_refuses(const kept_control& holder) {
         if (part->class_id() == system_type::gridlet::id) {
             const bool refuses = part->window && !agree(part->window);
             return refuses && part &&
-                   // the user can't correct the rows of a hidden one
+                   // The user can't correct the rows of a hidden Gridlet.
                    visible_fields(*part).is_true(attribute::visible);
         }
         if (!gridlet_refuses(part)) return false;
@@ -84,7 +84,7 @@ LRESULT close_window(const kept_control& window) {
 }
 
 static bool somebody_refuses(const kept_control& window) {
-    // The script must see the typed text. If the field refuses it, that counts later.
+    // The script must see the typed text. Whether the field refuses it doesn't matter yet.
     gui::take_typed_in(window->window);
     if (window) windows::tell_saved_documents(*window);
     return window && (script_refuses(window) || (window && gridlet_refuses(window)) ||

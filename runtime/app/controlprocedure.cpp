@@ -1,4 +1,4 @@
-// The window procedure that stands before the own procedures of all controls.
+// The window procedure that gets the messages of all controls before their own procedures do.
 #include "app/app.h"
 #include "controls/pageholder.h"
 #include "controls/taborder.h"
@@ -91,7 +91,7 @@ bool take_common_step(const kept_control& record, std::uint32_t message, WPARAM 
             return !record->family.takes_text(*record) &&
                    press_letter(*record, static_cast<char16_t>(wparam));
         case WM_SYSKEYDOWN:
-            // Alt with an arrow key drops down lists and calendars.
+            // The control gets Alt with an arrow key, which drops down lists and calendars.
             return SendMessageW(GetParent(record->window), message, wparam, lparam) == 0 && wparam != VK_UP &&
                    wparam != VK_DOWN;
         case WM_SYSCHAR: return press_letter(*record, static_cast<char16_t>(wparam));

@@ -82,7 +82,7 @@ draw::rectangle outline_of(const FN_CTLDATA& control) {
     draw::rectangle chosen;
     if (control.class_id() == system_type::listview::id) {
         constexpr LPARAM selected = 2;
-        // A script may handle this message and always return the same item.
+        // A script may handle this message and always return the same item, which must end the loop.
         for (std::int64_t before = -1, item;
              (item = SendMessageW(window, LVM_GETNEXTITEM, static_cast<WPARAM>(before), selected)) > before;
              before = item)

@@ -28,7 +28,7 @@ void tell(const std::string& text);
 
 struct program_library {
     std::u16string path, application;
-    std::shared_ptr<shr_kept_library> kept;  // keeps the version that was examined for the run
+    std::shared_ptr<shr_kept_library> kept;  // makes the run use the version that was examined
 };
 // Finds a program, which is a library file or a folder of sources. A folder is compiled into the library
 // beside it when something has changed. Returns nothing when the program can't be run.

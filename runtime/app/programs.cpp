@@ -22,7 +22,7 @@ namespace {
 
 constexpr int failed = 1;
 
-// Joins the arguments to one text, quoted as the user has written them.
+// Joins the arguments to one text. Those with blanks are quoted.
 std::u16string command_line(int count, const char* const* arguments) {
     std::string line;
     for (int i = 0; i < count; ++i) {

@@ -111,7 +111,7 @@ std::uint32_t FN_RuntimeDestroyMinimum(COB_THIS* session) {
     return 1;
 }
 
-// While an application starts, variables with constructors get no objects. Here that stays so.
+// Until an application has started, variables with constructors get no objects: here none starts.
 COB_THIS* reflection::open_types(COB_THIS* asking, const std::vector<std::u16string>& libraries) {
     kept_current_session current;
     std::vector<const char16_t*> names;
@@ -152,7 +152,7 @@ ob_status FN_RuntimeCreateForThread(COB_THIS* parent, COB_THIS** session) {
 
 void FN_Uninit(COB_THIS* session) {
     app::close_windows(session);
-    // destructors of the last objects may have opened files or armed the timer
+    // Destructors of the last objects may have opened files or armed the timer.
     FN_AppReleaseResources(session);
     FN_RTDATA* data = std::exchange(session->rtdata, nullptr);
     if (!data) return;

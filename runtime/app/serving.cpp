@@ -196,12 +196,12 @@ class watcher {
 int FN_ServeProgram(const char* program, int count, const char* const* options) {
     appserver::serving wanted;
     if (!read_options(count, options, wanted)) return wants_restart;
-    // Blocks the signals before other threads start, which inherit that: they would end the process.
+    // Other threads inherit the blocked signals, which would otherwise end the process.
     const sigset_t ends = ending_signals();
     pthread_sigmask(SIG_BLOCK, &ends, nullptr);
     if (!std::getenv(serving_mark)) {
         std::signal(SIGPIPE, SIG_IGN);  // the program that reads the output may end first
-        // never destroyed, since its thread waits for signals until the end
+        // Never destroyed, since its thread waits for signals until the end.
         static auto& watching = *new watcher(program, count, options);
         return watching.run();
     }

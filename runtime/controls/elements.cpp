@@ -128,7 +128,7 @@ gui::theme::element theme_of(const FN_CTLDATA& control) {
 void controls::take_colours(FN_CTLDATA& record) {
     const kept_control control(&record);
     controls::set_look(record);
-    // Some families derive other colours from the background, and do so again.
+    // Some families derive colours of their own from the background, and must do so again.
     const bool keeps_some = record.its_class.has(attribute::backcolor) || record.class_id() == graph::id ||
                             record.class_id() == richtextedit::id;
     if (control && keeps_some) record.family.assigned(record, attribute::backcolor);

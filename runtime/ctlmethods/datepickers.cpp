@@ -21,7 +21,7 @@ std::optional<shr_datetime> value_of(const FN_CTLDATA* picker) {
     return value;
 }
 
-// With two variables, the first one gets the date and the second one the time.
+// With two variables, the first one gets the date, the second one the time with a meaningless date.
 int get_value(FN_CTLDATA& picker, sysfunc::variable date, std::optional<sysfunc::variable> time) {
     std::optional<shr_datetime> value = value_of(&picker);
     if (!value) return no_value;

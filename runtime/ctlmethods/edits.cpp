@@ -11,8 +11,7 @@ namespace {
 
 using gui::edit::selected;
 
-// A method gets its edit from `itself` or `in_list`, for edits and drop-downs. A drop-down without an edit
-// gives null, and the method fails.
+// Finds the edit for a method: `itself` for edits, `in_list` for drop-downs. Without one the method fails.
 using edit_of = HWND(HWND control);
 HWND itself(HWND control) { return control; }
 constexpr edit_of& in_list = gui::combo_box::edit_of;

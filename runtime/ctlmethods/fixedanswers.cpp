@@ -1,5 +1,5 @@
-// Functions that always return the same, since the system has no such feature: scripts can't control the
-// desktop's input method, and Gridlets have no web services as sources and are no HTML forms.
+// Functions that always return the same, as the system has no such feature. Scripts can't control the input
+// method of the desktop. Gridlets can't read web services, are no HTML forms and give hosts no result sets.
 #include "sysfunc/arguments.h"
 #include "systemtypes/ole.h"
 

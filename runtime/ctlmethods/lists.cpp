@@ -39,7 +39,7 @@ std::int64_t add(FN_CTLDATA& list, std::u16string_view text) {
     return put<rows>(list, rows.add, 0, text);
 }
 
-// Returns the place of the new row, or -1 for a place below 0. The place 0 means the end.
+// Inserts a row and returns its place. Scripts pass 0 for the end; below 0 nothing is inserted.
 template <const row_messages& rows>
 std::int64_t insert(FN_CTLDATA& list, std::u16string_view text, item_place at) {
     if (at.place < -1) return -1;
@@ -217,7 +217,7 @@ std::int32_t ctlmethods::list_item_at_cursor(FN_CTLDATA& list) {
 void ctlmethods::add_list_pictures(FN_CTLDATA& list) {
     const bool is_list_box = list.class_id() == system_type::picturelistbox::id;
     if (!visible_fields(list).has(attribute::picturenames)) return;
-    // an owner-drawn list needs this even to show its texts
+    // An owner-drawn list needs this even to show its texts.
     show_pictures(list, is_list_box ? list_rows : drop_down_rows);
     add_named_pictures(list, attribute::picturenames,
                        is_list_box ? add_row_picture<list_rows> : add_row_picture<drop_down_rows>);

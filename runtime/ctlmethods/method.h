@@ -163,7 +163,7 @@ std::uint32_t call(COB_THIS* session, std::uint32_t count, answer kind,
         return ctlmethods::call(session, given, ctlmethods::answer::kind, body); \
     }
 
-// The results of a method with several error codes: an int that is never null.
+// What a method with several error codes returns without a control, and for a null argument.
 struct failures {
     std::int16_t without_control, with_null;
 };

@@ -16,7 +16,7 @@ class row_values {
         for (auto& [number, each] : values_) rtDataFree(session_, &each);
     }
 
-    // Copies the value from a field of a script's object. Returns its number; 0 gets a new one.
+    // Copies the value from a field of a script's object. Returns its number, a new one if `number` is 0.
     std::intptr_t take(COB_THIS* session, std::intptr_t number, OB_OBJECT* from, std::uint32_t field) {
         session_ = session;
         if (!number) number = ++last_;

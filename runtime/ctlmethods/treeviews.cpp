@@ -87,7 +87,7 @@ tree_view::order order_of(FN_CTLDATA& tree, sort_type how) {
     return order;
 }
 
-// Like tree_view::first and tree_view::last, a value of `after`, which is otherwise an item.
+// A value for the parameter `after`, like tree_view::first and tree_view::last. Others are items.
 constexpr std::int32_t in_order = -3;
 
 std::int64_t insert(FN_CTLDATA& tree, std::int32_t parent, std::int32_t after, tree_view::item what) {

@@ -43,7 +43,7 @@ printed_job::printed_job(std::unique_ptr<draw::print_job> job, const gui::printe
       first_page_(choice.first_page),
       last_page_(choice.last_page),
       room_(room_of(*job_, choice)) {
-    constexpr std::uint8_t fixed_modern = 0x31;  // scripts use blanks to align columns
+    constexpr std::uint8_t fixed_modern = 0x31;  // a fixed pitch, as scripts align columns with blanks
     fonts_[0] = find_font({.face = u"Courier New", .pitch_and_family = fixed_modern}, -10);
 }
 

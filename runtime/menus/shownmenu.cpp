@@ -11,7 +11,7 @@ namespace {
 // Toolbars and controls use the numbers below, the window layer those above.
 constexpr std::uint16_t first_command = 10001, last_command = 0xEFFF;
 
-// Whether an object is the item or contains it. Such a part opens no menu, which would never end.
+// Whether an object is the item or contains it. Such a part opens no menu: it would contain itself.
 bool is_around(const rtmen* item, const OB_OBJECT* object) {
     while (item && item->object != object) item = item->parent;
     return item;

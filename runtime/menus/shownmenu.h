@@ -30,8 +30,8 @@ bool is_menu(const OB_OBJECT* object);
 
 class shown_menu {
   public:
-    // Returns null when there are no free commands for the items.
     enum class shown_as : bool { menu, bar };
+    // Returns null when there are no free commands for the items.
     static std::unique_ptr<shown_menu> make(COB_THIS* session, OB_OBJECT* object, FN_CTLDATA* window,
                                             shown_as how);
     // Releases the objects, which may run scripts.

@@ -124,7 +124,7 @@ void drop(ToolBarSet& set, const toolbar_drag& drag, draw::point pointer) {
     if (*side == tool_side::floating) return float_bar(set, drag.id, shape);
     std::vector<ToolBarGroup*> groups = set.shown_on(*side);
     const bool upright = *side == tool_side::left || *side == tool_side::right;
-    // the corner of this side's toolbars
+    // The corner of this side's toolbars.
     const draw::point corner{*side == tool_side::right ? inside.width() - set.room.right : 0,
                              *side == tool_side::bottom ? inside.height() - set.room.bottom
                              : upright                  ? set.room.top

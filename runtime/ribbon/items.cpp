@@ -81,7 +81,7 @@ std::uint32_t insert(COB_THIS* session, std::uint32_t count, kind which, place w
                                                : to.insert_last(parent, *made));
 }
 
-// Changes an item, of any kind if `wanted` is empty. Without a handle as first argument, the object has it.
+// Changes an item, of any kind if `wanted` is empty. The handle comes first or is in the item's object.
 std::uint32_t set(COB_THIS* session, std::uint32_t count, std::optional<kind> wanted) {
     const shared_bar bar = bar_of(session);
     if (!bar) return sysfunc::give_int(session, -1);

@@ -77,9 +77,7 @@ std::uint32_t change_list(COB_THIS* session, arguments& given, const Change& cha
 struct current_list : list_text {
     explicit current_list(COB_THIS* session) {
         if (session->current_object)
-            (void)read(
-                // on failure the list is empty
-                object_fields(session, session->current_object).text(combo_box::listitems));
+            (void)read(object_fields(session, session->current_object).text(combo_box::listitems));
     }
 };
 

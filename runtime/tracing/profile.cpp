@@ -177,7 +177,7 @@ void profile::leave(const told_activity& what) {
 }
 
 void profile::forget_entered() {
-    // The routines that these have called are counted already, so the time belongs to the whole.
+    // Routines that the entered ones have called are counted already, so this time belongs to the whole.
     if (!entered_.empty()) whole_ += now_ - entered_.front().entered;
     for (const activation& each : entered_) --each.routine->active;
     entered_.clear();

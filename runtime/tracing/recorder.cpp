@@ -78,7 +78,7 @@ std::uint32_t _ob_trace_event(COB_THIS* session, activity kind, moment when, ...
     told_activity what{kind, when, 0, {}, {}};
     va_list given;
     va_start(given, when);
-    // The low 32 bits are enough, even for addresses.
+    // Only the lower 32 bits of an address are recorded.
     for (std::uint32_t i = 0; i < value_count(kind); ++i)
         what.values[i] = static_cast<std::uint32_t>(va_arg(given, std::uint64_t));
     if (has_text(kind, when))

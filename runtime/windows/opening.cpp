@@ -38,7 +38,7 @@ window_kind kind_of(window_type type) {
     }
 }
 
-// Returns the active window for windows that need an opener; a main window stands alone.
+// Returns the active window for windows that need an opener; others get the host's helper window or null.
 HWND choose_opener(const session_windows& windows, window_type type) {
     const bool needs_one =
         type == window_type::child || type == window_type::popup || type == window_type::response;

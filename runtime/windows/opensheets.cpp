@@ -1,4 +1,4 @@
-// Script functions that open sheets. Their places only matter in docking frames.
+// Script functions that open sheets. The places that scripts name only matter in docking frames.
 #include "engine/errornumbers.h"
 #include "newobject.h"
 #include "objmgr/callscopes.h"

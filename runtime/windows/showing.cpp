@@ -29,7 +29,7 @@ int show_command(const FN_CTLDATA& window) {
     return state > 0 && state < static_cast<std::int32_t>(std::size(commands)) ? commands[state] : SW_SHOW;
 }
 
-// Ignores whether the window itself is visible, since it may be about to be shown.
+// Whether the control is visible and enabled within the window, which may itself still be hidden.
 bool can_take_focus(HWND window, HWND control) {
     if (!IsChild(window, control)) return false;
     constexpr std::uint32_t seen = WS_VISIBLE, used = WS_VISIBLE | WS_DISABLED;

@@ -17,7 +17,7 @@
 
 namespace {
 
-// Sets the session's current window while a script runs. Afterwards it is no window that has closed.
+// Sets the session's current window while a script runs. Afterwards replaces it if it has been closed.
 class window_of_event {
   public:
     window_of_event(COB_THIS* session, OB_OBJECT* object) : windows_(windows_of(session)) {

@@ -107,7 +107,7 @@ const struct : control_family {
             case attribute::originalsize:
                 if (clip && fields.is_true(changed)) take_size(record, clip->area());
                 return;
-            // Another size is not the original one.
+            // `originalsize` becomes false when the control no longer has the clip's size.
             case attribute::width:
             case attribute::height:
                 if (clip && GetWindowRect(record.window, &area) &&

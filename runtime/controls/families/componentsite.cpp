@@ -41,7 +41,7 @@ void component_site::disconnect() {
         control_->set_host(nullptr);
         events_.reset();
     });
-    // the component may fail here, too
+    // The component may fail here, too.
     (void)call_outside(session(), [held = control_.release()] { held->Release(); });
 }
 

@@ -15,7 +15,7 @@ namespace controls {
 HRESULT run_event(const FN_CTLDATA& record, std::u16string name, std::span<const VARIANT> arguments,
                   VARIANT* result = nullptr, EXCEPINFO* told = nullptr);
 
-// Receives the events of one control until it is destroyed.
+// Receives the events of one control for as long as this object exists.
 class event_connection {
   public:
     // Calls the control. One without events isn't connected.

@@ -49,8 +49,8 @@ class window_site : public ole::control_site {
 // Makes the window paint the object that it holds.
 void show_object(FN_CTLDATA& record);
 
-// Loads the object that a control begins with, from an entry of the program in which each object stands
-// behind its length. When it can't be read, the control stays empty.
+// Loads the object that a control begins with, from an entry of the program in which each object is preceded
+// by its length. When it can't be read, the control stays empty.
 void load_first(const FN_CTLDATA& record, ole::control& held);
 
 }  // namespace controls

@@ -84,7 +84,7 @@ const struct : control_family {
     std::uint16_t tells(FN_CTLDATA& list, std::int32_t code, std::uint16_t event, LPARAM) const override {
         if (code == CBN_SELCHANGE || code == CBN_EDITCHANGE || code == CBN_KILLFOCUS) note_text(list);
         if (code == CBN_KILLFOCUS) tell_typed_text<tell_left>(list);
-        // clicking the control gives the focus to its edit
+        // Clicking the control gives the focus to its edit.
         if (code == CBN_SETFOCUS) windows::note_focus(list.window);
         return event;
     }

@@ -75,9 +75,9 @@ OV_EXPORT std::uint32_t FN_StartMirrelDebug(COB_THIS* session, HMODULE host, con
                                             const char16_t* small_icon, std::uint32_t flags);
 OV_EXPORT std::uint32_t FN_StopMirrelDebug(COB_THIS* session);
 
+enum helper_status : std::uint32_t { helper_started = 0, helper_no_heap = 1, helper_no_runtime = 2 };
 // Starts an application beside the running one, on a thread of its own. If it already runs and has a window,
 // that comes to the front instead. It ends with its last window, or with FN_TerminateHelperApps.
-enum helper_status : std::uint32_t { helper_started = 0, helper_no_heap = 1, helper_no_runtime = 2 };
 OV_EXPORT COB_THIS* FN_RunHelperApp(HMODULE host, const char16_t* application,
                                     const char16_t* const* libraries, std::uint32_t count,
                                     std::uint32_t host_flags, const char16_t* command_line,

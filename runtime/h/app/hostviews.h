@@ -29,7 +29,7 @@ struct FN_EVENT_CALL {
     std::uintptr_t wparam;
     std::intptr_t lparam;
 };
-// `lparam` is the text's address
+// With event_has_text, `lparam` is the text's address.
 inline constexpr std::uint32_t event_has_parameters = 1, event_has_text = 2;
 // Returns an event_status: event_ran also when the session is suspended.
 OV_EXPORT std::uint32_t fnHandleTriggerEventMsg(FN_EVENT_CALL* call);

@@ -12,9 +12,9 @@ const page_holder& tab_pages();
 
 // Keeps a month calendar's event "datechanged" from running inside itself.
 struct calendar_events {
-    // it runs for the user's selection; a script may select another day without a second event
+    // the event runs for the user's selection; a script may select another day
     bool of_user = false;
-    bool of_script = false;  // it runs for a script's selection; further selections are ignored
+    bool of_script = false;  // the event runs for a script's selection; further selections are ignored
 };
 
 // The day that a script has set as today in the calendar of a date picker.
@@ -33,7 +33,7 @@ namespace ctlmethods {
 std::int32_t add_list_view_item(FN_CTLDATA& list, std::u16string_view label, std::int32_t picture);
 void add_list_view_pictures(FN_CTLDATA& list);  // adds the pictures that its object names
 void sort_list_view(FN_CTLDATA& list);
-void delete_selected_rows(FN_CTLDATA& list);  // for the Delete key, if the object allows it
+void delete_selected_rows(FN_CTLDATA& list);  // handles the Delete key, if the object allows it
 // Moves the selected rows by this distance after a drag inside the list, unless `fixedlocations` is set.
 void move_selected_rows(FN_CTLDATA& list, POINT way);
 std::int32_t list_view_item_at_cursor(FN_CTLDATA& list);
@@ -56,7 +56,7 @@ std::int32_t list_item_at_cursor(FN_CTLDATA& list);
 void add_list_pictures(FN_CTLDATA& list);  // adds the pictures that its object names
 // Answers MCN_GETDAYSTATE.
 void show_bold_dates(FN_CTLDATA& calendar, LPARAM notification);
-// after a change of `picker_today` or the calendar's attributes
+// Must be called after a change of `picker_today` or of the calendar's attributes.
 void set_picker_calendar(FN_CTLDATA& picker);
 gridlet_place gridlet_place_at_cursor(FN_CTLDATA& gridlet);
 }  // namespace ctlmethods

@@ -10,5 +10,5 @@ namespace shortcut_flag {
 inline constexpr std::uint32_t ctrl = 0x100, alt = 0x200, shift = 0x400;
 }
 
-// Returns 0 when the text has no key: a letter, a digit, F1 to F12, Del or Ins. An unknown word ends it.
+// Returns 0 without a key: a letter, a digit, F1 to F12, Del or Ins. Reading ends at an unknown word.
 OV_EXPORT std::uint32_t FN_ShortcutFromText(const char16_t* text);

@@ -6,8 +6,7 @@
 namespace tracing {
 // Makes a profile of the session's run, and prints it on standard error at the end.
 void profile_run(COB_THIS* session);
-// Prints the profile of a recorded trace. `is_told` is set to whether that succeeded. Returns false when the
-// file is no trace.
+// Prints the profile of a recorded trace; `is_told` says whether it could. Returns false for another file.
 bool tell_profile(const char* file, bool* is_told);
 }  // namespace tracing
 

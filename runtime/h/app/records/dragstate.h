@@ -14,10 +14,10 @@ struct drag_state {
     HWND target = nullptr;  // the control under the pointer, which was last notified
     std::function<void()> give_pointer_back = [] {};  // restores the pointer shape of the dragged control
     bool drops = false;
-    // the control under the pressed button; it is dragged when the pointer moves away from `begin`
+    // The control under the pressed button. It is dragged when the pointer moves away from `begin`.
     HWND pressed = nullptr;
     POINT begin{};  // where the pointer was pressed, on the screen
-    // what the outline surrounds, on the screen at the beginning; empty when the pointer has a picture
+    // The outline's first place on the screen; empty when the pointer has a picture.
     draw::rectangle outlined;
     HWND outlined_in = nullptr;  // the top-level window that shows the outline
     std::unique_ptr<gui::overlay> outline;
