@@ -16,7 +16,7 @@ bool begins_by_move(const FN_CTLDATA& control);
 bool press_to_move(const kept_control& control);  // true when the press is held back
 bool release_press(const FN_CTLDATA& control);    // true when the press held back must be passed on now
 bool move_pressed(const kept_control& control, bool is_held);  // false when the list must handle the move
-// handles WM_NOTIFY of a list or tree
+// Handles WM_NOTIFY of a list or tree.
 void begin_told_drag(const kept_control& control, std::int32_t code, LPARAM told);
 // Makes the row that the user presses in a Gridlet current. Returns false when the Gridlet refuses.
 bool chooses_dragged(const kept_control& control);

@@ -57,7 +57,7 @@ std::shared_ptr<const draw::font> font_of(const visible_fields& fields, const fo
 // Returns the point from which places in the holder count: toolbars of a window shift its controls.
 draw::point origin_of(FN_CTLDATA* holder);
 draw::rectangle place_of(const visible_fields& fields);  // in pixels; the fields are rounded to whole pixels
-// Returns a place for a window that fits on the screen, unless the program has chosen its place.
+// Returns the place for a window: never larger than its screen, and on it unless the program has placed it.
 draw::rectangle fit_on_screen(const FN_CTLDATA& window, const draw::rectangle& wanted);
 // Store the window's place and size in the object's fields, except while it is minimised.
 void store_place(FN_CTLDATA& record);

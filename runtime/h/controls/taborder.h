@@ -16,7 +16,7 @@ void focus_by_key(HWND control);
 // caret is at the beginning. For a script that the Enter key has started the caret doesn't matter.
 void lead_by_script(HWND control);
 void lead_to(HWND control);
-// moves the focus to the next control
+// Moves the focus to the next control.
 void go_on_from(const kept_control& control, bool backwards);
 // Finds the group box of each radio button again, after a button or box has moved.
 void number_radio_buttons(FN_CTLDATA& holder);

@@ -12,7 +12,7 @@ const page_holder& tab_pages();
 
 // Keeps a month calendar's event "datechanged" from running inside itself.
 struct calendar_events {
-    // the event runs for the user's selection; a script may select another day
+    // The event runs for the user's selection; a script may select another day.
     bool of_user = false;
     bool of_script = false;  // the event runs for a script's selection; further selections are ignored
 };

@@ -52,7 +52,7 @@ struct window_state {
     bool constructed = false;  // the event "constructor" has run, so "destructor" will run, too
     bool opened = false;       // the function that opened the window has shown it
     bool runs_open = false;    // the event "open" is running
-    // the event "closequery" is running, and Close() does nothing
+    // The event "closequery" is running, so another Close() only succeeds.
     bool runs_close_query = false;
     bool closing = false;    // the window closes without further questions
     bool sets_menu = false;  // only a menu or toolbar resizes the window: no event "size"
