@@ -1,4 +1,4 @@
-// Starts an application, or does something else with its program.
+// Runs, profiles, serves or builds a program.
 #include <cstdio>
 #include <cstring>
 

@@ -35,8 +35,8 @@ std::vector<std::u16string> libraries_in(const std::u16string& list) {
     return all;
 }
 
-// The server may work in any folder, so libraries and type libraries beside the text get their path. One that
-// is missing may still come.
+// Makes the paths of libraries and type libraries absolute, since the server may work in any folder. A
+// missing file is only reported, since it may be added later.
 void place_libraries(com::registration_text& text, const fs::path& folder) {
     for (com::registered_line& each : text.lines) {
         const bool names_files =
@@ -57,7 +57,7 @@ void place_libraries(com::registration_text& text, const fs::path& folder) {
     }
 }
 
-// Servers that run go on for those who are connected; the next caller gets the class as it is now.
+// Announces the registered classes. Running servers keep their clients; new clients get the new classes.
 int publish(const com::registration_text& text) {
     const std::vector<std::u16string> refused = com::publish_classes();
     com::transport* const bus = com::open_transport();
@@ -113,7 +113,7 @@ class served : public com::offered_class {
     const CLSID id_;
 };
 
-// The files of a class, as they were when the server began.
+// The library files of a class, with their times when the server has started.
 class libraries {
   public:
     explicit libraries(const CLSID& id) {
@@ -122,7 +122,7 @@ class libraries {
             files_.emplace_back(each);
         times_ = times();
     }
-    // Works in the folder of the first file.
+    // Makes the folder of the first file the current one.
     void enter_folder() const {
         const std::string folder = files_[0].parent_path().string();
         if (!folder.empty() && chdir(folder.c_str()) != 0) fail("can't work in " + folder);
@@ -162,7 +162,7 @@ int serve(const char* name) {
         const auto unused = offer->unused_for();
         if (!unused) continue;
         if (!offer->has_name()) break;
-        // Calls that have come meanwhile are served before the end.
+        // Calls that arrive until the name is given up are still served.
         if (*unused > longest_rest || its.have_changed()) offer->give_up_name();
     }
     offer.reset();

@@ -1,10 +1,9 @@
-// The beginning of every executable that is built of a program: the runtime, which runs the library at the
-// end of the file.
+// The first part of every built executable: the runtime, which runs the library at the end of the file.
 #include "program.h"
 
 #include "win/module.h"
 
-// The build writes parts.def: what is loaded late, as PART(name, "file that is asked for").
+// The build writes parts.def, which lists the modules that are loaded late as PART(name, "file name").
 #define PART(name, file)     \
     "    .balign 16\n" #name \
     ":\n"                    \

@@ -1,4 +1,4 @@
-// What the objects of windows and controls tell screen readers. The layer adds what they leave out.
+// Tells screen readers the accessible names and roles that objects have. The window layer adds the rest.
 #include "controls/controls.h"
 #include "gui/accessible.h"
 #include "procedures.h"

@@ -1,4 +1,4 @@
-// The application object of a run: made first, opened with the command line, closed at the end.
+// The application object of a run: it is made, opened with the command line, and closed at the end.
 #include "app/app.h"
 #include "app/records/events.h"
 #include "automation/steppingin.h"
@@ -24,7 +24,7 @@ namespace {
 
 using slot = system_type::application::slot;
 
-// The variable of the application's own class holds it for the scripts.
+// Stores the application object in the global variable that has the name of its class.
 void fill_application_variable(COB_THIS* session, ob_class_hndl application_class, OB_OBJECT* application) {
     const char16_t* name = ob_class_name(session, application_class);
     if (value_record* variable = name ? ob_get_global_var_data(session, name) : nullptr)
@@ -37,8 +37,8 @@ std::int32_t exit_code(COB_THIS* session) {
     return message ? ob_get_long_field(session, message, system_type::message::field::longparm) : 0;
 }
 
-// Objects and variables go with their groups. What their destructors post or start belongs to the old run
-// too.
+// Ends what the last run has left. Objects and variables go with their groups; requests that their
+// destructors post are dropped, too.
 void clear_for_restart(COB_THIS* session) {
     app::close_windows(session);
     objmgr::nesting_scope nesting(session);
@@ -82,7 +82,8 @@ void release_objects_of(COB_THIS* session, value_record& variable) {
     }
 }
 
-// The last variable first. The usual global objects stay for the destructors of the others.
+// Releases the objects in a group's global variables, the last variable first. The usual global objects, such
+// as "sqlca", stay for the destructors of the others.
 void release_variables(COB_THIS* session, std::uint32_t group_id) {
     auto table = [=] { return session->group_table[group_id].shared_variables; };
     for (std::uint32_t i = table() && table()->names ? table()->names->count : 0; i-- && table();) {
@@ -96,8 +97,8 @@ void release_variables(COB_THIS* session, std::uint32_t group_id) {
     }
 }
 
-// At the end of the session objects are destroyed, whatever still holds them. Those that end with their
-// variables before that still have what they hold, and their databases.
+// Releases the objects in all global variables before the session ends. Then destructors still find the
+// objects that they refer to, and their databases. The session's end destroys the rest in any order.
 void release_all_variables(COB_THIS* session) {
     const std::uint32_t application = group_of(session->appl_class);
     release_variables(session, application);

@@ -1,5 +1,5 @@
-// A run ends with its last event: when "open" has ended, no posted event waits, no timing object runs and
-// nothing listens for clients. Once it has shown a window, it ends with the last one, whatever these do.
+// A run ends when the event "open" has ended, no posted event waits, no timing object runs and nothing
+// listens for clients. Once it has shown a window, it ends with the last window, whatever else still runs.
 #include "app/applicationruns.h"
 
 #include <cstdio>
@@ -33,7 +33,7 @@ bool waits_for_events(COB_THIS* session) {
                                : objmgr::has_running_timers(session) || distrib::has_listeners(session);
 }
 
-// Step by step, since any event may end the run or stop the last timer.
+// Runs one request at a time, since any event may end the run or stop the last timer.
 void run_events(COB_THIS* session) {
     RT_StandardDispatchHandler handler(false);
     OB_DISPATCH_HANDLER* previous = ob_set_windows_dispatch_handler(session, &handler);
@@ -46,15 +46,14 @@ void run_events(COB_THIS* session) {
     ob_set_windows_dispatch_handler(session, previous);
 }
 
-// True when the application has asked for a restart and has its new object. Calls that it has posted run
-// first.
+// Whether the application has asked for a restart and has its new object. Calls that it has posted run first.
 bool restarts(COB_THIS* session) {
     if (!session->rtdata->restart) return false;
     ob_run_dispatch_loop(session, 1, 1);
     return !session->close_event_ran && app::create_application(session, session->appl_class);
 }
 
-// Behind "/DEBUG=" stand digits; those of several switches are read as one number.
+// Finds the trace switches in a command line. The digits behind several "/DEBUG=" are read as one number.
 std::optional<std::uint32_t> wanted_trace(std::u16string_view line) {
     std::u16string text(line);
     for (char16_t& each : text)
@@ -104,7 +103,7 @@ shr_trace_context* trace_of_program(std::u16string_view command_line, const std:
     return trace;
 }
 
-// Each run has the same random numbers, after a restart, too. Its further sessions go on with them.
+// Each run gets the same random numbers, also after a restart. Its further sessions continue them.
 void run_application(COB_THIS* session, const std::function<bool()>& open) {
     do {
         ot_randomize(session, 1);
@@ -114,7 +113,7 @@ void run_application(COB_THIS* session, const std::function<bool()>& open) {
 
 int run_as_program(COB_THIS* session, const std::u16string& command_line, std::int32_t show_command) {
     ob_register_session_with_process(session);
-    // The close event and the last destructors may fail, too.
+    // Errors in the close event and the last destructors also count for the exit code.
     std::atomic<bool> has_shown_error = false;
     FN_RTDATA& data = *session->rtdata;
     data.has_shown_error = &has_shown_error;
@@ -137,7 +136,7 @@ int run_as_program(COB_THIS* session, const std::u16string& command_line, std::i
     FN_RuntimeDestroy(session);
     if ((has_failed || has_shown_error) && !code) code = failed;
     if (is_alone) return code;
-    // The usual end would take the process apart under the scripts that still run.
+    // Scripts still run on other threads: a normal exit would destroy global objects that they use.
     std::fflush(nullptr);
     std::_Exit(code);
 }

@@ -1,4 +1,4 @@
-// Programs that are built from the command line.
+// Builds programs from the command line: executables, libraries without sources, proxies and IDL files.
 #include <unistd.h>
 
 #include <cerrno>
@@ -44,7 +44,7 @@ class building_session {
     COB_THIS* session_;
 };
 
-// Scripts may name any entry in a text, so all of them go along.
+// Puts all entries into the executable, since scripts may name any of them in a text.
 bool build_executable(COB_THIS* session, OB_BUILD_REQUEST& request) {
     const libraries::open_library source = libraries::open(request.source_library, SHR_LIB_READ);
     const std::vector<std::u16string> entries = libraries::entries_of(source.get(), nullptr);
@@ -64,7 +64,7 @@ bool build_executable(COB_THIS* session, OB_BUILD_REQUEST& request) {
     return is_built;
 }
 
-// A class may have asked for a proxy of this name; else it is made for the class of the name.
+// Writes a proxy's source: the program's entry of this name, or one made for the class of this name.
 bool build_proxy(COB_THIS* session, const OB_BUILD_REQUEST& request, const std::u16string& name) {
     const auto source_in = [&](const char16_t* library) {
         return libraries::text_of(libraries::open(library, SHR_LIB_READ).get(), (name + u".srx").c_str());

@@ -1,5 +1,5 @@
-// How a window closes: it asks its script, what it holds and the windows inside of it; then it closes with
-// all that it has opened.
+// How a window closes: it asks its script, its Gridlets and the windows inside it. If none refuses, it closes
+// together with all windows that it has opened.
 #include "app/app.h"
 #include "controls/controls.h"
 #include "controls/pageholder.h"
@@ -17,10 +17,10 @@ namespace app {
 
 namespace {
 
-constexpr LRESULT refused = 1;  // of WM_CLOSE
+constexpr LRESULT refused = 1;  // answer to WM_CLOSE
 
-// A script refuses by any answer but 0. One that fails may not have saved what it wanted to: that refuses,
-// too, and the error is told behind it.
+// A script refuses by any result but 0. A script that fails also refuses, since it may not have saved the
+// data; its error is shown afterwards.
 bool script_refuses(const kept_control& window) {
     COB_THIS* const session = window->session;
     const objmgr::nesting_scope nesting(session);
@@ -34,7 +34,8 @@ bool script_refuses(const kept_control& window) {
 
 bool agree(HWND window) { return SendMessageW(window, WM_QUERYENDSESSION, 0, 0) != 0; }
 
-// Gridlets may have rows that are not stored yet. People see why on the page of a tab.
+// Whether a Gridlet in the holder has unsaved rows that keep the window open. On a tab, its page comes to the
+// front, so that the user sees why.
 bool gridlet_refuses(const kept_control& holder) {
     const std::vector<kept_control> parts(holder->parts.begin(), holder->parts.end());
     return std::ranges::any_of(parts, [](const kept_control& part) {
@@ -42,7 +43,8 @@ bool gridlet_refuses(const kept_control& holder) {
         if (part->class_id() == system_type::gridlet::id) {
             const bool refuses = part->window && !agree(part->window);
             return refuses && part &&
-                   visible_fields(*part).is_true(attribute::visible);  // the user can't mend a hidden one
+                   // The user can't correct the rows of a hidden Gridlet.
+                   visible_fields(*part).is_true(attribute::visible);
         }
         if (!gridlet_refuses(part)) return false;
         if (part && page_holder_of(*part).shows_one()) page_holder_of(*part).go_to(*part);
@@ -50,13 +52,13 @@ bool gridlet_refuses(const kept_control& holder) {
     });
 }
 
-// A docked sheet may float, and still belongs to its frame.
+// A docked sheet that floats is no child of its frame, but still belongs to it.
 bool lies_in(HWND outer, HWND window) {
     const FN_CTLDATA* const record = record_of(window);
     return IsChild(outer, window) || (record && record->as_window && record->as_window->is_sheet());
 }
 
-// A sheet that refuses comes to the front, or people would not see why their window stays.
+// A sheet that refuses comes to the front, so that the user sees why the window stays open.
 bool inner_window_refuses(const kept_control& window) {
     const HWND outer = window->window;
     return std::ranges::any_of(list_windows(window->session, outer), [outer](HWND each) {
@@ -82,7 +84,7 @@ LRESULT close_window(const kept_control& window) {
 }
 
 static bool somebody_refuses(const kept_control& window) {
-    // The script shall see it; a refusal is heard later.
+    // The script must see the typed text. Whether the field refuses it doesn't matter yet.
     gui::take_typed_in(window->window);
     if (window) windows::tell_saved_documents(*window);
     return window && (script_refuses(window) || (window && gridlet_refuses(window)) ||
@@ -110,7 +112,7 @@ void window_has_gone(const kept_control& window) {
     const HWND handle = window->window;
     for (HWND* each : {&windows.active, &windows.current})
         if (*each == handle) *each = nullptr;
-    // The object and its menu end with the window, whatever else holds them.
+    // The object and its menu are destroyed with the window, even if they are still referred to.
     const objmgr::object_in_use object(session, window->object), menu(session, menus::object_of(*window));
     const HWND frame = window->as_window->is_sheet() ? window->opener : nullptr;
     menus::destroy_bar(*window);

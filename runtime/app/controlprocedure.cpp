@@ -1,4 +1,4 @@
-// The one procedure that stands before those of all controls.
+// The window procedure that gets the messages of all controls before their own procedures do.
 #include "app/app.h"
 #include "controls/pageholder.h"
 #include "controls/taborder.h"
@@ -18,14 +18,14 @@ namespace app {
 
 namespace {
 
-// The focus comes or goes; what the control does not tell itself is told in its place.
+// Notifies the parent of a change of focus, for controls that don't do so themselves.
 void tell_focus(const kept_control& record, bool has_it) {
     const control_kind* kind = record->its_class.kind;
     const std::int32_t code = !kind ? control_kind::no_code : has_it ? kind->got_focus : kind->lost_focus;
     if (code != control_kind::no_code) notify_parent(record->window, code);
 }
 
-// The window's event `drawitem` may draw texts, pictures and picture buttons in place of the control.
+// Lets the window's event `drawitem` draw a text, picture or picture button. Returns whether it has.
 bool is_drawn_by_script(const kept_control& record) {
     constexpr std::uint32_t kind = 0x0F;
     FN_CTLDATA* const window = record->window_around();
@@ -49,21 +49,21 @@ bool is_drawn_by_script(const kept_control& record) {
     return handled;
 }
 
-// Steps that all controls take; true when the message goes no further.
+// Does what all controls have in common. Returns true when the message is handled.
 bool take_common_step(const kept_control& record, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
     switch (message) {
         case WM_MOVE: controls::store_place(*record); return false;
         case WM_SIZE: controls::store_size(*record); return false;
         case WM_SHOWWINDOW:
             store_visible(*record, wparam);
-            // A window that scrolls as far as its controls reach does so to this one, too.
+            // The window's scroll range may depend on this control.
             if (const kept_control around(record->window_around()); around && around->window)
                 windows::update_scroll_ranges(*around);
             return !record;
         case WM_PAINT: return is_drawn_by_script(record);
         case WM_SETFOCUS:
             windows::note_focus(record->window);
-            // Below a button that is held nothing moves away.
+            // While the left button is down, nothing scrolls away from under the pointer.
             if (GetKeyState(VK_LBUTTON) >= 0) windows::bring_into_view(*record);
             if (record) tell_focus(record, true);
             return false;
@@ -91,7 +91,7 @@ bool take_common_step(const kept_control& record, std::uint32_t message, WPARAM 
             return !record->family.takes_text(*record) &&
                    press_letter(*record, static_cast<char16_t>(wparam));
         case WM_SYSKEYDOWN:
-            // Arrows with Alt drop down lists and calendars.
+            // The control gets Alt with an arrow key, which drops down lists and calendars.
             return SendMessageW(GetParent(record->window), message, wparam, lparam) == 0 && wparam != VK_UP &&
                    wparam != VK_DOWN;
         case WM_SYSCHAR: return press_letter(*record, static_cast<char16_t>(wparam));
@@ -102,7 +102,7 @@ bool take_common_step(const kept_control& record, std::uint32_t message, WPARAM 
 }  // namespace
 
 void store_visible(FN_CTLDATA& record, bool visible) {
-    // A page is hidden while another one is shown, and still visible to its program.
+    // A tab hides all pages but one, but for scripts they stay visible.
     if (record.object && !page_holder_of(record).shows_one())
         visible_fields(record).set(attribute::visible, visible);
     controls::forget_tab_order(record);
@@ -145,7 +145,7 @@ LRESULT app::control_procedure(HWND window, std::uint32_t message, WPARAM wparam
         if (!record) return 0;
     }
     if (const auto answer = record->family.take(*record, message, wparam, lparam)) return *answer;
-    // The answer to a key tells the code that has passed it on whether it was taken.
+    // For WM_KEYDOWN the result tells the sender whether the key was used.
     if (record && app::take_common_step(record, message, wparam, lparam)) return message == WM_KEYDOWN;
     return app::finish(record, behind, window, message, wparam, lparam);
 }

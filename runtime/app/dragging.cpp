@@ -1,6 +1,6 @@
-// Dragging a control over others. The control has the pointer's input until the button is released; what lies
-// below the pointer is told, and an outline follows it, unless the control has a picture for the pointer. A
-// list shows the outline of what is chosen in it.
+// Dragging a control over others. The dragged control captures the pointer until the button is released, and
+// the control below the pointer is notified. An outline follows the pointer, unless the control has a picture
+// for it. Lists and trees show the outline of their selected items.
 #include "dragging.h"
 #include "app/app.h"
 #include "app/records/dragstate.h"
@@ -53,7 +53,7 @@ FN_CTLDATA* control_at(POINT on_screen) {
     return record_of(window);
 }
 
-// Frames of windows, and what belongs to another program, take nothing.
+// Whether a control can be dropped at this point: not on a window's frame.
 bool takes_drop(const FN_CTLDATA& target, POINT on_screen) {
     if (!target.as_window || IsIconic(target.window)) return true;
     RECT inner{};
@@ -82,7 +82,7 @@ draw::rectangle outline_of(const FN_CTLDATA& control) {
     draw::rectangle chosen;
     if (control.class_id() == system_type::listview::id) {
         constexpr LPARAM selected = 2;
-        // A script may answer in the control's place, always the same.
+        // A script may handle this message and always return the same item, which must end the loop.
         for (std::int64_t before = -1, item;
              (item = SendMessageW(window, LVM_GETNEXTITEM, static_cast<WPARAM>(before), selected)) > before;
              before = item)
@@ -116,7 +116,7 @@ void show_outline(drag_state& state, const FN_CTLDATA* target, POINT now) {
     state.outline->outline(state.outlined.moved(now.x - state.begin.x, now.y - state.begin.y));
 }
 
-// Takes away the outline, and gives the pointer back.
+// Takes away the outline, and restores the pointer.
 void end(drag_state& state) {
     state.outline.reset();
     state.outlined_in = nullptr;
@@ -138,7 +138,7 @@ bool drags_by_itself(const FN_CTLDATA& control) {
     return control.object && visible_fields(control).is_true(attribute::dragauto);
 }
 
-// The pointer goes to the nearest place in it.
+// Moves the pointer into the window, by the shortest way.
 void point_at(HWND window) {
     RECT area{};
     POINT now{};
@@ -196,14 +196,14 @@ bool move_pressed(const kept_control& control, bool is_held) {
     GetCursorPos(&now);
     const POINT begin = state->begin;
     const bool has_moved = std::abs(now.x - begin.x) >= least || std::abs(now.y - begin.y) >= least;
-    if (is_held && !has_moved) return true;  // nor does the list choose anything else yet
+    if (is_held && !has_moved) return true;  // the list doesn't see small moves, so it selects nothing else
     state->pressed = nullptr;
     if (!is_held) return false;
     ReleaseCapture();
     return !control || begin_drag(control, begin);
 }
 
-// Lists and trees tell when the user drags one of their items.
+// Begins a drag when a list or tree notifies its parent that the user drags an item.
 void begin_told_drag(const kept_control& control, std::int32_t code, LPARAM told) {
     const bool in_tree = code == TVN_BEGINDRAGW || code == TVN_BEGINRDRAGW;
     if (!in_tree && code != LVN_BEGINDRAG && code != LVN_BEGINRDRAG) return;
@@ -273,7 +273,7 @@ bool drop_dragged(const FN_CTLDATA& control) {
     GetCursorPos(&now);
     end(state);
     if (!target) return true;
-    // The script that hears of the drop may ask what is dragged.
+    // The event `dragdrop` may ask which object is dragged.
     state.dragged = dragged;
     state.drops = true;
     if (target->window == dragged && target->class_id() == system_type::listview::id)

@@ -7,22 +7,24 @@
 
 namespace app {
 
-bool is_dragging(const FN_CTLDATA& control);      // this one or another of its session
-bool begins_by_press(const FN_CTLDATA& control);  // since its object says so
-// In a list box a press chooses, and only moving the pointer then begins it. A list that drops down does so
-// when the button is released, or it would lie in the way.
+bool is_dragging(const FN_CTLDATA& control);  // this control or another one of its session
+// Whether pressing the button on the control begins a drag, as its attribute `dragauto` says.
+bool begins_by_press(const FN_CTLDATA& control);
+// Whether a drag begins only when the pointer moves: in a list box the press selects an item first. A list
+// that drops down does so when the button is released, or it would cover what lies below.
 bool begins_by_move(const FN_CTLDATA& control);
-bool press_to_move(const kept_control& control);               // true when the control gets the press later
-bool release_press(const FN_CTLDATA& control);                 // true when it gets it now
-bool move_pressed(const kept_control& control, bool is_held);  // false when the move is the list's
-void begin_told_drag(const kept_control& control, std::int32_t code, LPARAM told);  // WM_NOTIFY
-// The row that the user presses in a Gridlet to drag it becomes its current one. False when the Gridlet
-// refuses.
+bool press_to_move(const kept_control& control);  // true when the press is held back
+bool release_press(const FN_CTLDATA& control);    // true when the press held back must be passed on now
+bool move_pressed(const kept_control& control, bool is_held);  // false when the list must handle the move
+// Handles WM_NOTIFY of a list or tree.
+void begin_told_drag(const kept_control& control, std::int32_t code, LPARAM told);
+// Makes the row that the user presses in a Gridlet current. Returns false when the Gridlet refuses.
 bool chooses_dragged(const kept_control& control);
-// False while another one is dragged. The pointer may have moved since it pressed there, on the screen.
+// Begins to drag a control; returns false while another one is dragged. `pressed` is where the button was
+// pressed, on the screen; the pointer may have moved since.
 bool begin_drag(const kept_control& control, std::optional<POINT> pressed = {});
-bool move_drag(const kept_control& control);  // with the pointer; false when nothing is dragged
-// `drop_dragged` and `cancel_drag` end the drag; false when nothing is dragged, or while a drop is told.
+bool move_drag(const kept_control& control);  // follows the pointer; returns false when nothing is dragged
+// End the drag. Return false when nothing is dragged, or while the event of a drop runs.
 bool drop_dragged(const FN_CTLDATA& control);
 bool cancel_drag(const FN_CTLDATA& control);
 

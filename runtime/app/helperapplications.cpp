@@ -1,5 +1,5 @@
 // Helper applications run beside the application that starts them, each in a session and on a thread of its
-// own, which the process manager ends with the program at the latest.
+// own. The process manager ends them with the program at the latest.
 #include <algorithm>
 #include <mutex>
 #include <string>
@@ -20,8 +20,8 @@ struct helper {
     slots::counted<OB_ILOCAL_SESSION> session;
 };
 
-// The helpers that run now. `take_off` hands out the session, so that it is released without the lock: that
-// may end it.
+// The helpers that run now. `take_off` returns the session, so that the caller releases it without the lock:
+// releasing it may end the session.
 std::mutex helpers_lock;
 std::vector<helper>& helpers() {
     static auto& all = *new std::vector<helper>;
@@ -38,7 +38,7 @@ slots::counted<OB_ILOCAL_SESSION> take_off(const COB_THIS* session) {
     return taken;
 }
 
-// The whole run, on the helper's thread. Its session ends with it.
+// Runs a helper application from beginning to end, on its thread.
 class opening final : public posted_request {
   public:
     explicit opening(const char16_t* command_line) : command_line_(command_line ? command_line : u"") {}
@@ -65,7 +65,7 @@ class showing final : public posted_request {
     }
 };
 
-// Null when none of that name has a window.
+// Brings a running helper to the front. Returns null when no helper of that name has a window.
 COB_THIS* show_running(const char16_t* name) {
     std::scoped_lock lock(helpers_lock);
     for (const helper& each : helpers()) {
@@ -79,7 +79,7 @@ COB_THIS* show_running(const char16_t* name) {
 
 }  // namespace
 
-// It has system classes of its own, since it may outlast the session that they could be shared with.
+// A helper doesn't share the system classes of the calling session, since it may outlast that.
 COB_THIS* FN_RunHelperApp(HMODULE, const char16_t* application, const char16_t* const* libraries,
                           std::uint32_t count, std::uint32_t host_flags, const char16_t* command_line,
                           COB_THIS*, std::uint32_t* status) {

@@ -1,4 +1,4 @@
-// Runs in sessions of development environments, which go on afterwards.
+// Runs applications in sessions of development environments, which go on afterwards.
 #include "app/app.h"
 #include "app/applicationruns.h"
 #include "controls/controls.h"
@@ -21,8 +21,8 @@ namespace {
 
 constexpr std::int32_t no_show_command = -1;
 
-// What development environments run in their own session: linked, with the process manager told, and with
-// the session's application as it was afterwards.
+// Prepares a session of a development environment for a run: links the application and registers the session
+// with the process manager. The destructor restores the session's previous application.
 class hosted_run {
   public:
     hosted_run(COB_THIS* session, HMODULE host, const char16_t* library, const char16_t* application,
@@ -43,9 +43,9 @@ class hosted_run {
     ~hosted_run() {
         if (is_linked()) rt_set_class_handle(session_, class_before_, nullptr);
         ob_SharedObjectCleanup(session_);
-        (void)ob_destroy_process_mgr();  // scripts that don't end are left behind
+        (void)ob_destroy_process_mgr();  // scripts that don't end are abandoned
         ob_free_process_mgr();
-        // The next run starts with one that takes requests, unless those left behind use this one.
+        // The next run needs a local session that takes requests. There is none while abandoned scripts run.
         OB_ILOCAL_SESSION* next;
         (void)ob_new_local_session(session_, &next);
         rt_stop_run(session_);
@@ -64,7 +64,8 @@ class hosted_run {
     ob_class_hndl class_before_, application_;
 };
 
-// Opens a window of the class, which its global variable holds. A child has nothing to be in.
+// Opens a window of the class and stores it in the class's global variable. A child window opens as a popup,
+// since it has no parent here.
 std::int32_t open_alone(COB_THIS* session, ob_class_hndl window_class) {
     using field = system_type::window::field;
     OB_OBJECT* const made = session->appl_object ? ob_create_obinst(session, window_class) : nullptr;
@@ -134,7 +135,7 @@ std::uint32_t FN_RunForm(COB_THIS* session, const FN_RUN_FORM* form, void*, void
     return 1;
 }
 
-// One at a time in a process, as there is one process manager. Only a stop ends it.
+// The run between FN_StartMirrelDebug and FN_StopMirrelDebug: one per process, like the process manager.
 static hosted_run* served_components = nullptr;
 
 std::uint32_t FN_StartMirrelDebug(COB_THIS* session, HMODULE host, const char16_t* library,

@@ -1,4 +1,4 @@
-// What programs ask for that host applications: they load the runtime and call OV_GetVM.
+// The interface for programs that host applications: they load the runtime and call OV_GetVM.
 #include "app/app.h"
 #include "app/applicationruns.h"
 #include "engine/engine.h"
@@ -12,7 +12,7 @@ std::u16string wide(const char* text) {
     return text ? shr::from_ansi(text).value_or(std::u16string()) : std::u16string();
 }
 
-// Names in the width of the runtime.
+// Converts the host's 8-bit names to UTF-16.
 class wide_names {
   public:
     wide_names(const char* const* names, std::uint16_t count) {
@@ -26,7 +26,7 @@ class wide_names {
     std::vector<const char16_t*> pointers_;
 };
 
-// The host's thread runs the session: it gives it back with Release.
+// Creates sessions, which run on the host's thread. The host ends them with Release.
 class COV_VM final : public IOV_VM {
   public:
     OVStatus CreateSession(const char16_t* application, const char16_t* const* libraries,
@@ -92,6 +92,6 @@ OV_EXPORT OVStatus OV_GetVM(IOV_VM** machine) {
     return ov_ok;
 }
 
-// As extensions tell theirs.
+// Extensions export this function, too: include/ovx.h.
 OV_EXPORT std::uint32_t OVX_GetVersion() { return 0x10A00; }
 }

@@ -13,7 +13,7 @@
 
 namespace {
 
-// Lists the open windows for which a global variable has the name that `name_of` gives.
+// Lists the open windows whose name, as `name_of` returns it, is that of a global variable with an object.
 template <typename NameOf>
 FN_SHOWN_OBJECT* list_shown(COB_THIS* session, std::uint32_t* count, std::uint16_t system_class,
                             NameOf name_of) {

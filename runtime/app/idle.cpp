@@ -1,4 +1,4 @@
-// The idle timer. It ticks once a second on the session's thread and looks how long the last input is past,
+// The idle timer. It ticks once a second on the session's thread and compares the time of the last input,
 // which the message loop notes. So the event may come up to a second late.
 #include <mutex>
 #include <unordered_map>
@@ -12,7 +12,7 @@ namespace {
 
 constexpr std::int32_t second = 1000;
 
-// The session of each timer.
+// Finds the session of a timer.
 class idle_table {
   public:
     void add(std::uintptr_t timer, COB_THIS* session) {
@@ -67,7 +67,7 @@ void app::idle_timer_procedure(HWND, std::uint32_t, std::uintptr_t timer, std::u
     if (!session) return;
     FN_RTDATA* data = session->rtdata;
     if (static_cast<std::int32_t>(ticks - data->last_activity) / second < data->idle_seconds) return;
-    // The count begins anew before the event, since its script may yield, or start the count itself.
+    // The count begins again before the event, since its script may call Yield() or Idle().
     data->last_activity = ticks;
     if (!session->stop_requested)
         app::fire_by_slot(session, session->appl_object, system_type::application::slot::idle);

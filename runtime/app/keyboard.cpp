@@ -1,5 +1,4 @@
-// Moving between controls and pressing buttons by keys. A control that has the focus is asked first, then the
-// window around it.
+// Keys that move between controls and press buttons. The control with the focus gets them first.
 #include "controls/pageholder.h"
 #include "controls/taborder.h"
 #include "gui/keys.h"
@@ -16,7 +15,7 @@ namespace {
 
 bool can_press(const FN_CTLDATA& control) { return pages::can_press(control.window); }
 
-// The controls that the test is true for, in the window and in what it holds.
+// Collects the controls for which the test is true, in the holder and in its parts.
 template <typename Test>
 void find_parts(FN_CTLDATA& holder, const Test& test, std::vector<FN_CTLDATA*>& found) {
     for (FN_CTLDATA* each : holder.parts) {
@@ -27,7 +26,7 @@ void find_parts(FN_CTLDATA& holder, const Test& test, std::vector<FN_CTLDATA*>& 
     }
 }
 
-// Only what can be pressed, or leads to the next control, has a letter in its text.
+// Whether an underlined letter in the control's text presses the control or leads to the next one.
 bool has_letter_in_text(const FN_CTLDATA& control) {
     using namespace system_type;
     constexpr std::uint16_t with_letters[] = {checkbox::id,       commandbutton::id, groupbox::id,
@@ -36,8 +35,8 @@ bool has_letter_in_text(const FN_CTLDATA& control) {
     return std::ranges::count(with_letters, control.class_id()) || page_holder_of(control).shows_one();
 }
 
-// The letter of a text that can't be clicked is for the control behind it, as that of a group box is for the
-// button that is chosen in there.
+// Returns the control that gets the focus for a label's letter: the next one in the holder, or the selected
+// radio button of a group box.
 HWND led_to(const FN_CTLDATA& label) {
     if (label.class_id() == system_type::groupbox::id)
         if (const HWND button = controls::radio_button_in(label)) return button;
@@ -57,7 +56,7 @@ bool leads_on(const FN_CTLDATA& control) {
 
 HWND focus_of(const FN_CTLDATA& marked) { return leads_on(marked) ? led_to(marked) : marked.window; }
 
-// The control behind the one that has the focus; behind the last one the first.
+// Returns the control after the one that has the focus, or the first one after the last.
 FN_CTLDATA* next_of(const std::vector<FN_CTLDATA*>& found) {
     const HWND focus = GetFocus();
     const auto current = std::ranges::find_if(found, [focus](const FN_CTLDATA* each) {
@@ -99,7 +98,7 @@ bool press_letter_in(FN_CTLDATA& window, char16_t letter) {
     const bool is_accelerator = !all.empty();
     if (!is_accelerator) find_parts(window, has_letter, all);
     if (all.empty()) return false;
-    // A letter that several share only leads to them, one after the other.
+    // When several controls share a letter, it only moves the focus, from one to the next.
     const kept_control found(next_of(all));
     const bool is_only_one = all.size() == 1;
     if (!IsWindowVisible(found->holder->window)) return true;
@@ -127,7 +126,7 @@ bool press_letter(FN_CTLDATA& control, char16_t letter) {
     FN_CTLDATA* const around = control.window_around();
     if (!around || letter <= u' ') return false;
     if (press_letter_in(*around, letter)) return true;
-    // What lies in a frame, such as a ribbon bar, is there for the sheet that people work in.
+    // Letters typed in a frame's own controls, such as a ribbon bar, also serve its active sheet.
     const bool has_sheets = around->as_window->is_frame() && GetKeyState(VK_MENU) < 0;
     FN_CTLDATA* const sheet = has_sheets ? windows::active_sheet(*around) : nullptr;
     return sheet && press_letter_in(*sheet, letter);

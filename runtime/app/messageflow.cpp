@@ -1,4 +1,4 @@
-// Functions on the flow of a session's events: idle time, yielding, messages, sleep and restart.
+// Script functions for idle time, yielding, messages, sleep and restart.
 #include "app/app.h"
 #include "app/records/events.h"
 #include "engine/errornumbers.h"
@@ -23,9 +23,9 @@ using namespace sysfunc;
 
 namespace {
 
-// Calls and messages that come meanwhile are left for the next time, such as those of a timer that always has
-// work, or the next step of a script that posts itself. An error of an event that ran meanwhile goes to the
-// script that has yielded; a halt ends that script.
+// Runs the requests and messages that wait now. Later ones are left for the next call, or a busy timer or a
+// script that posts itself would never let it end. An error of an event that runs here goes to the script
+// that has called Yield(); a halt ends that script.
 bool run_waiting_work(COB_THIS* session) {
     static const bool single = shr_profile_get_int(u"ov", u"YieldSingle", 0) != 0;
     const win::moment called = win::now();
@@ -35,14 +35,14 @@ bool run_waiting_work(COB_THIS* session) {
         const win::earlier_messages those(called);
         if (!objmgr::take_message(session)) break;
         worked = true;
-        // What a key has posted comes before the next one.
+        // What a key's script has posted runs before the next key.
         if (session->request_queue->waiting() > waiting)
             objmgr::run_waiting_requests(session, objmgr::whose_requests::own);
     }
     return worked;
 }
 
-// Outside of all loops, as in the event "close", there is no handler that takes the thread's messages.
+// Outside of all message loops, as in the event "close", no handler takes the thread's messages yet.
 bool run_with_handler(COB_THIS* session) {
     if (session->dispatch_handler) return run_waiting_work(session);
     RT_StandardDispatchHandler handler(false);
@@ -72,7 +72,8 @@ bool run_as_plug_in(COB_THIS* session) {
     return worked;
 }
 
-// A text goes as the address of a copy: the receiver may get it late, and may write to it.
+// Returns the second parameter of a message. A text is passed as the address of a copy, since the receiver
+// may get it late and may write to it.
 win::long_parameter long_parameter_of(COB_THIS* session, const value_record* value) {
     if (!value || value->is_null() || value->is_array()) return {};
     if (value->type != type_string) return {ot_get_longptr_value(session, value), nullptr};
@@ -92,7 +93,7 @@ struct script_message {
           wparam(static_cast<WPARAM>(given.longptr_number())),
           lparam(long_parameter_of(session, given.value())) {}
 
-    // A window would follow a number that is no address, and crash.
+    // Whether the parameters that must be addresses are valid ones. The window would crash on others.
     bool leads_to_memory() const {
         const auto second = static_cast<std::uintptr_t>(lparam.value);
         switch (gui::parameters_of(window, number)) {

@@ -1,4 +1,4 @@
-// What controls tell the window or user object that they stand in.
+// Handles the notifications that controls send to their window or user object.
 #include "app/app.h"
 #include "controls/controls.h"
 #include "dragging.h"
@@ -15,7 +15,7 @@ struct notification {
     std::int32_t code = 0;
 };
 
-// The code as the class texts have it. That of an NMHDR is below 0.
+// Reads the sender and the code, as the class texts have it. Codes of an NMHDR are below 0.
 notification read(std::uint32_t message, WPARAM wparam, LPARAM lparam) {
     if (message == WM_NOTIFY) {
         NMHDR header{};
@@ -26,7 +26,7 @@ notification read(std::uint32_t message, WPARAM wparam, LPARAM lparam) {
     return {sender, static_cast<std::int16_t>(message == WM_COMMAND ? wparam >> 16 : wparam)};
 }
 
-// Extensions name the events of their controls themselves, but for those of dragging.
+// Returns the event of a code. Extensions decide for their controls, except for the codes of dragging.
 std::uint16_t event_of(const FN_CTLDATA& sender, std::int32_t code, HWND told, std::uint32_t message,
                        WPARAM wparam, LPARAM lparam) {
     const control_kind& kind = *sender.its_class.kind;
@@ -47,7 +47,7 @@ LRESULT app::route_notification(HWND window, std::uint32_t message, WPARAM wpara
     std::uint16_t event = event_of(*sender, told.code, window, message, wparam, lparam);
     if (!sender) return 0;
     event = sender->family.tells(*sender, told.code, event, lparam);
-    // Texts and pictures that serve as buttons don't take the focus from the field in which the user types.
+    // Clicking a text or picture doesn't move the focus, so the text being typed is taken here.
     if (sender && event == ovm_bnclicked) gui::take_typed();
     if (!sender || event == no_event) return 0;
     event_result result;

@@ -13,7 +13,7 @@
 
 namespace {
 
-// All of the functions that reach files, libraries, mail and other programs; the set-up of printers stays.
+// Forbids functions that reach files, libraries, mail and other programs, but not the set-up of printers.
 constexpr std::uint32_t secured = 0xFFFFFFBF;
 
 std::int32_t open_window(COB_THIS* session, const char16_t* name, bool opens, HWND around, OB_OBJECT** window,

@@ -1,6 +1,6 @@
-// Plug-ins: a program that runs in a window of its host, on the host's thread, and may touch nothing outside
-// of its windows. The host's message loop serves its windows; `FN_PluginPollLoop` runs its requests until the
-// host posts WM_USER to the thread.
+// Plug-ins: programs that run in a window of their host, on the host's thread, and can't reach anything
+// outside their windows. The host's message loop serves the windows; `FN_PluginPollLoop` runs requests until
+// the host posts WM_USER to the thread.
 #pragma once
 
 #include "objmgr/session.h"
@@ -16,8 +16,8 @@ enum plugin_result : std::int32_t {
     plugin_no_object = -4
 };
 
-// Runs the application's event "open" with the command line. With a class it makes a window object, and opens
-// it inside of the host's window with this size. What has been started can be stopped, whatever the answer.
+// Runs the application's event "open" with the command line. If a class is given, it makes a window object,
+// and opens it inside the host's window if `opens` isn't 0. FN_PluginStop ends all this after failures, too.
 OV_EXPORT std::int32_t FN_PluginStart(HMODULE host, const char16_t* application,
                                       const char16_t* const* libraries, std::uint32_t count,
                                       std::uint32_t opens, std::int32_t width, std::int32_t height,

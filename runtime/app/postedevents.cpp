@@ -1,4 +1,4 @@
-// Events that scripts raise themselves, at once or later, and timers of windows.
+// TriggerEvent, PostEvent and Timer: events that scripts fire themselves.
 #include "app/app.h"
 #include "app/hostviews.h"
 #include "app/records/events.h"
@@ -20,12 +20,12 @@ using namespace sysfunc;
 
 namespace {
 
-// A call of TriggerEvent or PostEvent. It holds its object until it has run.
+// A call of TriggerEvent or PostEvent. It keeps its object until the event has run.
 class event_call {
   public:
     event_call(COB_THIS* session, OB_OBJECT* object) : session_(session), object_(session, object) {}
 
-    // False when the object's class has no such event.
+    // Returns false when the object's class has no such event.
     bool find(const value_record& event) {
         std::u16string name;
         if (event.type == type_string) {
@@ -71,7 +71,7 @@ class event_call {
     }
 
   private:
-    // An event of one's own: each argument begins as its type does.
+    // Runs an event that the program has declared itself: each argument gets the initial value of its type.
     bool run_with_initial_values() {
         const rt_call_target target{0, object_, target_object, 0};
         rt_routine_info info{};
@@ -94,7 +94,7 @@ class event_call {
     std::u16string text_;
 };
 
-// Runs after what was posted before, when no script runs any more.
+// Runs an event after all requests posted before, when no script runs any more.
 class posted_event final : public posted_request {
   public:
     explicit posted_event(std::unique_ptr<event_call> call) : call_(std::move(call)) {}
@@ -134,7 +134,7 @@ bool post(COB_THIS* session, OB_REQUEST* request) {
     return request && ob_add_request(session, request) >= 0;
 }
 
-// What a script asks for; of which objects is told later.
+// The arguments of TriggerEvent and PostEvent. The object is passed later, as there may be several.
 class event_request {
   public:
     event_request(COB_THIS* session, std::uint32_t count) : session_(session) {
@@ -149,7 +149,7 @@ class event_request {
     }
 
     bool is_null() const { return is_null_; }
-    // Null when the object's class has no such event.
+    // Returns null when the object's class has no such event.
     std::unique_ptr<event_call> call_of(OB_OBJECT* object) const {
         auto call = std::make_unique<event_call>(session_, object);
         if (!call->find(event_)) return nullptr;
@@ -172,7 +172,7 @@ class event_request {
     bool has_parameters_ = false, is_null_ = false;
 };
 
-// For each page of the tab whose method this is. True when it succeeds for one.
+// Calls a function for each page of the current tab. Returns true when it succeeds for at least one.
 template <typename Call>
 bool for_any_page(COB_THIS* session, const Call& call) {
     const FN_CTLDATA* tab = app::record_of(session, session->current_object);
@@ -233,7 +233,7 @@ std::uint32_t FN_PostedRoutine(COB_THIS* session, OB_OBJECT* object, std::intptr
     if (!session || !windows_of(session)) return 0;
     FN_CTLDATA* const record = app::record_of(session, object);
     const FN_CTLDATA* const window = record ? record->window_around() : nullptr;
-    // Without a window it goes to the thread.
+    // Without a window the message goes to the thread.
     PostMessageW(window ? window->window : FN_RtActiveWnd(session), posted_call_message, 0, value);
     return 1;
 }

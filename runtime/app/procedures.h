@@ -1,30 +1,31 @@
-// The procedures of windows and controls, and what they share.
+// The procedures of windows and controls, and the functions that they share.
 #pragma once
 
 #include "app/records/events.h"
 
 namespace app {
 
-// What the user or the layer has changed goes into the object's field.
+// Stores in the object's field whether the control is visible now.
 void store_visible(FN_CTLDATA& record, bool visible);
 
-// The event of a message that was not taken, else `other`; then the procedure behind ours.
+// Runs the event of a message that nothing else has handled, or `other`. If the script doesn't handle the
+// message, `behind` does: the control's own procedure.
 LRESULT finish(const kept_control& record, WNDPROC behind, HWND window, std::uint32_t message, WPARAM wparam,
                LPARAM lparam);
 
-// WM_GETOBJECT.
+// Answers WM_GETOBJECT, for screen readers.
 void describe(const FN_CTLDATA& record, WPARAM wparam, LPARAM part);
 
-// keyboard.cpp.
+// Presses the button that Enter or Escape stands for in the window: keyboard.cpp.
 bool press_window_button(FN_CTLDATA& window, WPARAM key);
-// The control whose accelerator or underlined letter it is gets the focus, and is pressed.
+// Gives the focus to the control whose accelerator or underlined letter this is, and presses it.
 bool press_letter(FN_CTLDATA& control, char16_t letter);
-bool press_letter_in(FN_CTLDATA& window, char16_t letter);  // among what lies in there
+bool press_letter_in(FN_CTLDATA& window, char16_t letter);  // looks only among the window's parts
 
-// closing.cpp
-LRESULT close_window(const kept_control& window);                      // WM_CLOSE
-LRESULT may_close(const kept_control& window, WPARAM, LPARAM lparam);  // WM_QUERYENDSESSION
-void end_of_session(const kept_control& window);                       // WM_ENDSESSION
-void window_has_gone(const kept_control& window);                      // after WM_NCDESTROY
+// These four are in closing.cpp.
+LRESULT close_window(const kept_control& window);                      // handles WM_CLOSE
+LRESULT may_close(const kept_control& window, WPARAM, LPARAM lparam);  // handles WM_QUERYENDSESSION
+void end_of_session(const kept_control& window);                       // handles WM_ENDSESSION
+void window_has_gone(const kept_control& window);                      // called after WM_NCDESTROY
 
 }  // namespace app

@@ -1,4 +1,4 @@
-// Where a program's library is, made of its sources when they have changed.
+// Finds a program's library, and compiles it when its sources have changed.
 #include "programlibrary.h"
 
 #include <cstdio>
@@ -17,8 +17,8 @@ using app::tell;
 
 namespace {
 
-// An entry's file with its folder as it was given, so that editors find it. The entry's name begins with its
-// namespace.
+// Returns where a compiler message points to: the path of the entry's file, as the user has named the folder,
+// so that editors find it. An entry's name may begin with its namespace.
 std::string place_of(const fs::path& folder, const compiler_message& message) {
     if (!message.entry || !*message.entry) return "";
     const std::string entry = win::to_utf8(message.entry);
@@ -60,7 +60,7 @@ const char* reason_of(shr_lib_refusal refusal) {
     return " is neither a library nor a folder of sources";
 }
 
-// Why a program does not start although its library is there.
+// Returns why a program doesn't start although its library exists; null when the library is sound.
 const char* fault_of(const char16_t* library) {
     shr_lib_refusal refusal;
     const std::unique_ptr<shr_lib, decltype(&shr_lib_close)> opened(
@@ -94,8 +94,7 @@ std::optional<app::program_library> app::find_program(const char* program) {
     if (!found.kept) found.kept = shr_lib_keep(found.path.c_str());
     found.application =
         devtools::find_application(libraries::open_kept(found.kept).get(), found.path.c_str());
-    // Another process writes to it, or has just replaced it: opened in the usual way it waits until that is
-    // done.
+    // Another process may be writing to the library. Opening it in the usual way waits for that.
     if (found.application.empty())
         found.application = devtools::find_application(
             libraries::open(found.path.c_str(), SHR_LIB_READ).get(), found.path.c_str());

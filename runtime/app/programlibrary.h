@@ -1,5 +1,4 @@
-// The library of a program that the user names, as on a command line. What goes wrong is told on standard
-// error.
+// Finds the library of a program that the user names on a command line. Errors are written to standard error.
 #pragma once
 
 #include <new>
@@ -29,12 +28,12 @@ void tell(const std::string& text);
 
 struct program_library {
     std::u16string path, application;
-    std::shared_ptr<shr_kept_library> kept;  // so that what was looked at is what runs
+    std::shared_ptr<shr_kept_library> kept;  // makes the run use the version that was examined
 };
-// The program is a library file, or a folder of sources, which is compiled into the library beside it when
-// something has changed. Nothing when it can't be run.
+// Finds a program, which is a library file or a folder of sources. A folder is compiled into the library
+// beside it when something has changed. Returns nothing when the program can't be run.
 std::optional<program_library> find_program(const char* program);
-// Why a program does not start although it was found.
+// Tells why a program doesn't start although it was found.
 void tell_fault(const char* program, const program_library& library);
 
 }  // namespace app

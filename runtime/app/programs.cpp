@@ -1,4 +1,4 @@
-// Programs that are started from the command line: compiled when they are sources, then run.
+// Starts programs from the command line: sources are compiled first.
 #include <malloc.h>
 #include <sys/mman.h>
 
@@ -22,7 +22,7 @@ namespace {
 
 constexpr int failed = 1;
 
-// As it was written, for programs that read it as one text.
+// Joins the arguments to one text. Those with blanks are quoted.
 std::u16string command_line(int count, const char* const* arguments) {
     std::string line;
     for (int i = 0; i < count; ++i) {
@@ -33,17 +33,17 @@ std::u16string command_line(int count, const char* const* arguments) {
     return win::from_utf8(line);
 }
 
-// Freed memory serves again. Otherwise each larger block of the start is new memory, until the C library has
-// learned from the first ones that are freed to do the same.
+// Makes the C library reuse freed memory. By default it maps new memory for each larger block, until the
+// first such blocks have been freed.
 void keep_freed_memory() {
     constexpr int largest_block = 32 << 20;
     mallopt(M_MMAP_THRESHOLD, largest_block);
     mallopt(M_TRIM_THRESHOLD, 2 * largest_block);
 }
 
-// What the C library gives in small blocks, for the start and the first translations, comes from one large
-// page, which takes as long as a dozen small ones. Nothing may touch that before: a block that stays leads
-// there, and another one behind it makes the memory that the page lies in.
+// Makes the C library's heap continue in one large page: that takes the system as long as a dozen small
+// pages, and the start and the first translations need far more. The page must be untouched until madvise(),
+// so `kept` fills the heap up to its beginning, and `room` makes the heap grow over it.
 void begin_large_page() {
     constexpr std::uintptr_t large_page = 2 << 20, heads = 64;
     void* const first = std::malloc(large_page / 16);
@@ -81,8 +81,8 @@ int run_program(const char* program, int count, const char* const* arguments, bo
         return failed;
     }
     if (is_profiled) tracing::profile_run(session);
-    // Desktops group windows by the program's name: each application is one of its own. Of several in one
-    // process the first one counts.
+    // Desktops group windows by the program's name, so it becomes the application's. If a process runs
+    // several, the first one counts.
     static std::once_flag named;
     std::call_once(named, [&library] {
         static const std::string name = win::to_utf8(library->application);

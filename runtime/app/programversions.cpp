@@ -1,5 +1,4 @@
-// Sessions with equal library lists share what they have read, so each version is a copy with a name of its
-// own.
+// Each version is a copy with its own name, since sessions with equal library lists share what they read.
 #include "programversions.h"
 
 #include <filesystem>
@@ -17,7 +16,7 @@ std::u16string program_versions::latest() {
     const std::filesystem::path copy = folder_->path() + "/" + std::to_string(++number_) + ".ovl";
     std::error_code error;
     if (!*folder_ || !std::filesystem::copy_file(found->path, copy, error)) return path_;
-    // Scripts find files beside the sources, whose folder has the library's name.
+    // Scripts find files beside the sources, in the folder that has the library's name without its ending.
     if (const std::filesystem::path sources = std::filesystem::absolute(program_, error);
         is_directory(sources, error))
         create_directory_symlink(sources, copy.parent_path() / copy.stem(), error);

@@ -1,4 +1,4 @@
-// A program that people change while it is served.
+// A program whose sources may change while it is served.
 #pragma once
 
 #include <mutex>
@@ -15,16 +15,16 @@ class program_versions {
     program_versions(std::string program, std::u16string library)
         : program_(std::move(program)), path_(std::move(library)) {}
 
-    // The program's library as it is now, compiled again when a source has changed; with mistakes in the
-    // sources, the one before. Any thread may ask.
+    // Returns the path of the program's present library, compiled again when a source has changed. When that
+    // fails, it is the library from before. Any thread may call this.
     std::u16string latest();
 
   private:
     const std::string program_;
     std::mutex lock_;
     std::optional<shr::scratch_folder> folder_;
-    std::shared_ptr<shr_kept_library> kept_;  // what the last copy was made of
-    std::u16string path_;                     // of the last version
+    std::shared_ptr<shr_kept_library> kept_;  // the library from which the last copy was made
+    std::u16string path_;                     // the path of the last version
     int number_ = 0;
 };
 

@@ -1,4 +1,4 @@
-// Complete runtimes, as hosts and other threads use them.
+// Creates and destroys sessions with all their subsystems, for hosts and for other threads.
 #include "app/app.h"
 #include "app/applicationruns.h"
 #include "automation/threads.h"
@@ -19,14 +19,14 @@
 
 namespace {
 
-// Links it and makes its object.
+// Links the application and makes its object.
 bool start_application(COB_THIS* session, const char16_t* name) {
     session->rtdata->application_starts = 1;
     const ob_class_hndl application = link_application(session, nullptr, name);
     return application != no_class_handle && app::create_application(session, application);
 }
 
-// Makes a session that runs programs from these libraries.
+// Makes a session for programs from these libraries.
 COB_THIS* prepare_session(HMODULE host, const char16_t* const* libraries, std::uint32_t count, shr_heap* heap,
                           std::uint32_t host_flags) {
     COB_THIS* session = make_run_session(nullptr, heap, host_flags);
@@ -111,7 +111,7 @@ std::uint32_t FN_RuntimeDestroyMinimum(COB_THIS* session) {
     return 1;
 }
 
-// While an application starts, variables with constructors get no objects. This one never ends starting.
+// Until an application has started, variables with constructors get no objects: here none starts.
 COB_THIS* reflection::open_types(COB_THIS* asking, const std::vector<std::u16string>& libraries) {
     kept_current_session current;
     std::vector<const char16_t*> names;
@@ -152,7 +152,8 @@ ob_status FN_RuntimeCreateForThread(COB_THIS* parent, COB_THIS** session) {
 
 void FN_Uninit(COB_THIS* session) {
     app::close_windows(session);
-    FN_AppReleaseResources(session);  // the last objects may have taken some as they ended
+    // Destructors of the last objects may have opened files or armed the timer.
+    FN_AppReleaseResources(session);
     FN_RTDATA* data = std::exchange(session->rtdata, nullptr);
     if (!data) return;
     objmgr::leave_window_systems(FN_RTCFreeLibrary);

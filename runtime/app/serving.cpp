@@ -1,7 +1,7 @@
-// Programs whose classes are hosted for others, from the command line.
+// Serves a program's classes to CORBA clients, from the command line.
 //
-// The process that is started only watches another one, which does the work: when that crashes, or ends with
-// the exit code 2, there is a new one.
+// The process that the user starts only watches a second one, which does the work. When that crashes, or ends
+// with the exit code 2, a new one is started.
 #include <chrono>
 #include <csignal>
 #include <cstdio>
@@ -27,7 +27,7 @@
 namespace {
 
 constexpr int failed = 1, wants_restart = 2;
-constexpr std::chrono::minutes longest_end(1);  // service managers wait little longer
+constexpr std::chrono::minutes longest_end(1);  // service managers wait little longer before they kill
 constexpr char usual_address[] = "127.0.0.1:9000";
 constexpr char serving_mark[] = "OV_SERVES_PROGRAM";
 
@@ -44,7 +44,7 @@ void wait_for_end() {
     sigwait(&ends, &came);
 }
 
-// Calls may hang, and so may scripts that are to say good-bye.
+// Ends the process after a minute: calls and destructors may hang.
 void limit_end() {
     std::thread([] {
         std::this_thread::sleep_for(longest_end);
@@ -53,7 +53,7 @@ void limit_end() {
     }).detach();
 }
 
-// False for what is no option.
+// Returns false when an option can't be read.
 bool read_options(int count, const char* const* options, appserver::serving& wanted) {
     const std::map<std::string_view, std::string*> places = {{"at", &wanted.orb.listen},
                                                              {"names", &wanted.names},
@@ -119,14 +119,13 @@ int serve(const char* program, appserver::serving wanted) {
     const int code = served ? 0 : failed;
     served = nullptr;
     const bool is_alone = objmgr::leave_process(session);
-    // The usual end would take the process apart under scripts that still run.
+    // Scripts still run on other threads: a normal exit would destroy global objects that they use.
     if (!is_alone) std::_Exit(code);
     FN_RuntimeDestroy(session);
     return code;
 }
 
-// Passes on what the other process tells. It is read also when it can't be written any more, or that process
-// would wait.
+// Copies the served process's output. If writing fails it still reads, or that process would block.
 void relay(int from, int to, std::atomic<bool>& has_told) {
     char piece[4096];
     for (ssize_t count; (count = read(from, piece, sizeof piece)) > 0;) {
@@ -167,14 +166,14 @@ class watcher {
             if (is_over) return end->code;
             const std::scoped_lock lock(lock_);
             if (is_ending_) return 0;
-            if (!has_served) return failed;  // it would fail again
+            if (!has_served) return failed;  // a new process would fail in the same way
             app::tell("The server has ended, and is started again");
         }
     }
 
   private:
-    // The first signal lets running calls end, a second one stops the program at once. Some programs, such as
-    // `timeout`, send two together, which count as one.
+    // Handles a signal: the first one lets running calls end, a second one stops the served process at once.
+    // Some programs, such as `timeout`, send two together, which count as one.
     void end() {
         wait_for_end();
         const auto now = std::chrono::steady_clock::now();
@@ -197,12 +196,13 @@ class watcher {
 int FN_ServeProgram(const char* program, int count, const char* const* options) {
     appserver::serving wanted;
     if (!read_options(count, options, wanted)) return wants_restart;
-    // Before there are other threads, which would be ended by them.
+    // Other threads inherit the blocked signals, which would otherwise end the process.
     const sigset_t ends = ending_signals();
     pthread_sigmask(SIG_BLOCK, &ends, nullptr);
     if (!std::getenv(serving_mark)) {
-        std::signal(SIGPIPE, SIG_IGN);                                  // the reader of the log may end
-        static auto& watching = *new watcher(program, count, options);  // its thread waits until the end
+        std::signal(SIGPIPE, SIG_IGN);  // the program that reads the output may end first
+        // Never destroyed, since its thread waits for signals until the end.
+        static auto& watching = *new watcher(program, count, options);
         return watching.run();
     }
     unsetenv(serving_mark);

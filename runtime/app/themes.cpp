@@ -1,4 +1,4 @@
-// Themes: which one a program has, and what changes when it takes another one.
+// Finds and applies a program's theme.
 #include "app/app.h"
 #include "controls/controls.h"
 #include "gui/theme/themefile.h"
@@ -30,7 +30,7 @@ bool apply(COB_THIS* session, const std::u16string& name) {
     return true;
 }
 
-// A setting of the user goes before what the program says.
+// A setting of the user takes precedence over the application's attribute.
 std::u16string name_for(COB_THIS* session) {
     char16_t wanted[260];
     if (shr_profile_get_string(u"Themes", u"ThemeStyleName", u"", wanted, std::size(wanted))) return wanted;
@@ -40,14 +40,14 @@ std::u16string name_for(COB_THIS* session) {
 }
 
 struct taken_theme {
-    std::optional<std::shared_ptr<const gui::theme::theme_file>> theme;  // none: not looked up yet
+    std::optional<std::shared_ptr<const gui::theme::theme_file>> theme;  // empty: not looked up yet
 };
 
 }  // namespace
 
 void app::take_theme(COB_THIS* session) {
     const std::u16string name = name_for(session);
-    // The theme that another program of the process may have stays.
+    // The default theme isn't applied, since another program of the process may have a theme of its own.
     if (name != built_in) apply(session, name);
 }
 
@@ -55,7 +55,7 @@ void app::theme_changed(COB_THIS* session) {
     session_windows& windows = *windows_of(session);
     auto& taken = windows.attached.get<taken_theme>().theme;
     const auto now = gui::theme::current();
-    if (std::exchange(taken, now) == now) return;  // each window tells it
+    if (std::exchange(taken, now) == now) return;  // each window gets WM_THEMECHANGED, but once is enough
     std::vector<kept_control> all;
     windows.controls.for_each([&](FN_CTLDATA& each) {
         if (each.as_window) all.emplace_back(&each);
@@ -78,7 +78,7 @@ OV_EXPORT std::uint32_t fnApplyTheme(COB_THIS* session, std::uint32_t count) {
     return give_success(session, apply(session, name));
 }
 
-// The name of the theme's folder, with a number other than 0 its path.
+// Returns the name of the theme's folder, or its path when the argument isn't 0.
 OV_EXPORT std::uint32_t fnGetTheme(COB_THIS* session, std::uint32_t count) {
     arguments given(session, count);
     const bool wants_path = given.has_more() && given.int_number();

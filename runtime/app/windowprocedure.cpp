@@ -1,4 +1,4 @@
-// The procedure of windows: their life, activity, place, input, and what controls tell them.
+// The procedure of windows: opening and closing, activation, size, input, and notifications of controls.
 #include "app/app.h"
 #include "controls/controls.h"
 #include "controls/drawobjects.h"
@@ -18,10 +18,10 @@ namespace app {
 
 namespace {
 
-// Messages of the runtime's own, which other parts send or post.
+// Messages that other parts of the runtime send or post.
 enum : std::uint32_t {
-    set_focus = 0x800,  // to the window in the first parameter
-    drag_drop = 0x801,  // a control is dragged over the window or dropped; likewise the next three
+    set_focus = 0x800,  // gives the focus to the window in `wparam`
+    drag_drop = 0x801,  // this and the next three: a control is dragged over the window or dropped
     drag_enter = 0x802,
     drag_leave = 0x803,
     drag_within = 0x804,
@@ -33,7 +33,7 @@ void paint(const kept_control& window) {
     controls::paint_shapes(*window, *on);
 }
 
-// Null where there is none.
+// Returns the control that `inner` belongs to; null when that is the window itself.
 FN_CTLDATA* control_around(HWND inner) {
     FN_CTLDATA* found = app::record_of(inner);
     while (inner && !found) found = app::record_of(inner = GetParent(inner));
@@ -57,7 +57,7 @@ LRESULT become_active(const kept_control& window, bool active) {
     return 0;
 }
 
-// Children and sheets have no WM_ACTIVATE of their own.
+// Fires `activate` and `deactivate` for children and sheets, which get no WM_ACTIVATE.
 LRESULT show_activity(const kept_control& window, WPARAM active, LPARAM other) {
     const HWND handle = window->window;
     const LRESULT answer = windows::default_procedure(handle, WM_NCACTIVATE, active, other);
@@ -70,8 +70,8 @@ LRESULT show_activity(const kept_control& window, WPARAM active, LPARAM other) {
     return answer;
 }
 
-// The next sheet tells it itself. Toolbars that come or go move all else, which must not happen in the middle
-// of the click that has activated the sheet.
+// Updates the frame's menu and toolbars when another sheet becomes active. When toolbars come or go,
+// everything moves, so this waits until the click that has activated the sheet has ended.
 void show_active_sheet(const kept_control& sheet, LPARAM active) {
     const FN_CTLDATA* const frame = windows::frame_of(*sheet);
     if (!frame || (active && reinterpret_cast<HWND>(active) != sheet->window)) return;
@@ -83,7 +83,7 @@ void show_active_sheet(const kept_control& sheet, LPARAM active) {
 LRESULT take_new_size(const kept_control& window, WPARAM how, LPARAM size) {
     const HWND handle = window->window;
     constexpr WPARAM iconic = 1, maximised = 2;
-    // A window that is being made has not taken the state that its object wants.
+    // Until a window is opened, `windowstate` says how it is to open: the usual size doesn't overwrite it.
     const bool is_usual = how != iconic && how != maximised;
     if (window->object && !(is_usual && !window->as_window->opened))
         visible_fields(*window).set(attribute::windowstate, is_usual ? 0 : static_cast<std::int32_t>(how));
@@ -101,11 +101,11 @@ LRESULT take_new_size(const kept_control& window, WPARAM how, LPARAM size) {
                : 0;
 }
 
-// Messages that do no more than fire an event. Clicks and moves are those that no control has taken.
+// Messages that only fire an event. Clicks and moves arrive here when no control has taken them.
 struct fired_event {
     std::uint32_t message;
     std::uint16_t event;
-    std::uint16_t behind = no_event;  // follows a click with the left button
+    std::uint16_t behind = no_event;  // a second event that follows the first
 };
 constexpr fired_event fired_events[]{
     {WM_MOUSEMOVE, ovm_mousemove},
@@ -133,7 +133,7 @@ bool fire(const kept_control& window, std::uint32_t message, WPARAM wparam, LPAR
 LRESULT press_key_in_window(const kept_control& window, WPARAM key, LPARAM details) {
     app::fire(window->window, key, details, ovm_keydown);
     if (!window) return 1;
-    // A control that is disabled or hidden keeps the focus, and gets no key. Tab leads on from there.
+    // A control that gets disabled or hidden keeps the focus, but gets no keys. Tab moves on from it.
     const HWND focus = GetFocus();
     const kept_control barred(gui::can_have_focus(focus) ? nullptr : control_around(focus));
     if (barred && key == VK_TAB && GetKeyState(VK_CONTROL) >= 0) {
@@ -141,14 +141,13 @@ LRESULT press_key_in_window(const kept_control& window, WPARAM key, LPARAM detai
         return 1;
     }
     if ((barred && key == VK_RETURN) || press_window_button(*window, key)) return 1;
-    // A control does by itself what keys do everywhere, such as asking for help.
+    // The control with the focus handles general keys, such as F1, itself.
     return focus == window->window || barred
                ? windows::default_procedure(window->window, WM_KEYDOWN, key, details)
                : 0;
 }
 
-// A letter pressed with Alt that no control has where the keys go, such as in a sheet. The menu or the ribbon
-// has it before what lies in this window.
+// Handles Alt with a letter that no control near the focus uses: the menu or ribbon gets it first.
 LRESULT press_menu_letter(const kept_control& window, WPARAM command, LPARAM letter) {
     constexpr LRESULT no_such_letter = 1;
     const LRESULT answer =
@@ -199,8 +198,7 @@ LRESULT FN_WindowWnd(HWND window, std::uint32_t message, WPARAM wparam, LPARAM l
 
         case WM_ACTIVATE: return become_active(record, (wparam & 0xFFFF) != 0);
         case WM_NCACTIVATE: return show_activity(record, wparam, lparam);
-        // A script may give the focus to the window while the user works in one of its controls: the control
-        // gets it back.
+        // When a script gives the focus to the window, the control in which the user works gets it back.
         case WM_SETFOCUS:
             if (const auto before = reinterpret_cast<HWND>(wparam);
                 IsChild(window, before) && IsWindowVisible(before) && IsWindowEnabled(before))

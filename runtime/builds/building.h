@@ -1,4 +1,4 @@
-// What the builders share.
+// Functions that several builders use.
 #pragma once
 
 #include <string>
@@ -8,10 +8,10 @@
 
 namespace builds {
 
-// A line of the session's trace, with the milliseconds at which it was written.
+// Writes a line with the present milliseconds to the session's trace.
 void trace_step(COB_THIS* session, const char* format);
 
-// Tells, for those who look for leaks, what the session's heap has more when the build is done.
+// Writes to the trace how much more memory the session's heap uses after a build than before, to find leaks.
 class leftover_trace {
   public:
     explicit leftover_trace(COB_THIS* session);
@@ -24,17 +24,17 @@ class leftover_trace {
     shr_heap_statistics before_;
 };
 
-// False when whoever asked for the build has had enough. Texts that are told stay during the call.
+// Reports progress. Returns false when the caller cancels the build. Texts are valid during the call.
 bool report(OB_BUILD_REQUEST& request, build_progress kind, const char16_t* entry, const char16_t* library);
 
-// Where lines about entries go that were there already; without a buffer nowhere.
+// A buffer for a message that lists entries found in several libraries. Without a buffer, add() does nothing.
 struct duplicate_message {
     char16_t* text = nullptr;
     std::uint32_t bytes = 0;
 
     void add(COB_THIS* session, const char16_t* entry, const char16_t* library);
 };
-// Copies entries from the request's source library, but for sources and properties.
+// Copies entries from the request's source library, except sources and properties.
 bool copy_entries(COB_THIS* session, OB_BUILD_REQUEST& request, const char16_t* target,
                   const std::vector<std::u16string>& names, duplicate_message duplicates);
 

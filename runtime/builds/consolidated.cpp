@@ -1,4 +1,4 @@
-// Several libraries delivered in one pass: some as libraries of their own, the others joined into one.
+// Builds several libraries at once: some separately, the others merged into one.
 #include <algorithm>
 #include <memory>
 
@@ -45,7 +45,7 @@ class consolidated_build {
     const std::vector<std::u16string>& created() const { return created_; }
 
   private:
-    // One that is there may be an input.
+    // An existing file isn't replaced, since it may be one of the inputs.
     bool make_target() {
         if (!target_ || !*target_ || win::is_plain_file(target_)) return false;
         made_ = std::make_unique<libraries::new_library>(target_);
@@ -75,7 +75,7 @@ class consolidated_build {
         }
     }
 
-    // A library that could not be made is missing in the list of what was created.
+    // If a library can't be built, it is only missing in the list of created files.
     bool deliver_alone(const std::u16string& library) {
         const std::u16string output = std::u16string(objmgr::name_part(library)) + u".ovd";
         OB_BUILD_REQUEST request{.output = output.c_str(), .source_library = library.c_str()};
@@ -112,7 +112,7 @@ class consolidated_build {
         return to && resources.write(to.get());
     }
 
-    // A name on each line.
+    // Adds the files that a text file lists, one on each line.
     bool add_listed(const char16_t* file) {
         const std::optional<std::string> bytes = win::read_file(file);
         if (!bytes) return true;
@@ -162,8 +162,7 @@ std::uint32_t ob_create_consolidated_library(COB_THIS* session, const char16_t* 
                                              std::uint32_t object_count, const char16_t* const* objects,
                                              const char16_t* resource_file, char16_t*** created,
                                              std::uint32_t* created_count, const char16_t** duplicates) {
-    // The text itself is no variable of the thread: programs that load the runtime late have little room for
-    // these.
+    // Only a pointer is thread-local, since programs that load the runtime late have little room for more.
     constexpr std::uint32_t message_length = 4096;
     thread_local std::unique_ptr<char16_t[]> message;
     message = duplicates ? std::make_unique<char16_t[]>(message_length) : nullptr;

@@ -1,9 +1,8 @@
-// Executables: a copy of the program launcher, which has the whole runtime in it, and behind it a library of
-// all that the application needs.
+// Builds executables: a copy of the launcher `ovprogram`, which contains the whole runtime, followed by a
+// library of all that the application needs.
 //
-// The linker walks from the application to every group that it reaches, and finds out where the groups lead.
-// The groups are written with these places, and the program entry gives each the same id again when the
-// program starts.
+// The linker follows the references from the application to all groups, and resolves them to group ids. The
+// groups are stored with these ids, which the program entry gives them again when the program starts.
 #include <algorithm>
 
 #include "devtools/machinecode.h"
@@ -75,7 +74,7 @@ class executable_build {
                ob_close_entry(session_) == 0;
     }
 
-    // With the pictures that the development environment keeps beside them.
+    // Writes the groups, with the pictures that the development environment stores beside them.
     bool write_groups() {
         return std::ranges::all_of(project_.groups(), [this](std::uint16_t id) {
             const std::u16string entry = session_->group_table[id].entry_name,

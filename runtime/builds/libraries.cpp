@@ -1,4 +1,4 @@
-// Libraries without sources.
+// Builds libraries without sources.
 #include "building.h"
 #include "devtools/machinecode.h"
 #include "devtools/sources.h"
@@ -14,8 +14,8 @@
 
 namespace {
 
-// Sources, what the compiler notes about them, and properties, which belong to the development environment.
-// Pipelines are their own sources.
+// Whether an entry is left out: sources, the compiler's notes about them, and properties for the development
+// environment. Pipelines are needed, since they are run from their source.
 bool stays_behind(std::u16string_view entry) {
     const std::u16string extension = shr::folded(objmgr::extension_of(entry));
     if (extension == u"srp" || extension == u"srq") return false;

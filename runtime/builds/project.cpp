@@ -22,7 +22,7 @@ project::~project() {
     clear();
 }
 
-// Locked groups stay, since the development environment may be working on them.
+// Releases all groups except locked ones, on which the development environment may be working.
 void project::clear() {
     ob_free_liblist_entry_lists(session_);
     ob_clear_unlocked_groups(session_);
@@ -41,7 +41,7 @@ bool project::link_application() {
     return is_linked;
 }
 
-// References that lead nowhere are left as the application's are.
+// Links a further group. Unresolved references are handled as for the application.
 bool project::link_further(ob_group* group) {
     session_->linking->is_active = 1;
     const bool is_linked = group && ob_link_group(session_, group) == 1;
@@ -60,7 +60,7 @@ bool project::link(const OB_BUILD_OBJECT& object) {
     return link_further(load(library.c_str(), entry.get()));
 }
 
-// Gives the new ones.
+// Adds the linked groups to `groups_` and returns the new ones.
 std::vector<std::uint16_t> project::note_linked_groups() {
     std::vector<std::uint16_t> added;
     for (std::uint32_t id = typedef_group_id + 1; id < session_->group_table_size; ++id) {
@@ -72,7 +72,7 @@ std::vector<std::uint16_t> project::note_linked_groups() {
     return added;
 }
 
-// Gridlets may call functions that nothing else does, and these lead to more groups.
+// Gridlets may call functions that nothing else uses, and these refer to further groups.
 bool project::collect_resources() {
     trace_step(session_, "%ld 'Before resolving resources'\n");
     bool is_complete = true;

@@ -1,4 +1,4 @@
-// An application linked for a build: the groups that it reaches, and the resources that these name.
+// Links an application for a build, and collects the groups and resources that it needs.
 #pragma once
 
 #include <set>
@@ -8,7 +8,7 @@
 
 namespace builds {
 
-// The session is in build mode as long as this lives. Errors are listed.
+// Keeps the session in build mode until it is destroyed. Errors go to the session's list of link errors.
 class project {
   public:
     project(COB_THIS* session, const OB_BUILD_REQUEST& request);
@@ -18,12 +18,12 @@ class project {
 
     // Links the session's default application.
     bool link_application();
-    // What nothing but a text names.
+    // Links an object that is only named in texts.
     bool link(const OB_BUILD_OBJECT& object);
-    // After linking, which this may go on with. False when something is missing.
+    // Must be called after linking, and may link further groups. Returns false when something is missing.
     bool collect_resources();
 
-    // Without those of separate libraries and of the runtime's own.
+    // Without the groups of separate libraries and those of the runtime.
     const std::set<std::uint16_t>& groups() const { return groups_; }
     const resource_set& resources() const { return resources_; }
 
@@ -37,7 +37,7 @@ class project {
     std::uint32_t mode_;
     leftover_trace leftovers_;
     resource_set resources_;
-    std::vector<std::u16string> gridlets_;  // that were asked for
+    std::vector<std::u16string> gridlets_;  // passed to link()
     std::set<std::uint16_t> groups_;
 };
 

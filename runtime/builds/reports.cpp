@@ -1,4 +1,4 @@
-// Reports of what objects name: classes, functions and Gridlets.
+// Reports which classes, functions and Gridlets an object refers to.
 #include "builds/builds.h"
 #include "objmgr/elements.h"
 #include "objmgr/librarylist.h"
@@ -35,7 +35,7 @@ class report_maker {
   private:
     bool follows() const { return session_->run_mode == mode_report; }
 
-    // Null for names of the system, and for one that the parent has already.
+    // Makes a node. Returns null for a system name, and for one that the parent has already.
     OB_REPORT_NODE* make_node(const char16_t* library, std::u16string_view entry, OB_REPORT_NODE* parent,
                               std::uint32_t kind) {
         const std::u16string name(objmgr::name_part(entry));

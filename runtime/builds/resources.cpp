@@ -19,7 +19,7 @@
 
 namespace {
 
-// Fields of the system classes, by the ends of their names.
+// Ends of the names of system classes' fields that refer to files.
 constexpr std::u16string_view file_fields[] = {u"picturename", u"picturenames", u"picturefilename", u"icon",
                                                u"pointer"};
 constexpr std::u16string_view gridlet_field = u"gridletname", theme_field = u"themename";
@@ -77,7 +77,7 @@ builds::named_resources builds::resources_of(COB_THIS* session, ob_group* group)
         const ob_class_id kind = ob_get_ancestor_system_class(session, &its_group, record->header->class_id);
         const ob_class_entry* system_class = ob_get_class_entry(session, &its_group, kind);
         if (!fields || !system_class || !system_class->ext) continue;
-        // The fields of the system class come first.
+        // The fields of the system class come first; others are ignored.
         count = std::min({count, std::uint32_t{record->ext->image_length},
                           std::uint32_t{system_class->ext->image_length}});
         for (std::uint32_t number = 0; number < count; ++number)
@@ -95,7 +95,7 @@ std::u16string builds::library_with(COB_THIS* session, const std::u16string& ent
     return {};
 }
 
-// True when it was not there before.
+// Returns true when the entry is new.
 bool builds::resource_set::add_entry(const std::u16string& name, const std::u16string& library) {
     return !ob_is_separate_library(session_, library.c_str()) &&
            found_.try_emplace(name, place{library, false}).second;

@@ -1,5 +1,5 @@
-// What a program needs besides its classes: pictures, icons, pointers and its theme, which are files, and
-// Gridlets with all that these name. The initial values of its objects' fields tell it.
+// Finds what a program needs besides its classes: pictures, icons, pointers, its theme, and Gridlets with all
+// that they refer to. Their names are the initial values of objects' fields.
 #pragma once
 
 #include <map>
@@ -15,17 +15,17 @@ struct shr_lib;
 namespace builds {
 
 struct named_resources {
-    std::set<std::u16string> files;  // as written, but for stock names
+    std::set<std::u16string> files;  // names as the program has them, without stock names
     std::set<std::u16string> gridlets;
     std::set<std::u16string> themes;
 };
 named_resources resources_of(COB_THIS* session, ob_group* group);
 
-// The first library of the session's list that holds the entry; empty for none.
+// Returns the first library in the session's list that has the entry; empty when there is none.
 std::u16string library_with(COB_THIS* session, const std::u16string& entry);
 
-// What was found, to be written once. Each adder answers false when something is missing, and lists that as
-// an error; the group is the one that names it, or null.
+// Collects resources, each only once. The functions that add them return false, and list an error, when
+// something is missing. `named_by` is the group that refers to the resource, or null.
 class resource_set {
   public:
     explicit resource_set(COB_THIS* session) : session_(session) {}
@@ -34,18 +34,18 @@ class resource_set {
     bool add_gridlet(const std::u16string& name, ob_group* named_by);
     bool add_file(const std::u16string& name, ob_group* named_by);
     bool add_theme(const std::u16string& name, ob_group* named_by);
-    // All of a library: only texts name them.
+    // Adds all pipelines of a library, since only texts refer to them.
     void add_pipelines(const char16_t* library);
 
-    // Functions of the application that Gridlets call. Gives each once.
+    // Returns the application's functions that Gridlets call, each only once.
     std::vector<std::u16string> take_functions() { return std::exchange(functions_, {}); }
-    // Each under its name.
+    // Writes each resource under its name.
     [[nodiscard]] bool write(shr_lib* to) const;
 
   private:
     struct place {
         std::u16string path;
-        bool is_file;  // or else an entry of the library there
+        bool is_file;  // `path` is the file itself, not a library with the entry
     };
     bool add_entry(const std::u16string& name, const std::u16string& library);
 

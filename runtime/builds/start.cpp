@@ -1,5 +1,4 @@
-// The start of an executable: its groups get the ids that they were written with, so what they refer to in
-// each other needs no search.
+// Starts an executable. Its groups get the ids that they were written with, so no reference is searched for.
 #include "builds/builds.h"
 #include "engine/engine.h"
 #include "engine/errornumbers.h"
@@ -19,7 +18,7 @@ std::u16string stored_program_entry(const char16_t* executable) {
     return libraries::text_of(libraries::open(executable, SHR_LIB_READ).get(), builds::program_entry_name);
 }
 
-// The others are named without a folder, and mostly lie beside the executable.
+// Sets the session's libraries. Separate ones are named without a folder, and mostly beside the executable.
 void set_libraries(COB_THIS* session, const std::u16string& executable,
                    const std::vector<std::u16string>& others) {
     const std::u16string folder = executable.substr(0, executable.rfind(u'/') + 1);

@@ -1,5 +1,5 @@
-// The steps of the attributes that many classes share: place, styles, font, colours, transparency. They are
-// taken when a control is made, and again when one of their fields is assigned.
+// Applies the attributes that many classes share: place, styles, font, colours, transparency. This happens
+// when a control is made, and again when a script assigns one of the fields.
 #include "app/records/controldata.h"
 #include "draw/contrast.h"
 #include "elements.h"
@@ -24,8 +24,8 @@ std::int32_t to_pixels(const visible_fields& fields, attribute name, bool across
     return FN_ConvertUnits(fields.number(name), across ? x_units_to_pixels : y_units_to_pixels);
 }
 
-// A window keeps the number that a script has given it while it means this pixel, so that one may count it up
-// by one. Controls have that of whole pixels.
+// Stores a place or size in units. A window keeps the number that a script has assigned while it still means
+// this pixel, so that the script can increase it by one. Controls get the number of the whole pixel.
 void set_pixels(const visible_fields& fields, attribute name, std::int32_t pixels, bool across) {
     if (fields.its_class().id == window::id && to_pixels(fields, name, across) == pixels) return;
     fields.set(name, FN_ConvertUnits(pixels, across ? x_pixels_to_units : y_pixels_to_units));
@@ -35,7 +35,7 @@ bool is_docked(const FN_CTLDATA& record) {
     return record.as_window && record.as_window->kind == window_kind::docked_sheet;
 }
 
-// From whose inner corner its place counts; null: from that of the screen.
+// Returns the window from whose inner corner the control's place counts; null for the screen's corner.
 HWND place_counts_from(const FN_CTLDATA& record) {
     if (!(GetWindowLongPtrW(record.window, GWL_STYLE) & WS_CHILD)) return nullptr;
     if (!is_docked(record)) return GetParent(record.window);
@@ -54,12 +54,12 @@ RECT area_of(const FN_CTLDATA& record) {
 }
 
 void add_border(const visible_fields& fields, control_styles& styles) {
-    // Buttons have none around them, only edges inside.
+    // Check boxes and group boxes have no attribute `border`, and their edges are drawn inside.
     if (!fields.has(attribute::borderstyle) || !fields.is_true(attribute::border)) return;
     switch (fields.number(attribute::borderstyle)) {
         case borderstyle::item::borderbox: styles.style |= WS_BORDER; break;
         case borderstyle::item::border3d: styles.extended_style |= WS_EX_CLIENTEDGE; break;
-        default: break;  // edges inside of the control are its family's
+        default: break;  // the control's family draws edges inside
     }
 }
 
@@ -79,8 +79,7 @@ draw::font_request request_of(const visible_fields& fields, const font_attribute
     return request;
 }
 
-// Whether transparency fades only the texts of such controls: their ground stays, and of lists all but the
-// rows.
+// Whether transparency fades only the texts of such a control, not its background. Lists fade their rows.
 bool fades_text_alone(std::uint16_t class_id) {
     constexpr std::uint16_t classes[] = {commandbutton::id,   picturebutton::id,  checkbox::id,
                                          radiobutton::id,     groupbox::id,       statictext::id,
@@ -89,7 +88,8 @@ bool fades_text_alone(std::uint16_t class_id) {
     return std::ranges::count(classes, class_id);
 }
 
-// A program that sets only the ground was made for the usual text on it, and the other way round.
+// Applies the theme's colours. A program that sets only the background expects the usual text colour on it. A
+// text colour without a background is changed until it can be read.
 void fit_to_theme(const FN_CTLDATA& record, const gui::theme::element& theme, gui::look& look) {
     const visible_fields fields(record);
     constexpr std::uint32_t names = ~(colour_below_flags | mixed_colour);
@@ -129,7 +129,7 @@ draw::rectangle controls::place_of(const visible_fields& fields) {
 }
 
 draw::rectangle controls::fit_on_screen(const FN_CTLDATA& window, const draw::rectangle& wanted) {
-    constexpr std::int32_t usual_x = 457, usual_y = 400;  // of the class
+    constexpr std::int32_t usual_x = 457, usual_y = 400;  // the class's initial values
     if (window.as_window->kind == window_kind::child || window.as_window->is_sheet()) return wanted;
     const visible_fields fields(window);
     const draw::rectangle room = gui::room_on_screen(wanted.corner());
@@ -185,7 +185,7 @@ control_styles styles_in(const FN_CTLDATA& control, FN_CTLDATA* holder) {
         control.its_class.has(attribute::righttoleftlayout) || control.class_id() == ribbonbar::id;
     const bool is_there = window && gui::style_of(window->window).extended_style & WS_EX_RIGHT;
     if (is_there && can_begin_there) styles.extended_style |= WS_EX_LAYOUTRTL;
-    // A Gridlet may want it by itself. Its scroll bar is at the left then, without another wish.
+    // A Gridlet may be right-to-left by its own attribute. Its scroll bar is on the left then.
     if (control.class_id() == gridlet::id && (is_there || styles.extended_style & WS_EX_RIGHT))
         styles.extended_style = (styles.extended_style & ~WS_EX_LEFTSCROLLBAR) | WS_EX_LAYOUTRTL;
     return styles;
@@ -212,7 +212,7 @@ void controls::set_look(FN_CTLDATA& record) {
         look.see_through = (static_cast<std::uint32_t>(ground) & transparent_colour) != 0;
         look.background = colour_of_script(ground);
     } else if (fields.has(attribute::kept_backcolor)) {
-        // What scripts give it goes to the control alone.
+        // Scripts set this control's background directly, not by an attribute.
         const gui::look now = gui::look_of(record.window);
         look.see_through = now.see_through;
         look.background = now.background;
@@ -220,7 +220,7 @@ void controls::set_look(FN_CTLDATA& record) {
         constexpr int window_ground = 5;
         look.background = draw::colour::of_number(GetSysColor(window_ground));
     } else if (record.holder && record.holder->window) {
-        // Buttons have no ground of their own.
+        // A button has no background colour of its own.
         look.background = gui::look_of(record.holder->window).background;
     }
     if (theme.colours && theme.applies) fit_to_theme(record, theme, look);

@@ -1,4 +1,4 @@
-// Controls that scripts open in a window, a user object or a tab that is open, and close again.
+// Controls that scripts add to an open window, user object or tab, and remove again.
 #include "app/records/controldata.h"
 #include "controls/pageholder.h"
 #include "controls/taborder.h"
@@ -10,7 +10,7 @@
 
 namespace {
 
-// The numbers of such controls in one holder.
+// Numbers the controls that scripts add to a holder.
 struct later_numbers {
     int next = 2000;
 };
@@ -59,7 +59,7 @@ void controls::rebuild_array(FN_CTLDATA& holder) {
     std::vector<OB_OBJECT*> objects;
     for (const FN_CTLDATA* part : holder.parts)
         if (part->object) objects.push_back(part->object);
-    // One that has come stands behind the others, which stay as they are.
+    // A new control comes last, so the items before it stay as they are.
     std::uint32_t place = 0;
     while (place < std::min<std::size_t>(count, objects.size()) &&
            array_item(list, place)->pointer<OB_OBJECT>() == objects[place])

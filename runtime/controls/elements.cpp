@@ -1,8 +1,8 @@
-// Which part of a theme a control takes. Names go from the single control to all of its kind:
+// Finds the element of a theme that applies to a control. The first name that the theme has decides:
 //
-//     w_order.u_address.sle_name        where it stands, by the names of the classes around it
+//     w_order.u_address.sle_name        this control, by the classes around it
 //     w_order.u_address.sle_name$singlelineedit
-//     w_order.u_base.sle_name           in any area that inherits from u_base
+//     w_order.u_base.sle_name           in any user object that inherits from u_base
 //     w_order$singlelineedit            all of its kind in the window
 //     singlelineedit                    all of its kind
 #include "elements.h"
@@ -21,7 +21,7 @@ using namespace system_type;
 using gui::theme::element;
 
 struct own_choice {
-    bool built_in = false;  // as its script wants it
+    bool built_in = false;  // a script has chosen the built-in look
 };
 
 std::u16string name_of(const FN_CTLDATA& control) {
@@ -38,14 +38,13 @@ const OB_RUNTIME_CLASS* system_class_of(const FN_CTLDATA& control) {
 
 bool is_page(const FN_CTLDATA& control) { return page_holder_of(control).shows_one(); }
 
-// A page looks as its tab does, the place of sheets as its frame.
+// Returns the control whose element applies: the tab for a page, the frame for its area of sheets.
 const FN_CTLDATA& looks_like(const FN_CTLDATA& control) {
     return is_page(control) || (control.class_id() == mdiclient::id && control.holder) ? *control.holder
                                                                                        : control;
 }
 
-// Of an area that was declared in its window: the classes it inherits from. One with a source of its own has
-// its name.
+// Returns the ancestors of a user object that is declared inside a window; nothing for other objects.
 std::vector<std::u16string> ancestors_of(const FN_CTLDATA& area) {
     std::vector<std::u16string> names;
     const OB_RUNTIME_CLASS* each = ob_get_obinst_record(area.object);
@@ -88,7 +87,7 @@ class look_up {
         return found ? found : in_.find(name + u"$" + kind);
     }
 
-    // By what the nearest area around it that is no page inherits from.
+    // Looks for the control in the ancestors of the nearest user object around it that is no page.
     const element* by_area(const FN_CTLDATA& control, std::vector<std::u16string> path,
                            const std::u16string& kind) const {
         std::size_t place = path.size() - 1;
@@ -117,7 +116,7 @@ gui::theme::element theme_of(const FN_CTLDATA& control) {
     for (const FN_CTLDATA* each = &control; each; each = each->holder)
         if (const auto* const choice = each->attached.find<own_choice>(); choice && choice->built_in)
             return built_in;
-    // What a window or an area keeps holds for all in it.
+    // A window or user object that keeps the built-in look does so for all that it holds.
     const look_up names(*theme);
     for (const FN_CTLDATA* each = control.holder; each && each->object; each = each->holder)
         if (const element* found = names.find(*each); found && !found->applies) return built_in;
@@ -129,7 +128,7 @@ gui::theme::element theme_of(const FN_CTLDATA& control) {
 void controls::take_colours(FN_CTLDATA& record) {
     const kept_control control(&record);
     controls::set_look(record);
-    // What its family makes of colours, it makes of each new one.
+    // Some families derive colours of their own from the background, and must do so again.
     const bool keeps_some = record.its_class.has(attribute::backcolor) || record.class_id() == graph::id ||
                             record.class_id() == richtextedit::id;
     if (control && keeps_some) record.family.assigned(record, attribute::backcolor);

@@ -1,4 +1,4 @@
-// Making controls, and their end.
+// Makes and destroys controls.
 #include <deque>
 
 #include "app/app.h"
@@ -15,14 +15,14 @@
 
 namespace {
 
-// Numbers that the controls of one holder get, in their order.
+// Numbers the controls of a holder in the order in which they are made.
 constexpr int first_number = 1000;
 
 struct numbers_of_controls {
     int next = first_number;
 };
 
-// Without the library that makes such controls, place and class show, so that forms with one open.
+// A control whose library is missing becomes a box with its class name, so that its form can open.
 HWND make_substitute(const FN_CTLDATA& record, new_control wanted) {
     const std::uint32_t kept = WS_CHILD | WS_VISIBLE | WS_CLIPSIBLINGS | WS_DISABLED;
     const char16_t* name = nullptr;
@@ -68,7 +68,7 @@ FN_CTLDATA* controls::create(FN_CTLDATA& holder, OB_OBJECT* object) {
     const kept_control record(app::make_record(session, object));
     if (!record) return nullptr;
     if (record->its_class.control) {
-        // Its parent is told, which may run a script.
+        // Making the window notifies its parent, which may run a script.
         const HWND window = make_window(*record, holder);
         if (!window || !kept_holder) {
             if (window) DestroyWindow(window);
@@ -83,7 +83,7 @@ FN_CTLDATA* controls::create(FN_CTLDATA& holder, OB_OBJECT* object) {
     if (record->window) {
         give_number(*record);
         controls::set_look(*record);
-        // Without a name it is that of the control, such as the one over texts.
+        // Without a name, the control keeps its own pointer, such as the one over texts.
         if (const std::u16string name = visible_fields(*record).text(attribute::pointer); !name.empty())
             windows::set_pointer(session, record->window, name);
         if (const std::u16string tip = visible_fields(*record).text(attribute::tiptext); !tip.empty())

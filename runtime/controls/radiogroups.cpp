@@ -6,10 +6,10 @@
 namespace {
 
 struct radio_group {
-    HWND box = nullptr;  // null: none is around the button
+    HWND box = nullptr;  // the group box around the button; null when there is none
 };
 
-// The group box whose left edge is nearest among those around the button's corner.
+// Finds the group box around the button's corner; of several, the one whose left edge is nearest.
 HWND find_box(const FN_CTLDATA& button) {
     RECT own{}, box{};
     GetWindowRect(button.window, &own);

@@ -1,6 +1,5 @@
-// The order in which the Tab key goes through the controls of a window, those of user objects and of the
-// pages that show included. It is worked out when it is needed, since a script may hide a thousand controls
-// in a loop.
+// The order in which the Tab key goes through the controls of a window, including those of user objects and
+// visible pages. It is computed when it is needed, since a script may hide a thousand controls in a loop.
 #include "controls/taborder.h"
 #include "app/records/controldata.h"
 #include "controls/pageholder.h"
@@ -25,14 +24,15 @@ struct candidate {
     std::int32_t place;
 };
 
-// In the order that programs know: later ones of equal place may overtake.
+// An exchange sort isn't stable, but existing programs rely on the order that it gives equal numbers.
 void exchange_sort(std::vector<candidate>& all) {
     for (std::size_t i = 0; i < all.size(); ++i)
         for (std::size_t k = i + 1; k < all.size(); ++k)
             if (all[i].place > all[k].place) std::swap(all[i], all[k]);
 }
 
-// With the place of one that can't be reached any more.
+// Adds a holder's controls that the Tab key can reach. The control `left` is added even if it can't be
+// reached any more, to find the one after it.
 void collect(FN_CTLDATA& holder, std::vector<HWND>& order, const FN_CTLDATA* left = nullptr) {
     std::vector<candidate> all;
     for (FN_CTLDATA* each : holder.parts) {
@@ -49,8 +49,8 @@ void collect(FN_CTLDATA& holder, std::vector<HWND>& order, const FN_CTLDATA* lef
             order.push_back(left->window);
             continue;
         }
-        // A tab is reached itself, and so is what an extension shows; other user objects only through what
-        // they hold.
+        // The Tab key stops at tabs and at controls of extensions, but only at the parts of other user
+        // objects.
         if (each.control->class_id() != userobject::id || extension::visual_part_of(each.control->object))
             order.push_back(each.control->window);
         collect(*each.control, order, left);
@@ -93,8 +93,8 @@ HWND controls::next_in_tab_order(FN_CTLDATA& control, bool backwards) {
     return order[(place + (backwards ? count - 1 : 1)) % count];
 }
 
-// Selected before: a script of the event `getfocus` may select something else. What the script behind the
-// last field brings is to be replaced, too.
+// The text is selected before the focus moves, since a script of the event `getfocus` may select something
+// else. If a script has changed the text, it is selected again.
 void controls::focus_by_key(HWND control) {
     const FN_CTLDATA* const record = control ? app::record_of(control) : nullptr;
     const std::uint16_t kind = record ? record->class_id() : 0;
@@ -114,8 +114,7 @@ void controls::focus_by_key(HWND control) {
     if (!end) select();
 }
 
-// After Enter the control's text is selected, whatever had the focus, so that a scanner's next code replaces
-// it.
+// After Enter the whole text is selected, so that a barcode scanner's next code replaces it.
 void controls::lead_by_script(HWND control) {
     const HWND text = text_in(control);
     const auto [begin, end] = gui::edit::selected(text);
@@ -135,7 +134,7 @@ void controls::lead_to(HWND control) {
         SetFocus(control);
 }
 
-// What the user has typed in the control may make a script enable a nearer one, which then is the next.
+// When the focus moves, a script may enable a nearer control: the focus goes there instead.
 void controls::go_on_from(const kept_control& control, bool backwards) {
     const HWND next = controls::next_in_tab_order(*control, backwards);
     controls::focus_by_key(next);

@@ -1,4 +1,4 @@
-// What an assignment to a field changes on the screen: the step of its attribute, taken again.
+// Applies assignments to the fields of visible objects to their controls.
 #include "app/records/controldata.h"
 #include "controls/pageholder.h"
 #include "controls/taborder.h"
@@ -17,7 +17,7 @@
 namespace {
 
 void show(const kept_control& control, bool visible) {
-    // The family of windows shows one as it was opened.
+    // Showing a window is left to its family, which shows it as it was opened.
     if (!visible || !control->as_window) ShowWindow(control->window, visible ? SW_SHOW : SW_HIDE);
     if (control) controls::forget_tab_order(*control);
 }
@@ -27,7 +27,7 @@ void enable(const kept_control& control, bool enabled) {
     if (control) controls::forget_tab_order(*control);
 }
 
-// A window that fills the screen or its frame stays so, and an icon keeps its size.
+// Moves or resizes a control. A maximised window stays so, and a minimised one keeps its size.
 void place(const kept_control& control, attribute changed) {
     const bool is_size = changed == attribute::width || changed == attribute::height;
     if (control->as_window && (IsZoomed(control->window) || (is_size && IsIconic(control->window)))) {
@@ -46,7 +46,7 @@ bool decides_style(const visible_class& its_class, std::uint32_t field) {
 
 void set_styles(const kept_control& control);
 
-// What a window holds follows the side from which it is read.
+// Applies the window's new reading direction to all its parts.
 void turn_parts(const FN_CTLDATA& holder) {
     const std::vector<kept_control> parts(holder.parts.begin(), holder.parts.end());
     for (const kept_control& each : parts) {
@@ -57,7 +57,6 @@ void turn_parts(const FN_CTLDATA& holder) {
 
 void set_styles(const kept_control& control) {
     control_styles wanted = styles_in(*control, control->holder);
-    // A docked sheet has no frame of its own.
     if (control->as_window && control->as_window->kind == window_kind::docked_sheet)
         wanted.style &= ~(WS_CAPTION | WS_THICKFRAME);
     constexpr std::uint32_t of_state = WS_VISIBLE | WS_DISABLED | WS_MINIMIZE | WS_MAXIMIZE;
@@ -68,13 +67,13 @@ void set_styles(const kept_control& control) {
         turn_parts(*control);
 }
 
-// False for an attribute without a common step.
+// Applies an attribute that many classes share. Returns false for others.
 bool take_step(const kept_control& control, attribute changed, std::uint32_t field) {
     const visible_fields fields(*control);
     const HWND window = control->window;
     switch (changed) {
         case attribute::visible:
-            // A sheet stays until it is closed.
+            // A sheet can't be hidden, only closed.
             if (control->as_window && control->as_window->is_sheet()) return true;
             if (!page_holder_of(*control).shows_one()) show(control, fields.is_true(changed));
             return true;
@@ -116,7 +115,7 @@ bool take_step(const kept_control& control, attribute changed, std::uint32_t fie
 }
 
 struct shown_field {
-    kept_control control;  // null when the object is not on the screen
+    kept_control control;  // null when the object has no control
     attribute changed = attribute::none_;
 };
 
@@ -127,7 +126,7 @@ shown_field find_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t field
     return {kept_control(record), record->its_class.attributes[field]};
 }
 
-// With its class in front.
+// Returns the field's name with the name of its class before it.
 std::u16string name_of_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t field) {
     const OB_RUNTIME_CLASS* its_class = ob_get_obinst_record(object);
     std::u16string name = its_class->class_name;
@@ -155,7 +154,7 @@ const struct : object_backing {
         if (found.control && found.control->window) take_step(found.control, found.changed, field);
         if (found.control) found.control->family.assigned(*found.control, found.changed);
     }
-    // The control is told of new items, not of a new array.
+    // The family hears of assigned items, but not of an assigned array.
     void item_assigned(COB_THIS* session, OB_OBJECT* object, std::uint32_t field) const override {
         const shown_field found = find_field(session, object, field);
         if (found.control) found.control->family.assigned(*found.control, found.changed);

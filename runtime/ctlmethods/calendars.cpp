@@ -1,7 +1,7 @@
 // Methods of month calendars.
 //
-// A calendar keeps no bold days: it asks for those of the months that come into view, and gets them anew when
-// a script changes them.
+// The control doesn't store which days are bold: it asks for those of the months that come into view, and
+// gets them again when a script changes them.
 #include "gui/controls/dates/calendar.h"
 
 #include "controls/controls.h"
@@ -18,11 +18,11 @@ constexpr int refused = -1, done = 0;
 enum class bold_kind : std::int16_t { once, monthly, yearly };
 
 struct bold_days {
-    std::array<std::uint32_t, 12> monthly{};  // of any year; the lowest bit is the first day
+    std::array<std::uint32_t, 12> monthly{};  // by month, for any year; the lowest bit is the first day
     std::vector<gui::day> once;
 
     void set(const shr_datetime& date, bool on, bold_kind kind);
-    // For so many months from the one of this day on.
+    // Returns the bold days of `count` months, from that of `start` on.
     std::vector<std::uint32_t> masks(gui::day start, std::size_t count) const;
 };
 
@@ -93,7 +93,7 @@ int get_display(FN_CTLDATA& calendar, sysfunc::variable start, sysfunc::variable
     return static_cast<int>(count);
 }
 
-// A limit that is not set gives an empty date.
+// A limit that isn't set is returned as an empty date.
 int get_limits(FN_CTLDATA& calendar, sysfunc::variable least, sysfunc::variable most) {
     shr_datetime limits[2]{};
     const std::int64_t set = ask(calendar.window, MCM_GETRANGE, 0, limits);
@@ -183,9 +183,8 @@ OV_EXPORT std::uint32_t fnMCGetToday(COB_THIS* session, std::uint32_t) {
     return sysfunc::give_datetime(session, type_date, today);
 }
 
-// ctlmethods.h
 void ctlmethods::show_bold_dates(FN_CTLDATA& calendar, LPARAM notification) {
-    constexpr int most_months = 64;  // that any calendar shows
+    constexpr int most_months = 64;  // more than any calendar shows
     gui::NMDAYSTATE asked{};
     if (!app::read_memory(notification, &asked, sizeof asked) || asked.count < 1 || asked.count > most_months)
         return;

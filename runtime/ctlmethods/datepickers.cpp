@@ -21,7 +21,7 @@ std::optional<shr_datetime> value_of(const FN_CTLDATA* picker) {
     return value;
 }
 
-// With a second variable the first one gets the date, and the second the time, whose own date means nothing.
+// With two variables, the first one gets the date, the second one the time with a meaningless date.
 int get_value(FN_CTLDATA& picker, sysfunc::variable date, std::optional<sysfunc::variable> time) {
     std::optional<shr_datetime> value = value_of(&picker);
     if (!value) return no_value;
@@ -46,7 +46,7 @@ void take_date(const shr_datetime& from, shr_datetime& value) {
     value.day = from.day;
 }
 
-// A date and a time, of which one may be null: that of the control stays.
+// Reads a date and a time from the arguments. If one of them is null, that of the control is used.
 std::optional<shr_datetime> read_pair(COB_THIS* session, const FN_CTLDATA* picker) {
     std::optional<shr_datetime> value = value_of(picker);
     sysfunc::arguments first(session, 1);
@@ -128,7 +128,7 @@ OV_EXPORT std::uint32_t fnDTPGetText(COB_THIS* session, std::uint32_t) {
     return sysfunc::give_text(session, controls::text_of(picker->window));
 }
 
-// While it is dropped down.
+// Returns the handle of the calendar while it is dropped down, otherwise 0.
 OV_EXPORT std::uint32_t fnDTPGetCalendar(COB_THIS* session, std::uint32_t) {
     const FN_CTLDATA* picker = own_control(session);
     const std::int64_t calendar = picker && picker->window ? send(picker->window, DTM_GETMONTHCAL) : 0;

@@ -45,7 +45,7 @@ void assign(COB_THIS* session, const sysfunc::variable& to, const std::u16string
     }
 }
 
-// An empty text is a value, an empty number or date is none.
+// Returns false for an empty number or date; an empty text is a value.
 bool get_value(COB_THIS* session, HWND mask, const sysfunc::variable& to) {
     const gui::mask_kind kind = gui::edit_mask::kind_of(mask);
     const std::u16string value = gui::edit_mask::value(mask);
@@ -54,7 +54,7 @@ bool get_value(COB_THIS* session, HWND mask, const sysfunc::variable& to) {
     return true;
 }
 
-// The attributes keep also a mask that is refused.
+// The attributes get the new mask even when the control refuses it.
 bool set_mask(FN_CTLDATA& mask, gui::mask_kind kind, std::u16string_view text) {
     const kept_control kept(&mask);
     const bool is_taken = gui::edit_mask::set_mask(mask.window, kind, text);
@@ -64,7 +64,7 @@ bool set_mask(FN_CTLDATA& mask, gui::mask_kind kind, std::u16string_view text) {
     return is_taken;
 }
 
-// As an assignment to the attribute.
+// Does the same as an assignment to the attribute `dropdowncalendar`.
 bool set_drop_down(FN_CTLDATA& mask, bool drops) {
     visible_fields(mask).set(attribute::dropdowncalendar, drops);
     mask.family.assigned(mask, attribute::dropdowncalendar);
@@ -76,7 +76,7 @@ bool set_drop_down(FN_CTLDATA& mask, bool drops) {
 OV_METHOD(fnEDITSetMask, success, set_mask)
 OV_METHOD(fnEDITSetDropDown, success, set_drop_down)
 
-// A variable that holds null keeps it.
+// A variable that is null stays so.
 OV_EXPORT std::uint32_t fnEDITGetData(COB_THIS* session, std::uint32_t count) {
     sysfunc::arguments given(session, count);
     const sysfunc::variable to = given.reference();

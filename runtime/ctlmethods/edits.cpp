@@ -1,4 +1,4 @@
-// Methods of edits, and of drop-downs that work on their edit. Positions and lines count from 1.
+// Methods of edits, and those of drop-downs that work on their edit. Positions and lines count from 1.
 #include "gui/controls/edit/edit.h"
 
 #include "controls/controls.h"
@@ -11,7 +11,7 @@ namespace {
 
 using gui::edit::selected;
 
-// Which edit a method of a control works on. Null for a drop-down without one, which is a failure.
+// Finds the edit for a method: `itself` for edits, `in_list` for drop-downs. Without one the method fails.
 using edit_of = HWND(HWND control);
 HWND itself(HWND control) { return control; }
 constexpr edit_of& in_list = gui::combo_box::edit_of;
@@ -39,7 +39,7 @@ std::u16string selected_text(HWND control) {
     return found.begin < text.size() ? text.substr(found.begin, found.end - found.begin) : std::u16string();
 }
 
-// How much is selected now.
+// Returns how much is selected now.
 template <edit_of& find>
 std::int64_t select_text(HWND control, item_place start, std::int32_t length) {
     const HWND edit = find(control);
@@ -49,12 +49,12 @@ std::int64_t select_text(HWND control, item_place start, std::int32_t length) {
     return selected_length<itself>(edit);
 }
 
-// The length as it was asked for.
+// Returns the length that the script has asked for, not that of the selection.
 std::int64_t select_in_list(HWND list, item_place start, std::int32_t length) {
     return select_text<in_list>(list, start, length) < 0 ? -1 : length;
 }
 
-// How much was selected before.
+// Returns how much was selected before.
 template <edit_of& find, std::uint32_t message>
 std::int64_t change(HWND control) {
     const std::int64_t length = selected_length<find>(control);
@@ -62,7 +62,7 @@ std::int64_t change(HWND control) {
     return length;
 }
 
-// How much has come in.
+// Returns how much was inserted.
 template <edit_of& find>
 std::int64_t paste(HWND control) {
     const std::int64_t before = position<find>(control);
@@ -83,7 +83,7 @@ std::int64_t replace(HWND control, std::u16string_view text) {
 std::int64_t count_lines(HWND edit) { return GetWindowTextLengthW(edit) ? send(edit, EM_GETLINECOUNT) : 0; }
 std::int64_t selected_line(HWND edit) { return send(edit, EM_LINEFROMCHAR, -1); }
 
-// The line where the selection begins, which comes into view.
+// Returns the length of the line where the selection begins, and scrolls to it.
 std::int64_t line_length(HWND edit) {
     send(edit, EM_SCROLLCARET);
     return send(edit, EM_LINELENGTH, position<itself>(edit));
@@ -95,21 +95,21 @@ std::u16string text_line(HWND edit) {
                      : controls::text_of(edit).substr(static_cast<std::size_t>(begin), length);
 }
 
-// The line at the top then.
+// Returns the line that is at the top afterwards.
 std::int64_t scroll(HWND edit, std::int32_t lines) {
     if (!(gui::style_of(edit).style & ES_MULTILINE)) return -1;
     send(edit, EM_LINESCROLL, 0, lines);
     return send(edit, EM_GETFIRSTVISIBLELINE);
 }
 
-// The commands of edits with ink answer no number, only that they were carried out.
+// For ink edits these methods return success, not a number.
 template <std::uint32_t message>
 bool order(HWND edit) {
     return send(edit, message), true;
 }
 bool put_in(HWND edit, std::u16string_view text) { return replace<itself>(edit, text) >= 0; }
 
-// A place behind the text ends the selection.
+// A start behind the text removes the selection.
 std::int64_t select_in_text(HWND edit, item_place start, std::int32_t length) {
     const bool is_there = start.place >= 0 && start.place < GetWindowTextLengthW(edit);
     return is_there ? select_text<itself>(edit, start, length) : select_text<itself>(edit, {0}, 0);

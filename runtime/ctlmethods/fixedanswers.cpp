@@ -1,6 +1,5 @@
-// Functions whose answer is always the same. The input method of the desktop works in every edit, and is not
-// asked or led by scripts. Gridlets have no web services to read from and are no HTML forms, and no host
-// takes their rows aside from results.
+// Functions that always return the same, as the system has no such feature. Scripts can't control the input
+// method of the desktop. Gridlets can't read web services, are no HTML forms and give hosts no result sets.
 #include "sysfunc/arguments.h"
 #include "systemtypes/ole.h"
 
@@ -13,20 +12,20 @@ OV_ALWAYS(fnIMEGetCompositionText, give_text(session, {}))
 OV_ALWAYS(fnSetIMEModeProp, give_int(session, 0))
 OV_ALWAYS(fnGetIMEModeProp, give_int(session, -1))
 
-// Only the first pane of a status bar has a text, and none a picture.
+// Only the first pane of a status bar has a text, and no pane has a picture.
 OV_ALWAYS(fnStatusBarGetPaneText, give_long(session, -1))
 OV_ALWAYS(fnStatusBarSetPaneText, give_long(session, -1))
 OV_ALWAYS(fnStatusBarGetPanePicture, give_long(session, -1))
 OV_ALWAYS(fnStatusBarSetPanePicture, give_long(session, -1))
 
-// User objects of other libraries are not there.
+// User objects of foreign libraries aren't supported.
 OV_ALWAYS(fnVBXAddItem, give_int(session, -1))
 OV_ALWAYS(fnVBXInsertItem, give_int(session, -1))
 OV_ALWAYS(fnVBXDeleteItem, give_int(session, -1))
 OV_ALWAYS(fnEventParmDouble, give_int(session, -1))
 OV_ALWAYS(fnEventParmString, give_int(session, -1))
 
-// Data sources of views are not bound to any method but these.
+// Views can't be bound to data sources.
 OV_ALWAYS(fnLVDataSource, give_int(session, -1))
 OV_ALWAYS(fnTVReexpandItem, give_int(session, -1))
 OV_ALWAYS(fnTVDataSource1, give_int(session, -1))

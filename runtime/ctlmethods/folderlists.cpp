@@ -1,6 +1,6 @@
-// Lists of files, and the file that the user has chosen there. Folders stand in brackets; since a file may be
-// called so as well, the data of their rows tells them apart. The folder that is listed becomes the current
-// one, so the names lead to the files.
+// Lists of files, and the file that the user selects there. Folders are shown in brackets. A file may have
+// such a name, too, so the row's data says whether it is a folder. The listed folder becomes the current one,
+// so that the names can be opened as they are.
 #include <algorithm>
 #include <filesystem>
 
@@ -31,7 +31,7 @@ bool fits(std::u16string_view name, std::u16string_view pattern) {
                    (pattern[in_pattern] == u'?' || pattern[in_pattern] == name[at])) {
             ++at, ++in_pattern;
         } else if (star != none) {
-            // The last star takes one more letter.
+            // Lets the last star match one more letter.
             in_pattern = star + 1;
             at = ++from;
         } else {

@@ -1,4 +1,4 @@
-// Methods of ink pictures, and those of ink edits that are about ink. The others are those of all edits.
+// Methods of ink pictures, and those that only ink edits have; the others are in edits.cpp.
 #include "controls/controls.h"
 #include "gui/controls/edit/edit.h"
 #include "gui/controls/ink/inkedit.h"
@@ -19,13 +19,13 @@ namespace picture = gui::ink_picture;
 
 std::string_view as_text(blob bytes) { return {reinterpret_cast<const char*>(bytes.data()), bytes.size()}; }
 
-// An item of an enumeration; inkfiles.h says what each means.
+// An item of an enumeration for file formats: see inkfiles.h.
 enum class item : std::int16_t {};
 std::int32_t number_of(std::optional<item> chosen) {
     return static_cast<std::int32_t>(chosen.value_or(item()));
 }
 
-// Ink.
+// Ink of ink pictures.
 
 bool show_ink(FN_CTLDATA& control, std::string_view bytes, std::u16string_view file) {
     auto strokes = ink::load(bytes);
@@ -61,7 +61,7 @@ bool reset_ink(FN_CTLDATA& control) { return show_ink(control, {}, {}); }
 
 std::u16string ink_file(FN_CTLDATA& control) { return control.attached.get<ink_files>().ink; }
 
-// Pictures.
+// Pictures behind the ink.
 
 bool show_picture(FN_CTLDATA& control, std::shared_ptr<const draw::picture> shown, std::u16string_view file) {
     if (!shown) return false;
@@ -84,7 +84,7 @@ bool reset_picture(FN_CTLDATA& control) {
     return true;
 }
 
-// On paper a program's theme has no colours.
+// A saved picture has the built-in colours, not those of the program's theme.
 std::optional<std::string> picture_bytes(FN_CTLDATA& control, item format,
                                          std::optional<std::int32_t> with_ink) {
     const gui::theme::with_colours of_paper(&gui::theme::built_in_colours());
@@ -109,7 +109,7 @@ bool save_picture_to_blob(FN_CTLDATA& control, sysfunc::variable target, item fo
 
 std::u16string picture_file(FN_CTLDATA& control) { return control.attached.get<ink_files>().picture; }
 
-// Nothing is saved into a variable that is null.
+// Calls a method that saves into a variable. If that is null, nothing is saved.
 template <typename... Parameters>
 std::uint32_t call_unless_null(COB_THIS* session, std::uint32_t count,
                                bool (*body)(FN_CTLDATA&, Parameters...)) {

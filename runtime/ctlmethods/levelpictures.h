@@ -1,4 +1,4 @@
-// The pictures that the items of a tree view have by their level, unless they have pictures of their own.
+// Pictures for all items of a tree view on the same level. An item's own pictures take precedence.
 #pragma once
 
 #include <vector>
@@ -9,7 +9,7 @@ namespace ctlmethods {
 
 class level_pictures {
   public:
-    struct row {  // from 0 on, as items have them; -1 for none. State and overlay from 1 on, 0 for none
+    struct row {  // pictures from 0 on, -1 for none; state and overlay from 1 on, 0 for none
         int picture = -1, selected_picture = -1;
         std::uint32_t state = 0;
     };

@@ -15,14 +15,14 @@ namespace {
 
 constexpr std::int64_t at_end = -1;
 
-// The attribute of a drop-down tells what people see.
+// Keeps a drop-down's attribute `text` equal to what it shows.
 template <const row_messages& rows>
 void note_text(const kept_control& list) {
     if (list && !rows.sorts_inserted)
         visible_fields(*list).set(attribute::text, controls::text_of(list->window));
 }
 
-// The new row may be the one that was chosen before the rows were removed: then the control has a text again.
+// Adds a row. If it is the one that was selected before a reset, the control shows its text again.
 template <const row_messages& rows>
 std::int64_t put(FN_CTLDATA& list, std::uint32_t message, std::int64_t place, std::u16string_view text) {
     const kept_control kept(&list);
@@ -39,7 +39,7 @@ std::int64_t add(FN_CTLDATA& list, std::u16string_view text) {
     return put<rows>(list, rows.add, 0, text);
 }
 
-// Where the control puts a new row; none for a place below 0. 0 stands for the end.
+// Inserts a row and returns its place. Scripts pass 0 for the end; below 0 nothing is inserted.
 template <const row_messages& rows>
 std::int64_t insert(FN_CTLDATA& list, std::u16string_view text, item_place at) {
     if (at.place < -1) return -1;
@@ -74,7 +74,7 @@ bool reset(FN_CTLDATA& list) {
     return true;
 }
 
-// The place from 1 on, and 0 when nothing is chosen now.
+// Returns the place of the selected row from 1, or 0 when none is selected.
 template <const row_messages& rows>
 std::int64_t select(FN_CTLDATA& list, text_or_place what, std::optional<item_place> start) {
     const bool several = rows.sorts_inserted && gui::style_of(list.window).style & LBS_MULTIPLESEL;
@@ -102,7 +102,6 @@ std::int64_t insert_with_picture(FN_CTLDATA& list, std::u16string_view text, std
     return place;
 }
 
-// Pictures of a list's rows.
 struct row_images {
     std::shared_ptr<draw::picture_list> pictures;
 };
@@ -138,7 +137,7 @@ bool remove_row_pictures(FN_CTLDATA& list) {
     return true;
 }
 
-// The first one that is chosen.
+// These return the first selected row.
 std::int64_t first_selected(HWND list) { return gui::list_box::first_chosen(list); }
 
 std::u16string selected_text(HWND list) {
@@ -155,7 +154,7 @@ std::int64_t count_selected(HWND list) { return send(list, LB_GETSELCOUNT); }
 std::u16string text_of_list(HWND list, item_place at) { return gui::list_box::text(list, at.place); }
 std::u16string text_of_drop_down(HWND list, item_place at) { return gui::combo_box::text(list, at.place); }
 
-// Some need an object, where the others fail without one.
+// Four functions raise an error when they are called without an object; all others only fail.
 template <typename Call>
 std::uint32_t needing_object(COB_THIS* session, Call call) {
     if (session->current_object) return call();
@@ -207,7 +206,6 @@ OV_METHOD(fnPDDAddPicture, small_place, add_row_picture<drop_down_rows>)
 OV_METHOD(fnPDDDeletePicture, success, remove_row_picture<drop_down_rows>)
 OV_METHOD(fnPDDDeletePictures, success, remove_row_pictures<drop_down_rows>)
 
-// ctlmethods.h
 std::int32_t ctlmethods::list_item_at_cursor(FN_CTLDATA& list) {
     POINT pointer{};
     GetCursorPos(&pointer);
@@ -219,7 +217,8 @@ std::int32_t ctlmethods::list_item_at_cursor(FN_CTLDATA& list) {
 void ctlmethods::add_list_pictures(FN_CTLDATA& list) {
     const bool is_list_box = list.class_id() == system_type::picturelistbox::id;
     if (!visible_fields(list).has(attribute::picturenames)) return;
-    show_pictures(list, is_list_box ? list_rows : drop_down_rows);  // its texts show without any, too
+    // An owner-drawn list needs this even to show its texts.
+    show_pictures(list, is_list_box ? list_rows : drop_down_rows);
     add_named_pictures(list, attribute::picturenames,
                        is_list_box ? add_row_picture<list_rows> : add_row_picture<drop_down_rows>);
 }

@@ -1,4 +1,4 @@
-// Methods on the columns and pictures of a list view.
+// Methods for the columns and pictures of a list view.
 #include "controls/controls.h"
 #include "ctlmethods/ctlmethods.h"
 #include "gui/controls/listview/listview.h"
@@ -105,7 +105,6 @@ OV_METHOD(fnLVDeleteSmallPictures, success, remove_pictures<small>)
 OV_METHOD(fnLVDeleteStatePictures, success, remove_pictures<state>)
 OV_METHOD(fnLVSetOverlayPicture, success, set_overlay)
 
-// ctlmethods.h
 void ctlmethods::add_list_view_pictures(FN_CTLDATA& list) {
     add_named_pictures(list, attribute::largepicturenames, add_picture_to<large>);
     add_named_pictures(list, attribute::smallpicturenames, add_picture_to<small>);

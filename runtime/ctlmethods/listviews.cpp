@@ -1,4 +1,4 @@
-// Methods on the rows of a list view.
+// Methods for the rows of a list view.
 #include "gui/controls/listview/listview.h"
 
 #include "ctlmethods/ctlmethods.h"
@@ -22,13 +22,13 @@ enum class direction : std::int16_t { left, up, right, down, all };
 
 std::int64_t count(HWND view) { return send(view, LVM_GETITEMCOUNT); }
 
-// The row as the control has it; false when there is none.
+// Reads a row from the control. Returns false when there is no such row.
 bool look(HWND view, std::int32_t row, LVITEMW& item) {
     item = {gui::LVIF_IMAGE | gui::LVIF_PARAM | gui::LVIF_STATE, row, 0, 0, 0xFFFF, nullptr, 0, 0, 0};
     return row >= 0 && send(view, LVM_GETITEMW, 0, reinterpret_cast<std::intptr_t>(&item));
 }
 
-// Below 0 when the first row comes before the second one. Both count from 0.
+// Returns a number below 0 when the event `sort` puts row `a` before row `b`. Rows count from 0.
 std::int32_t compare_by_event(FN_CTLDATA& view, std::int32_t a, std::int32_t b, std::int32_t column) {
     value_record arguments[]{{static_cast<std::uint32_t>(a + 1), value_word::inline32, type_long},
                              {static_cast<std::uint32_t>(b + 1), value_word::inline32, type_long},
@@ -47,8 +47,8 @@ bool sort(FN_CTLDATA& view, sort_type how, std::int32_t column) {
                            }});
 }
 
-// The last row has just been added to others that are in the order of the event, and goes among them: behind
-// its equals, found by halving.
+// Moves the last row, which was just added, to its place among the others, which the event `sort` has sorted
+// before. A binary search finds the place; the row goes behind equal ones.
 std::int32_t sort_in_last(FN_CTLDATA& view) {
     const kept_control kept(&view);
     const auto last = static_cast<int>(count(view.window)) - 1;
@@ -65,7 +65,7 @@ std::int32_t sort_in_last(FN_CTLDATA& view) {
         return low;
     };
     list_view::sort(view.window, {.compare = [&](int a, int b) {
-                        // While the control sorts, no script can change its rows.
+                        // The place is found when the sort has begun, as scripts can't change the rows then.
                         if (!place) place = find();
                         const auto rank = [&](int row) { return row == last ? 2 * *place - 1 : 2 * row; };
                         return rank(a) - rank(b);
@@ -73,7 +73,7 @@ std::int32_t sort_in_last(FN_CTLDATA& view) {
     return place.value_or(last);
 }
 
-// Answers where it stands then, or -1. A sorted view decides that itself.
+// Returns the place of the new row, or -1. A sorted view decides the place itself.
 std::int32_t insert(FN_CTLDATA& view, std::int32_t at, std::u16string_view texts, const LVITEMW& wish) {
     if (at < 0) return -1;
     const HWND window = view.window;
@@ -97,7 +97,7 @@ std::int32_t insert(FN_CTLDATA& view, std::int32_t at, std::u16string_view texts
     return sort_in_last(view);
 }
 
-// What a structure tells of a row.
+// The values of a row, as the script's structure has them.
 struct item_values {
     LVITEMW item{};
     std::u16string label;
@@ -131,7 +131,7 @@ item_values read_item(FN_CTLDATA& view, OB_OBJECT* from, std::intptr_t old_data)
     return found;
 }
 
-// False when there is nothing to write to.
+// Returns false when the variable holds no structure.
 bool write_item(FN_CTLDATA& view, const sysfunc::variable& variable, const LVITEMW& item,
                 std::int32_t column) {
     COB_THIS* const session = view.session;
@@ -328,7 +328,6 @@ OV_METHOD(fnLVArrange, success, arrange)
 OV_METHOD(fnLVGetOrigin, success, get_origin)
 OV_METHOD(fnLVSort, success, sort_rows)
 
-// ctlmethods.h
 std::int32_t ctlmethods::add_list_view_item(FN_CTLDATA& list, std::u16string_view label,
                                             std::int32_t picture) {
     const std::int64_t place =
@@ -344,7 +343,7 @@ void ctlmethods::delete_selected_rows(FN_CTLDATA& list) {
     for (std::int64_t row, left = count(list.window); kept && (row = first_selected(list.window)) >= 0;) {
         if (!remove_row(list, {static_cast<std::int32_t>(row)}) || !kept) return;
         const std::int64_t now = count(list.window);
-        if (now >= left) return;  // a script answers in its place
+        if (now >= left) return;  // a script has handled the message, and nothing was deleted
         left = now;
     }
 }

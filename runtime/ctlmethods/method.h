@@ -1,26 +1,27 @@
-// Methods of controls: each is one line and a body that asks its control one question.
+// Methods of controls. Most of them are a line and a short function, the body:
 //
 //     std::int32_t find(HWND list, std::u16string_view text, item_place start) {
 //         return send(list, LB_FINDSTRING, start.place, text);
 //     }
 //     OV_METHOD(fnLISTFindItem, place, find)
 //
-// The frame reads what the body's parameters ask for, from left to right, and gives the result. Nothing is
-// done when an argument is null, which makes the result null, or when the control is not there, which is a
-// failure. A body may have run scripts that destroyed the control: it looks again before it goes on. The
-// record stays in memory for as long as the body runs, without window, object and relatives then.
+// OV_METHOD reads an argument for each parameter of the body, from left to right, and returns the result to
+// the script. When an argument is null, the body isn't called and the result is null; when there is no
+// control, the method fails. If the body runs scripts, they may destroy the control: it must check that
+// before it goes on. The record stays in memory until the body returns, but then has no window, object,
+// holder or parts.
 //
-// The first parameter of a body is the control's window, or its record; kept_control for those that serve
-// shapes, too, which have no window. The others:
+// The first parameter of a body is the control's window or its record, or a kept_control if the method also
+// serves drawing objects, which have no window. The others are:
 //
 //     item_place             counts from 1 for scripts, from 0 here
-//     std::u16string_view    lent; a 0 stands behind its end
-//     blob                   lent
+//     std::u16string_view    borrowed; a 0 follows its end
+//     blob                   borrowed
 //     std::int32_t, bool, an enumeration of the class texts, shr_datetime
-//     passed_object          null once a script has destroyed it
+//     passed_object          becomes null when a script destroys the object
 //     sysfunc::variable      passed by reference
 //     std::optional<...>     may be left out
-//     text_or_place          either
+//     text_or_place          a text or an item_place
 #pragma once
 
 #include <optional>
@@ -54,11 +55,11 @@ struct text_or_place {
     item_place place;
 };
 
-// What the script gets. Failures are below 0 here, false, or an empty text; there they are -1, or the text.
+// The type of a method's result. For a failure, a number below 0 or false, the script gets -1.
 enum class answer {
     place,         // long, from 1 on
     number,        // long
-    count,         // long: 0 for failures, too
+    count,         // long; 0 for a failure
     small_place,   // int, from 1 on
     small_number,  // int
     success,       // int: 1 or -1
@@ -162,7 +163,7 @@ std::uint32_t call(COB_THIS* session, std::uint32_t count, answer kind,
         return ctlmethods::call(session, given, ctlmethods::answer::kind, body); \
     }
 
-// Methods that tell their failures apart: an int that is never null, as the body gives it, or one of these.
+// What a method with several error codes returns without a control, and for a null argument.
 struct failures {
     std::int16_t without_control, with_null;
 };
@@ -185,7 +186,7 @@ std::uint32_t call_coded(COB_THIS* session, std::uint32_t count, failures failed
         return ctlmethods::call_coded(session, given, {without_control, with_null}, body); \
     }
 
-// Most questions are a message.
+// Sends a message to the control.
 inline std::int64_t send(HWND control, std::uint32_t message, std::int64_t first = 0,
                          std::int64_t second = 0) {
     return SendMessageW(control, message, static_cast<WPARAM>(first), second);
@@ -193,7 +194,7 @@ inline std::int64_t send(HWND control, std::uint32_t message, std::int64_t first
 inline std::int64_t send(HWND control, std::uint32_t message, std::int64_t first, std::u16string_view text) {
     return send(control, message, first, reinterpret_cast<std::intptr_t>(text.data()));
 }
-// What the message finds under the pointer.
+// Sends a hit-test message for the pointer's position.
 template <typename Found>
 std::int64_t hit_at_cursor(HWND control, std::uint32_t message) {
     Found found{};

@@ -1,5 +1,5 @@
-// What scripts ask of the object in an `olecontrol`. Its field `storage` names the script's storage that the
-// object lives in.
+// Methods and attributes of an `olecontrol`, for the document that it holds. Its field `storage` refers to
+// the script's storage in which the document lives.
 #include "automation/outsidecall.h"
 #include "method.h"
 #include "ole/control.h"
@@ -28,7 +28,7 @@ template <class Bytes>
 std::string_view text_of(const Bytes& bytes) {
     return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
 }
-// A storage and the name of a folder in it, where the script has passed them.
+// The optional arguments for a storage and the name of a member in it.
 struct chosen_place {
     chosen_place(COB_THIS* session, arguments& given)
         : is_given(given.has_more()), object(is_given ? given.object() : nullptr) {
@@ -44,7 +44,7 @@ struct chosen_place {
     ole::object_place at;
 };
 
-// `read` takes the arguments and answers what is to be done with the control.
+// Calls `read` with the arguments. It returns a function, which is called with the control.
 template <typename Read>
 std::uint32_t give_outcome(COB_THIS* session, std::uint32_t count, ole::outcome_codes special, Read read) {
     arguments given(session, count);
@@ -55,7 +55,7 @@ std::uint32_t give_outcome(COB_THIS* session, std::uint32_t count, ole::outcome_
     return give_int(session, static_cast<std::int16_t>(ole::told(step(*control), special)));
 }
 
-// The same for an object that may get another place to live in.
+// Does the same for functions that may also store the document in a storage.
 template <typename Read>
 std::uint32_t give_placed(COB_THIS* session, std::uint32_t count, ole::outcome_codes special, Read read) {
     arguments given(session, count);
@@ -100,7 +100,6 @@ OV_EXPORT std::uint32_t fnSelectObject(COB_THIS* session, std::uint32_t count) {
     });
 }
 
-// Functions without arguments.
 #define OV_OLE_FUNCTION(name, special, operation)                                                          \
     OV_EXPORT std::uint32_t name(COB_THIS* session, std::uint32_t count) {                                 \
         return give_outcome(session, count, codes::special,                                                \
@@ -145,7 +144,7 @@ OV_EXPORT std::uint32_t fnLinkTo(COB_THIS* session, std::uint32_t count) {
     });
 }
 
-// A file, or a storage and the name of a folder in it.
+// Reads either a file name, or a storage and the name of a member in it.
 template <typename File, typename Place>
 std::uint32_t give_stored(COB_THIS* session, std::uint32_t count, ole::outcome_codes special, File of_file,
                           Place of_place) {
@@ -178,7 +177,7 @@ OV_EXPORT std::uint32_t fnOLESaveAsDirect(COB_THIS* session, std::uint32_t count
         [](ole::control& its, const ole::object_place& at) { return its.save_document(at); });
 }
 
-// Attributes.
+// These functions read and write attributes.
 template <typename Text>
 std::uint32_t give_name(COB_THIS* session, Text text) {
     const std::shared_ptr<ole::control> control = held_by(session);
@@ -204,7 +203,7 @@ OV_EXPORT std::uint32_t OVROI_ControlsysGetObjectData(COB_THIS* session, std::ui
     return bytes ? give_blob(session, std::as_bytes(std::span(*bytes))) : give_null(session, type_blob);
 }
 
-// Null empties the control as well.
+// Null empties the control, as empty data do.
 OV_EXPORT std::uint32_t OVROI_ControlsysSetObjectData(COB_THIS* session, std::uint32_t count) {
     arguments given(session, count);
     const std::string_view bytes = text_of(given.blob());
@@ -213,7 +212,7 @@ OV_EXPORT std::uint32_t OVROI_ControlsysSetObjectData(COB_THIS* session, std::ui
     return rt_error(session, error::no_object_data);
 }
 
-// Null and an empty name mean text.
+// Null and an empty name stand for text.
 ole::data_format format_of(COB_THIS* session, const value_record* given) {
     if (!given || given->is_null()) return {};
     if (given->type != type_string) return ole::data_format(ot_get_int_value(session, given));
@@ -260,7 +259,7 @@ OV_EXPORT std::uint32_t OVROI_ControlsysSetDataString(COB_THIS* session, std::ui
     });
 }
 
-// The caller holds it from then on.
+// The caller must release the pointer by ReleaseNativePointer().
 OV_EXPORT std::uint32_t OVROI_ControlsysGetNativePointer(COB_THIS* session, std::uint32_t count) {
     arguments given(session, count);
     const variable pointer = given.reference();
@@ -281,7 +280,7 @@ OV_EXPORT std::uint32_t OVROI_ControlsysReleaseNativePointer(COB_THIS* session, 
     return give_int(session, automation::call_outside(session, [&] { object->Release(); }) ? 0 : -1);
 }
 
-// 0 for what is no link.
+// Returns 0 when the object is no link.
 OV_EXPORT std::uint32_t OVROI_ControlsysUpdateLinksDialog(COB_THIS* session, std::uint32_t) {
     const std::shared_ptr<ole::control> control = held_by(session);
     const outcome result = control ? control->check_link() : outcome::no_control;

@@ -11,7 +11,7 @@ namespace ctlmethods {
 
 namespace {
 
-// The colour that is left out, unless the picture tells itself what is transparent.
+// Returns the colour that becomes transparent; nothing when the picture has transparent pixels itself.
 std::optional<draw::colour> key_of(const draw::picture& picture, std::int32_t mask) {
     constexpr std::uint32_t opaque = 0xFF000000;
     const bool tells =
@@ -20,7 +20,7 @@ std::optional<draw::colour> key_of(const draw::picture& picture, std::int32_t ma
     return colour_of_script(mask);
 }
 
-// On what holds the control, where it stays until that place is painted again.
+// Draws the control on its parent at this point, where it stays until the parent is painted again.
 bool draw_control(FN_CTLDATA& control, std::int32_t x, std::int32_t y) {
     gui::paint_once(GetParent(control.window),
                     {FN_ConvertUnits(x, x_units_to_pixels), FN_ConvertUnits(y, y_units_to_pixels)},

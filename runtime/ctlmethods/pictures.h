@@ -1,5 +1,5 @@
-// Pictures that scripts add to lists, views, trees and tabs. A list has pictures of one size, which fields of
-// the object tell; where they tell none, the first picture decides, and they are told.
+// Pictures that scripts add to lists, views, trees and tabs. All pictures of a list have one size, which the
+// object's fields tell. If these are 0, they get the size of the first picture.
 #pragma once
 
 #include <memory>
@@ -19,13 +19,13 @@ inline constexpr picture_fields row_picture_fields{attribute::picturewidth, attr
 inline constexpr picture_fields state_picture_fields{
     attribute::statepicturewidth, attribute::statepictureheight, attribute::statepicturemaskcolor};
 
-// Makes the list when there is none. Answers the place from 0 on, or -1 for a name that gives no picture.
+// Adds a picture, and makes the list if it is null. Returns the place from 0 on, or -1 after a failure.
 std::int32_t add_picture(FN_CTLDATA& control, std::shared_ptr<draw::picture_list>& list,
                          std::u16string_view name, const picture_fields& fields);
-// An empty list goes.
+// A list that becomes empty is released.
 bool remove_picture(std::shared_ptr<draw::picture_list>& list, std::int32_t place);
 
-// One of the lists that a kind of view has, for methods that change it:
+// Describes one of the picture lists of a view, for methods that change it:
 //
 //     constexpr picture_room large{list_view::pictures, list_view::set_pictures, gui::LVSIL_NORMAL, {...}};
 //     OV_METHOD(fnLVAddLargePicture, small_place, add_picture_to<large>)
@@ -44,8 +44,7 @@ std::int64_t add_picture_to(FN_CTLDATA& view, std::u16string_view name) {
     return place;
 }
 
-// Adds the pictures that an attribute names. One that is not there gets a sign, so that the others keep their
-// places.
+// Adds the pictures that an attribute names. A sign replaces a missing one, so that places don't change.
 template <typename Add>
 void add_named_pictures(FN_CTLDATA& control, attribute names, Add add) {
     for (const std::u16string& name : visible_fields(control).texts(names))

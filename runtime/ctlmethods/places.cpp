@@ -1,4 +1,4 @@
-// Methods on the place, order, visibility and focus of all that people see, and functions that ask for them.
+// Methods for the place, order, visibility and focus of visible objects.
 #include "controls/controls.h"
 #include "controls/pageholder.h"
 #include "controls/taborder.h"
@@ -23,7 +23,7 @@ using namespace system_type;
 
 bool is_line(const FN_CTLDATA& record) { return record.class_id() == line::id; }
 
-// As a script that assigns these attributes, the second one first.
+// Assigns two attributes like a script, the second one first.
 void assign(const kept_control& record, attribute first, std::int32_t value, attribute second,
             std::int32_t second_value) {
     const visible_fields fields(*record);
@@ -48,7 +48,7 @@ bool resize(kept_control record, std::int32_t width, std::int32_t height) {
     return true;
 }
 
-// What is no item is a window's number.
+// A value of `positioncode`; other numbers are window handles.
 enum class order : std::int16_t { behind = positioncode::item::positionbehind };
 
 bool set_position(FN_CTLDATA& record, order where, std::optional<passed_object> other) {
@@ -64,7 +64,7 @@ bool set_position(FN_CTLDATA& record, order where, std::optional<passed_object> 
     return SetWindowPos(record.window, behind, 0, 0, 0, 0, SWP_NOSIZE | SWP_NOMOVE);
 }
 
-// Also items of menus, which have no record.
+// Shows or hides an object. Menu items have no record, but can also be hidden.
 std::uint32_t set_visible(COB_THIS* session, bool visible) {
     const objmgr::object_in_use object(session, session->current_object);
     const kept_control record(app::record_of(session, object));
@@ -86,7 +86,7 @@ bool set_redraw(FN_CTLDATA& record, bool redraw) {
     return true;
 }
 
-// Where the pointer is, in units from the inner corner; from the right edge of a mirrored window.
+// Returns the pointer's place in units from the window's inner corner: the right one in a mirrored window.
 std::optional<POINT> pointer_in(HWND window) {
     POINT place{};
     if (!GetCursorPos(&place) || !ScreenToClient(window, &place)) return {};
@@ -96,8 +96,8 @@ std::optional<POINT> pointer_in(HWND window) {
     return POINT{FN_ConvertUnits(place.x, x_pixels_to_units), FN_ConvertUnits(place.y, y_pixels_to_units)};
 }
 
-// The room that toolbars leave in a frame, if there are any or its scripts place controls beside them; else
-// the inner area, which stands somewhere on the screen.
+// Returns the area that toolbars leave in a frame, if it has any or its scripts place its controls. Otherwise
+// it is the window's inner area, from the screen's corner.
 draw::rectangle work_space(FN_CTLDATA& record) {
     RECT inner{};
     POINT corner{};
@@ -116,7 +116,7 @@ draw::rectangle work_space(FN_CTLDATA& record) {
         {FN_ConvertUnits(size.width, x_pixels_to_units), FN_ConvertUnits(size.height, y_pixels_to_units)});
 }
 
-// A place may lie left of the screen or above it, which is no failure.
+// -1 may also be a valid result, for a place left of the screen or above it.
 template <typename Question>
 std::uint32_t give_measure(COB_THIS* session, const Question& question) {
     FN_CTLDATA* record = app::record_of(session, session->current_object);
@@ -124,8 +124,8 @@ std::uint32_t give_measure(COB_THIS* session, const Question& question) {
     return sysfunc::give_int(session, static_cast<std::int16_t>(told));
 }
 
-// A window gives the focus to one of its controls. The page with the control is shown, so that the user sees
-// what is typed.
+// Moves the focus to the control, or to a window's control. Covered pages with the control are shown first,
+// so that the user sees what is typed.
 bool set_focus(FN_CTLDATA& record) {
     const HWND window = record.window;
     pages::show_with(window);
@@ -140,7 +140,7 @@ bool set_themed(FN_CTLDATA& record, bool themed) {
     return true;
 }
 
-// The record of a window, or of the nearest one around it.
+// Returns the record of a window, or of the nearest one around it.
 FN_CTLDATA* record_around(HWND window) {
     for (; window; window = GetParent(window))
         if (FN_CTLDATA* found = app::record_of(window)) return found;

@@ -1,4 +1,4 @@
-// Methods of progress bars and track bars. The attributes follow what the control has made of it.
+// Methods of progress bars and track bars. The attributes get the position as the control has limited it.
 #include "gui/controls/ranges.h"
 
 #include "controls/controls.h"

@@ -1,4 +1,4 @@
-// Messages of list boxes and drop-downs, which do the same under other numbers.
+// The messages for rows of list boxes and of drop-downs, which differ only in their numbers.
 #pragma once
 
 #include "gui/controls/combobox/combobox.h"
@@ -9,7 +9,7 @@ namespace ctlmethods {
 struct row_messages {
     std::uint32_t add, insert, remove, reset, find, count, select, select_text;
     std::uint32_t length, set_data;
-    bool sorts_inserted;  // a sorted one puts a row into its order, wherever it should go
+    bool sorts_inserted;  // a sorted list ignores the place for a new row
 };
 inline constexpr row_messages list_rows{
     LB_ADDSTRING, LB_INSERTSTRING, LB_DELETESTRING, LB_RESETCONTENT, LB_FINDSTRING, LB_GETCOUNT,

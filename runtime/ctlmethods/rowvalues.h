@@ -1,5 +1,5 @@
-// The data that scripts give to the rows of a list view or the items of a tree view. A row keeps a number,
-// and the values stand here until it goes, or the view does.
+// The data that scripts attach to the rows of a list view or the items of a tree view. The control stores a
+// number with each row; the values are here until the row or the control is destroyed.
 #pragma once
 
 #include <unordered_map>
@@ -16,7 +16,7 @@ class row_values {
         for (auto& [number, each] : values_) rtDataFree(session_, &each);
     }
 
-    // Takes the value in a field of a script's object; the number of the old one goes on.
+    // Copies the value from a field of a script's object. Returns its number, a new one if `number` is 0.
     std::intptr_t take(COB_THIS* session, std::intptr_t number, OB_OBJECT* from, std::uint32_t field) {
         session_ = session;
         if (!number) number = ++last_;
@@ -25,11 +25,11 @@ class row_values {
         rtDataCopy(session, &copy, &value, 1);
         if (const auto [place, is_new] = values_.try_emplace(number, copy); !is_new) {
             value_record old = std::exchange(place->second, copy);
-            rtDataFree(session, &old);  // which may run a destructor
+            rtDataFree(session, &old);  // may run a destructor
         }
         return number;
     }
-    // Null where there is none.
+    // Copies a value to a field of a script's object; null when the number has no value.
     void give(COB_THIS* session, std::intptr_t number, OB_OBJECT* to, std::uint32_t field) const {
         value_record value{0, value_word::inline32 | value_flag::null, type_any};
         if (const auto found = values_.find(number); found != values_.end())

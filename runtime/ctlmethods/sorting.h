@@ -1,4 +1,4 @@
-// How the object of a list view or a tree view wants its rows.
+// The sort order that the object of a list view or tree view asks for.
 #pragma once
 
 #include "controls/controls.h"

@@ -1,4 +1,4 @@
-// Panes of status bars.
+// Methods for the panes of status bars.
 #include "gui/controls/statusbar.h"
 
 #include "controls/controls.h"
@@ -43,7 +43,7 @@ bool set_pane_width(HWND bar, std::int32_t number, std::int32_t width) {
 
 using pane_colour = std::optional<draw::colour> bars::pane::*;
 
-// A pane without a colour of its own has that of the bar.
+// Returns a colour of a pane: `usual`, that of the bar, when the pane has none of its own.
 std::int32_t colour_of(const FN_CTLDATA& bar, std::int32_t number, pane_colour which, draw::colour usual) {
     const bars::pane* const found = bars::find(bar.window, number);
     return found ? static_cast<std::int32_t>((found->*which).value_or(usual).number()) : -1;

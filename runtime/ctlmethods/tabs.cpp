@@ -1,7 +1,7 @@
-// The pages of tabs, and methods on them.
+// The pages of tabs, and methods for them.
 //
-// Pages are what a tab holds, in the order of their titles. All of them have a window that fills the tab;
-// that of the chosen one shows.
+// The pages are the tab's parts, in the order of their titles. Each page has a window that fills the tab, and
+// only that of the selected page is shown.
 #include "gui/controls/tabs/tabs.h"
 
 #include "controls/taborder.h"
@@ -25,8 +25,8 @@ struct page_state {
 };
 struct tab_state {
     bool has_begun = false;
-    std::int32_t lost = 0;                 // where the page stood that was shown and has gone
-    const FN_CTLDATA* untitled = nullptr;  // a page that is just being moved
+    std::int32_t lost = 0;                 // the place of the selected page that was closed
+    const FN_CTLDATA* untitled = nullptr;  // the page that is being moved, whose title is removed meanwhile
 };
 
 std::int32_t count(HWND tab) { return static_cast<std::int32_t>(send(tab, TCM_GETITEMCOUNT)); }
@@ -37,7 +37,7 @@ std::int32_t place_of(const FN_CTLDATA& page) {
     return static_cast<std::int32_t>(std::ranges::find(pages, &page) - pages.begin());
 }
 
-// Where its title stands; -1 while it has none.
+// Returns the place of a page's title; -1 while it has none.
 std::int32_t title_of(const FN_CTLDATA& page) {
     const FN_CTLDATA* const untitled = page.holder->attached.get<tab_state>().untitled;
     if (untitled == &page) return -1;
@@ -51,14 +51,14 @@ kept_control page_at(const FN_CTLDATA& tab, std::int32_t place) {
 
 std::vector<kept_control> pages_of(const FN_CTLDATA& tab) { return {tab.parts.begin(), tab.parts.end()}; }
 
-// Usual colours are those of the look.
+// Returns nothing for the usual colour.
 std::optional<draw::colour> colour_of(const visible_fields& page, attribute name, std::uint32_t usual) {
     const auto wanted = static_cast<std::uint32_t>(page.number(name));
     if (wanted == usual || wanted & transparent_colour) return std::nullopt;
     return colour_of_script(page.number(name));
 }
 
-// A picture that can't be found shows as such.
+// Adds the picture of a page, or a sign when it can't be found.
 std::int32_t add_picture_of(FN_CTLDATA& page) {
     const HWND tab = page.holder->window;
     const std::u16string name = visible_fields(page).text(attribute::picturename);
@@ -91,7 +91,7 @@ tabs::item item_of(const FN_CTLDATA& page, std::int32_t picture) {
             colour_of(fields, attribute::tabbackcolor, button_face_colour)};
 }
 
-// The new one first, so that the ground between never shows.
+// Shows the new page before the old one is hidden, so that the tab's background doesn't flash.
 void show_page(FN_CTLDATA& tab, std::int32_t place) {
     const kept_control shown = page_at(tab, place);
     const std::vector<kept_control> pages = pages_of(tab);
@@ -118,13 +118,13 @@ bool can_choose(HWND tab, std::int32_t place) {
     return found && found->visible && found->enabled;
 }
 
-// The page goes before the one that stands at the new place, or behind all.
+// Moves a page before the one at the new place, or to the end.
 bool move(FN_CTLDATA& tab, item_place from, item_place to) {
     const HWND window = tab.window;
     const kept_control moved = page_at(tab, from.place), shown = page_at(tab, chosen(window)), kept(&tab);
     std::optional<tabs::item> item = tabs::at(window, from.place);
     const std::int32_t last = count(window) - 1;
-    // Any of these questions may have run a script that closed a page.
+    // Each of these messages may have run a script that closed a page.
     if (!kept || !moved || !item || place_of(*moved) != from.place || tab.parts.size() != last + 1U)
         return false;
     std::int32_t place = to.place < 0 || to.place > last ? last + 1 : to.place;
@@ -143,7 +143,7 @@ bool move(FN_CTLDATA& tab, item_place from, item_place to) {
     return true;
 }
 
-// -1 for none.
+// Finds a page by its object, class name or number. Returns -1 when there is none.
 std::int32_t find_page(COB_THIS* session, const FN_CTLDATA& tab, const value_record& wanted) {
     if (is_class_type(wanted.type)) {
         const auto found = std::ranges::find(tab.parts, wanted.pointer<OB_OBJECT>(), &FN_CTLDATA::object);
@@ -182,7 +182,7 @@ void update_page(FN_CTLDATA& page, attribute changed) {
     if (kept) ctlmethods::resize_pages(tab);
 }
 
-// Makes what the page holds. False when it was there.
+// Makes the page's controls. Returns false when they exist already.
 bool fill(FN_CTLDATA& page) {
     if (std::exchange(page.attached.get<page_state>().is_filled, true)) return false;
     const kept_control kept(&page);
@@ -196,7 +196,7 @@ bool fill(FN_CTLDATA& page) {
     return true;
 }
 
-// Shows another page when the one that was shown has gone.
+// Selects another page when the selected one was closed.
 void show_any(FN_CTLDATA& tab) {
     const kept_control kept(&tab);
     const HWND window = tab.window;
@@ -205,7 +205,7 @@ void show_any(FN_CTLDATA& tab) {
         std::int32_t next = std::min(tab.attached.get<tab_state>().lost, last);
         while (next < last && !can_choose(window, next)) ++next;
         while (next > 0 && !can_choose(window, next)) --next;
-        // The page has to be chosen even when a script refuses, since the old one has gone.
+        // A page must be selected even if a script refuses, since the old one is closed.
         if (!ctlmethods::select_page(tab, next + 1) && kept) {
             send(window, TCM_SETCURSEL, next);
             if (kept) ctlmethods::page_chosen(tab);
@@ -243,7 +243,7 @@ const struct : page_holder {
         remove_picture_of(window, place);
         send(window, TCM_DELETEITEM, place);
     }
-    // The array is made anew first, so that events of the next page don't find the lost one in it.
+    // The array `control` is updated first, so that scripts don't find the closed page in it.
     void has_lost_page(FN_CTLDATA& tab) const override {
         const kept_control kept(&tab);
         controls::rebuild_array(tab);
@@ -254,7 +254,7 @@ const struct : page_holder {
         return page.attached.get<page_state>().is_filled =
                    !visible_fields(*page.holder).is_true(attribute::createondemand);
     }
-    // A page gets its event `constructor` once, and no other event before that.
+    // The first event of a page is its `constructor`, which it gets only once.
     bool takes_event(FN_CTLDATA& page, std::uint16_t event) const override {
         page_state& state = page.attached.get<page_state>();
         if (event != ovm_constructor) return state.is_constructed;

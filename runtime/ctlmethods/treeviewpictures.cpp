@@ -1,4 +1,4 @@
-// Methods on the pictures of a tree view.
+// Methods for the pictures of a tree view.
 #include "ctlmethods/ctlmethods.h"
 #include "levelpictures.h"
 #include "method.h"
@@ -22,7 +22,7 @@ bool set_overlay(HWND tree, std::int32_t number, item_place picture) {
     return true;
 }
 
-// Items that are there take them, too.
+// Gives the pictures to all present items of the level.
 void give_to_level(HWND tree, std::int32_t wanted, const level_pictures::row& pictures) {
     constexpr std::uint32_t changed = gui::TVIS_STATEIMAGEMASK | gui::TVIS_OVERLAYMASK;
     std::int32_t level = 1;
@@ -65,7 +65,6 @@ OV_METHOD(fnTVDeleteStatePictures, success, remove_pictures<state>)
 OV_METHOD(fnTVSetOverlayPicture, success, set_overlay)
 OV_METHOD(fnTVSetLevelPictures, success, set_level)
 
-// ctlmethods.h
 void ctlmethods::add_tree_pictures(FN_CTLDATA& tree) {
     add_named_pictures(tree, attribute::picturenames, add_picture_to<usual>);
     add_named_pictures(tree, attribute::statepicturenames, add_picture_to<state>);

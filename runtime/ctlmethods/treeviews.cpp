@@ -1,5 +1,5 @@
-// Methods on the items of a tree view. Scripts name them by the numbers that the control gives them; 0 is
-// what those of the first level belong to.
+// Methods for the items of a tree view. Scripts use the numbers that the control gives to its items; 0 is the
+// parent of the items on the first level.
 #include "gui/controls/treeview/treeview.h"
 
 #include "ctlmethods/ctlmethods.h"
@@ -18,7 +18,7 @@ namespace {
 namespace tree_view = gui::tree_view;
 using item_field = system_type::treeviewitem::field;
 
-enum class relation : std::int16_t {};  // numbered as TVGN_
+enum class relation : std::int16_t {};  // has the numbers of TVGN_
 
 constexpr struct {
     std::uint32_t field, state;
@@ -48,7 +48,7 @@ tree_view::item read_item(FN_CTLDATA& tree, OB_OBJECT* from, std::intptr_t old_d
     return found;
 }
 
-// False when there is nothing to write to.
+// Returns false when the variable holds no structure.
 bool write_item(FN_CTLDATA& tree, const sysfunc::variable& variable, std::int32_t item,
                 const tree_view::item& what) {
     COB_THIS* const session = tree.session;
@@ -87,7 +87,7 @@ tree_view::order order_of(FN_CTLDATA& tree, sort_type how) {
     return order;
 }
 
-// Where a new item goes. One place of `after` is behind an item of the same parent.
+// A value for the parameter `after`, like tree_view::first and tree_view::last. Others are items.
 constexpr std::int32_t in_order = -3;
 
 std::int64_t insert(FN_CTLDATA& tree, std::int32_t parent, std::int32_t after, tree_view::item what) {
@@ -182,14 +182,14 @@ bool edit_label(HWND tree, std::int32_t item) {
     return send(tree, TVM_EDITLABELW, 0, item) != 0;
 }
 
-// One that has nothing to show, and will have nothing, stays as it is.
+// An item without children isn't expanded.
 bool expand(HWND tree, std::int32_t item) {
     const std::optional<tree_view::item> found = tree_view::get(tree, item);
     return found && (found->state & gui::TVIS_EXPANDED || found->children) &&
            tree_view::expand(tree, item, true);
 }
 
-// The parent is told afterwards, and can't refuse.
+// Notifies the parent after the item has collapsed, so that it can't refuse.
 bool collapse(HWND tree, std::int32_t item) {
     if (!send(tree, TVM_EXPAND, gui::TVE_COLLAPSE, item)) return false;
     const std::optional<tree_view::item> found = tree_view::get(tree, item);
@@ -249,7 +249,6 @@ OV_METHOD(fnTVExpandAll, success, expand_all)
 OV_METHOD(fnTVSort, success, sort)
 OV_METHOD(fnTVSortAll, success, sort_all)
 
-// ctlmethods.h
 void ctlmethods::sort_tree(FN_CTLDATA& tree) {
     if (const sort_type how = sort_type_of(tree); how != sort_type::unsorted) sort_all(tree, 0, how);
 }

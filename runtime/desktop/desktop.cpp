@@ -1,4 +1,4 @@
-// What scripts share with the rest of the desktop: clipboard, keys, pointer and colours.
+// Script functions for the clipboard, keys, the pointer and colours.
 #include <algorithm>
 #include <optional>
 
@@ -20,7 +20,7 @@ using namespace sysfunc;
 namespace {
 
 struct script_pointer {
-    std::uint16_t now = 0;  // an item of the enumeration; 0 also for one with a name
+    std::uint16_t now = 0;  // an item of the enumeration `pointer`; 0 also for a pointer with a name
 };
 
 std::uint16_t exchange_pointer(COB_THIS* session, std::uint16_t next) {
@@ -35,7 +35,7 @@ int stock_pointer(std::int16_t item) {
     return item >= 0 && item < static_cast<int>(std::size(by_item)) ? by_item[item] : IDC_ARROW;
 }
 
-// The colours that an array of the script holds; white where it has none.
+// Reads colours from a script's array. Missing ones are white.
 gui::own_colours read_colours(COB_THIS* session, ob_array* from) {
     gui::own_colours own;
     own.fill(draw::white);
@@ -45,7 +45,7 @@ gui::own_colours read_colours(COB_THIS* session, ob_array* from) {
     return own;
 }
 
-// A bounded array takes as many as it has items for.
+// Writes colours to a script's array. A bounded one gets as many as it has items for.
 void write_colours(ob_array* to, const gui::own_colours& own) {
     const std::size_t count = to->is_unbounded() ? own.size() : std::min<std::size_t>(own.size(), to->size());
     for (std::uint32_t i = 0; i < count; ++i)
@@ -119,7 +119,7 @@ OV_EXPORT std::uint32_t fnChooseColor(COB_THIS* session, std::uint32_t count) {
         gui::choose_colour(owner->window, draw::colour::of_number(ot_get_ulong_value(session, &now)), own);
     if (!found) return give_int(session, declined);
     colour.set_long(static_cast<std::int32_t>(found->number()));
-    // Scripts may have run meanwhile.
+    // Scripts may have run since and changed the array.
     const value_record after = list ? list->look() : value_record{};
     if (after.is_array() && after.bits) write_colours(after.pointer<ob_array>(), own);
     return give_int(session, chosen);

@@ -1,4 +1,5 @@
-// The dialogs in which the user picks files or a folder. 1: picked, 0: declined, -1: there is no dialog.
+// Dialogs in which the user chooses files or a folder. Their functions return 1 when the user has chosen, 0
+// when not, and -1 when no dialog can open.
 #include "engine/waitingscript.h"
 #include "gui/dialogs.h"
 #include "objmgr/sessionwindows.h"
@@ -11,7 +12,7 @@ namespace {
 
 constexpr std::int16_t picked = 1, declined = 0, no_dialog = -1;
 
-// Bits of the last argument. What the others ask for has no meaning on this system.
+// Bits of the last argument. Other bits have no meaning on this system.
 enum option : std::uint32_t {
     ask_before_creating = 1 << 0,
     file_must_exist = 1 << 3,
@@ -20,8 +21,8 @@ enum option : std::uint32_t {
     path_must_exist = 1 << 14,
 };
 
-// Titles and patterns by turns, with commas between: "Texts (*.txt),*.txt,All files (*.*),*.*". Semicolons
-// part several patterns.
+// Reads titles and patterns in turns, separated by commas: "Texts (*.txt),*.txt,All files (*.*),*.*".
+// Semicolons separate several patterns.
 std::vector<gui::file_filter> filters_of(std::u16string_view text) {
     std::vector<gui::file_filter> filters;
     const auto next = [](std::u16string_view& rest, char16_t between) {
@@ -49,7 +50,7 @@ void read_options(gui::file_question& question, std::uint32_t options) {
     question.folder_must_exist = options & (path_must_exist | file_must_exist);
 }
 
-// A script opens the file by its bare name, so its folder becomes the current one.
+// Stores the chosen files in the script's variables, and makes their folder the current one.
 void give_files(const variable& path, const variable& file, std::vector<std::u16string> chosen, bool several,
                 bool keeps_directory) {
     const auto name_of = [](const std::u16string& whole) { return whole.substr(whole.rfind(u'/') + 1); };
@@ -80,7 +81,7 @@ std::uint32_t pick_files(COB_THIS* session, std::uint32_t count, const char16_t*
             keeps_directory = options & keep_directory;
         }
     }
-    // What stands for the item of a field has the flags of the field.
+    // For an item of an array field, the flags are those of the whole field.
     const bool several = file.packet()->kind != refpak_field_item &&
                          (file.look().is_array() || file.packet()->flags & value_flag::array);
     question.several = several && what == gui::file_question::kind::open;

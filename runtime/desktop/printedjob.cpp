@@ -7,14 +7,13 @@ namespace desktop {
 
 namespace {
 
-// A display unit is 7 / 3072 of an inch across and 1 / 384 of an inch down, so 8 of these units of a page go
-// into one down, and 7 into one across.
+// The units of a page are 1 / 3072 of an inch. A display unit is 7 of them across and 8 of them down.
 constexpr int units = 3072, across = 7, down = 8, per_pixel = units / 96;
 
 std::int32_t in_display_units(int value, int each) { return (value + each / 2) / each; }
 float pen_width(std::int32_t thickness) { return static_cast<float>(std::max(1, thickness) * down); }
 
-// A PDF has the margins that printers need, since it may be printed later.
+// A PDF file gets the margins that printers need, since it may be printed later.
 draw::rectangle room_of(const draw::print_job& job, const gui::printer_choice& choice) {
     constexpr int usual_edge = units / 4;
     return choice.settings.file.empty() ? job.printable() : job.printable().shrunk(usual_edge);
@@ -24,7 +23,7 @@ draw::rectangle room_of(const draw::print_job& job, const gui::printer_choice& c
 
 std::shared_ptr<const draw::font> printed_job::find_font(draw::font_request request, std::int32_t size) {
     constexpr std::int64_t points = 72;
-    // A size above 0 is the height of a line in display units.
+    // A size above 0 is the height of a line in display units, one below 0 is in points.
     request.pixels = static_cast<int>(
         std::clamp<std::int64_t>(size < 0 ? -std::int64_t{size} * units / points : -std::int64_t{size} * down,
                                  -units * 10, units * 10));
@@ -44,7 +43,7 @@ printed_job::printed_job(std::unique_ptr<draw::print_job> job, const gui::printe
       first_page_(choice.first_page),
       last_page_(choice.last_page),
       room_(room_of(*job_, choice)) {
-    constexpr std::uint8_t fixed_modern = 0x31;  // lists are lined up with blanks
+    constexpr std::uint8_t fixed_modern = 0x31;  // a fixed pitch, as scripts align columns with blanks
     fonts_[0] = find_font({.face = u"Courier New", .pitch_and_family = fixed_modern}, -10);
 }
 
@@ -112,7 +111,7 @@ void printed_job::write_here(std::u16string_view text) {
 
 bool printed_job::write_line(std::u16string_view text) {
     if (!draws()) return false;
-    // A text may begin in the middle of a line. Its rest is then broken anew, for whole lines.
+    // If the text begins in the middle of a line, its rest is broken again for whole lines.
     for (bool again = true; again;) {
         again = false;
         const bool in_the_middle = cursor_.x > 0;

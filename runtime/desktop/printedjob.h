@@ -1,8 +1,6 @@
-// A print job as scripts see it: a cursor that goes from line to line, fonts by number, and places in display
-// units from the corner of what the printer can reach.
-//
-// A job begins with nothing. What is drawn first makes it one of pages, and bytes that are sent first make it
-// a raw one; it stays what it is.
+// A print job as scripts use it, with a cursor that moves from line to line, numbered fonts, and places in
+// display units from the corner of the printable area. Its first output makes it one of pages or of raw
+// bytes.
 #pragma once
 
 #include <functional>
@@ -18,10 +16,10 @@ namespace desktop {
 
 class printed_job {
   public:
-    // Null when there is no printer, or the file can't be written.
+    // Returns null when there is no printer, or when the file can't be written.
     static std::unique_ptr<printed_job> open(std::u16string_view title, const gui::printer_choice& choice);
 
-    // Display units. Below 0: where the cursor is.
+    // In display units. A value below 0 stands for the cursor's.
     struct place {
         std::int32_t x, y;
     };
@@ -29,20 +27,21 @@ class printed_job {
         std::int32_t x, y, width, height;
     };
 
-    // They answer false in a raw job.
-    bool write_line(std::u16string_view text);  // what is too long goes on in the next one
+    // These return false in a job of raw bytes.
+    bool write_line(std::u16string_view text);  // breaks a text that is too long into several lines
     bool write(std::u16string_view text, place where = {-1, -1});
     bool move_to(std::int32_t x);
     bool next_page();
     bool line(place from, place to, std::int32_t thickness);
     bool shape(draw::shape_kind kind, const box& where, place corner, std::int32_t thickness);
-    // 0 for its own width or height.
+    // Width or height 0 stands for the picture's own.
     bool put(const draw::picture& picture, const box& where);
-    // What `paint` draws in pixels, `from` large.
+    // Prints what `paint` draws in an area of `from` pixels.
     bool put(draw::size from, const box& where, const std::function<void(draw::painter&)>& paint);
 
-    // What counts in pixels from the corner of the room and fills pages of its own: `next` gives each.
     using next_painter = std::function<draw::painter*()>;
+    // Prints contents that fill whole pages. `paint` gets the size of the printable area in pixels, and calls
+    // `next` for the painter of each page.
     bool put_pages(const std::function<bool(draw::size room, const next_painter& next)>& paint);
 
     bool send(std::string_view bytes);
@@ -55,7 +54,7 @@ class printed_job {
     void define_font(std::int32_t number, std::shared_ptr<const draw::font> font) {
         fonts_[number] = std::move(font);
     }
-    bool use_font(std::int32_t number);  // 0: the one at the beginning
+    bool use_font(std::int32_t number);  // 0 is the font that a job begins with
     std::int32_t font_in_use() const { return font_; }
     void set_spacing(double lines) { spacing_ = lines; }
     static std::shared_ptr<const draw::font> find_font(draw::font_request request, std::int32_t size);
@@ -75,12 +74,12 @@ class printed_job {
     void break_line();
 
     std::unique_ptr<draw::print_job> job_;
-    int number_ = 1, first_page_, last_page_;  // what lies outside is drawn nowhere and takes no paper
+    int number_ = 1, first_page_, last_page_;  // pages outside this range aren't printed
     std::unique_ptr<draw::picture> nothing_;
     std::unique_ptr<draw::painter> nowhere_;
-    bool is_touched_ = false, is_full_ = false;  // the page in hand
+    bool is_touched_ = false, is_full_ = false;  // the present page has contents; it is complete
     draw::rectangle room_;
-    draw::point cursor_;  // in units of the page, from the corner of the room
+    draw::point cursor_;  // in units of the page, from the corner of the printable area
     std::map<std::int32_t, std::shared_ptr<const draw::font>> fonts_;
     std::int32_t font_ = 0;
     double spacing_ = 1;

@@ -1,4 +1,4 @@
-// Printing by scripts. Jobs and fonts go by numbers, and belong to the session.
+// Script functions for printing. Jobs and fonts are numbered, and belong to the session.
 #include <algorithm>
 
 #include "controls/controls.h"
@@ -21,7 +21,7 @@ using desktop::printed_job;
 namespace {
 
 struct printing {
-    gui::printer_choice choice;  // of the next job
+    gui::printer_choice choice;  // for the next job
     std::map<std::int32_t, std::unique_ptr<printed_job>> jobs;
     std::int32_t last_number = 0;
 };
@@ -39,8 +39,8 @@ HWND active_window(COB_THIS* session) {
     return app::record_of(active) ? active : nullptr;
 }
 
-// For the functions whose first argument is a job. `call` reads the others and gives the result for the job;
-// it gets null when there is no such job, and must then read them all the same.
+// Serves functions whose first argument is a job. `call` reads the other arguments and returns the result.
+// Without such a job it gets null, and must still read them.
 template <typename Call>
 std::uint32_t with_job(COB_THIS* session, std::uint32_t count, const char16_t* name, Call call) {
     if (is_refused(session, name)) return 0;
@@ -49,7 +49,7 @@ std::uint32_t with_job(COB_THIS* session, std::uint32_t count, const char16_t* n
     return call(given, job_of(session, number));
 }
 
-// `read` takes the other arguments and answers what is to be done with the job.
+// `read` reads the other arguments and returns a function, which is called with the job.
 template <typename Read>
 std::uint32_t give_done(COB_THIS* session, std::uint32_t count, const char16_t* name, Read read) {
     return with_job(session, count, name, [&](arguments& given, printed_job* job) {
@@ -59,7 +59,7 @@ std::uint32_t give_done(COB_THIS* session, std::uint32_t count, const char16_t* 
     });
 }
 
-// `ask` gives a number that must fit 16 bits, and is -1 when it does not.
+// Does the same for functions that return a number: -1 when it doesn't fit in 16 bits.
 template <typename Read>
 std::uint32_t give_measure(COB_THIS* session, std::uint32_t count, const char16_t* name, Read read) {
     return with_job(session, count, name, [&](arguments& given, printed_job* job) {
@@ -92,7 +92,7 @@ std::uint32_t give_shape(COB_THIS* session, std::uint32_t count, const char16_t*
     });
 }
 
-// The forms of Print with a text: it ends its line when no place is told.
+// Prints a text for Print(). Without a position the line ends after it.
 std::uint32_t print_text(COB_THIS* session, std::uint32_t count, const value_record* (&given)[5]) {
     for (std::uint32_t i = 0; i < count; ++i)
         if (!given[i] || given[i]->is_null()) return give_null(session, type_int);
@@ -124,7 +124,7 @@ std::uint32_t print_window(COB_THIS* session, std::uint32_t count, const value_r
                           [&](draw::painter& on) { controls::paint_on_paper(*record, on); }));
 }
 
-// The session's own windows, the lowest first.
+// Paints the session's own windows, the lowest first.
 void paint_screen(COB_THIS* session, draw::painter& on) {
     const std::vector<HWND> own = app::list_windows(session);
     if (own.empty()) return;
@@ -138,8 +138,8 @@ void paint_screen(COB_THIS* session, draw::painter& on) {
     }
 }
 
-// Each character is one byte, as codes for printers are written; a text with others is written in the usual
-// encoding.
+// Returns one byte for each character, as scripts write printer codes. A text with characters above 255 is
+// converted to the usual encoding.
 std::string bytes_of(std::u16string_view text) {
     if (std::ranges::any_of(text, [](char16_t unit) { return unit > 0xFF; }))
         return shr::to_ansi(text).value_or(std::string());
@@ -202,7 +202,7 @@ OV_EXPORT std::uint32_t fnPrintCancel(COB_THIS* session, std::uint32_t count) {
     FN_RtBroadcast(session, system_type::gridlet::id, stop_printing, 0, 0);
     if (count)
         return give_success(session, job_of(session, number) && printing_of(session).jobs.erase(number));
-    // Without a number the last one that is open.
+    // Without a number, the last open job is cancelled.
     auto& jobs = printing_of(session).jobs;
     if (jobs.empty()) return give_success(session, false);
     jobs.erase(std::prev(jobs.end()));

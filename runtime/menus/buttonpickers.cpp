@@ -1,4 +1,4 @@
-// Buttons that drop down from another one: commands that the host names, or those of a palette.
+// Buttons that drop down from a toolbar button: commands that the host passes, or those of a palette.
 #include "draw/painter.h"
 #include "interop.h"
 #include "picker.h"
@@ -22,7 +22,7 @@ class button_picker : public picker {
         std::shared_ptr<const draw::picture> picture;
     };
 
-    // A button of the set tells how a command looks, and whether it can be chosen.
+    // Adds a command. A toolbar button with the same command says how it looks and whether it is enabled.
     void add(std::uint16_t id, std::u16string label) {
         ToolBarGroup* const group = set()->group_with(id);
         const fn_toolitem* const known = group ? group->find(id) : nullptr;
@@ -72,7 +72,7 @@ class button_picker : public picker {
     std::vector<command> commands_;
 };
 
-// Holds one count of what a store has given.
+// Releases an object of a host's palette store.
 template <class Type>
 struct release {
     void operator()(Type* object) const { object->Release(); }
@@ -125,7 +125,7 @@ class palette : public button_picker {
         return true;
     }
 
-    // False after the last one.
+    // Returns false after the last entry.
     bool add_entry(std::u16string_view value) {
         const auto next = [&value] {
             const std::size_t comma = std::min(value.find(u','), value.size());

@@ -1,4 +1,4 @@
-// Assignments to the fields of an item that is shown, and the functions that do the same.
+// Assignments to the fields of menu items that are shown, and script functions that do the same.
 #include "objmgr/backing.h"
 #include "objmgr/linker.h"
 #include "objmgr/objects.h"
@@ -22,7 +22,7 @@ void for_each_beside(COB_THIS* session, const rtmen& item, Call&& call) {
     }
 }
 
-// One item of a menu is the usual one, and another may be so while that is hidden.
+// Only one item of a menu is the default one: the others lose the attribute, and are shown again.
 void choose_usual(COB_THIS* session, const rtmen& item, attribute changed) {
     const bool takes_over =
         changed == attribute::default_ && menus::fields_of(session, item.object).is_true(attribute::default_);
@@ -39,7 +39,7 @@ void change_heading(COB_THIS* session, const rtmen& item) {
     item.below->set_look(std::move(look));
 }
 
-// Attributes that belong to a whole menu. They count when the menu is made.
+// Whether an attribute belongs to a whole menu. These are read only when the menu is made.
 bool is_of_menu(attribute changed) {
     switch (changed) {
         case attribute::menustyle:
@@ -74,7 +74,7 @@ void menus::item_assigned(COB_THIS* session, OB_OBJECT* object, attribute change
         if (changed == attribute::default_ || changed == attribute::visible)
             choose_usual(session, *item, changed);
         show(session, *item);
-        // This may run a script, which ends the items.
+        // Changing a toolbar may run a script that destroys items.
         shown.push_back(item->command);
     }
     for (const std::uint16_t command : shown)
@@ -92,7 +92,7 @@ const object_backing& menus() {
                 find_visible_class(ob_get_obinst_system_class(session, object))->attributes;
             if (field < attributes.size()) menus::item_assigned(session, object, attributes[field]);
         }
-        // Menus no longer show it.
+        // Hides the item of an object that is destroyed.
         void ends(COB_THIS* session, OB_OBJECT* object) const override {
             auto* const table =
                 windows_of(session) ? windows_of(session)->attached.find<::menus::item_table>() : nullptr;
@@ -114,7 +114,7 @@ namespace {
 
 constexpr std::int16_t done = 1, not_done = -1;
 
-// An item that opens others can't be checked, nor one that is hidden.
+// Checks or unchecks an item, unless it opens a menu or is hidden.
 std::uint32_t check(COB_THIS* session, bool checked) {
     OB_OBJECT* const object = session->current_object;
     if (!object) return sysfunc::give_null(session, type_int);

@@ -1,4 +1,4 @@
-// Colours that drop down from a button: plain ones, those of the user, and those of the desktop.
+// Colours that drop down from a toolbar button: plain ones, the user's own, and those of the desktop.
 #include "draw/painter.h"
 #include "gui/programcolours.h"
 #include "picker.h"

@@ -1,4 +1,4 @@
-// What stands in the toolbars of hosts: buttons, also with an arrow or a colour, and controls.
+// Items in the toolbars of hosts: buttons, also with an arrow or a colour, and controls.
 #include "draw/painter.h"
 #include "gui/drawings.h"
 #include "gui/theme/theme.h"
@@ -25,7 +25,7 @@ found_item find(ToolBarSet* set, HWND owner, std::uint16_t command) {
     return {};
 }
 
-// Separators take part as the room before the next button.
+// Adds an item. A separator becomes space before the next button.
 std::uint32_t add(ToolBarSet* set, std::uint16_t toolbar, const char16_t* text, fn_toolitem item) {
     ToolBarGroup* const group = set ? set->find(toolbar) : nullptr;
     if (!group) return 0;
@@ -40,7 +40,7 @@ std::uint32_t add(ToolBarSet* set, std::uint16_t toolbar, const char16_t* text, 
     return 1;
 }
 
-// A new control has no place yet, and stays hidden until its toolbar has one for it.
+// Makes a control outside of the visible area. It is shown when its toolbar has a place for it.
 HWND make_control(const ToolBarSet& set, const toolbar_control& described) {
     constexpr int usual_buttons = 6;
     const int width = described.width > 0 ? described.width : usual_buttons * set.metrics.face.width;

@@ -1,4 +1,4 @@
-// What a host reads of the items of a menu, to show them itself.
+// Reads a menu item for a host that shows the menu itself.
 #include "menus/menurecord.h"
 
 #include "objmgr/objects.h"

@@ -1,4 +1,4 @@
-// Toolbars and buttons drawn where a host wants them, and the names of pictures for them.
+// Paints toolbars and single buttons for a host, and lists the stock pictures for them.
 #include "draw/painter.h"
 #include "gui/theme/theme.h"
 #include "toolbars.h"
@@ -10,9 +10,9 @@ using namespace toolbars;
 
 namespace {
 
-// A button that stands in no toolbar, with the ground of one.
+// Paints a button outside of a toolbar, on a toolbar's background.
 void paint_alone(draw::painter& on, const ToolBarSet& set, fn_toolitem button) {
-    button.command = tool_separator;  // which the pointer is never at
+    button.command = tool_separator;  // never drawn as under the pointer
     gui::theme::paint(on, gui::theme::part::tool_bar, gui::theme::state::normal, button.place);
     ToolBarGroup alone;
     paint_button(on, set, alone, button);

@@ -1,4 +1,4 @@
-// Toolbars of hosts, which say themselves what stands in them.
+// Toolbars of hosts, which add the buttons themselves.
 #include "toolbars.h"
 
 #include "picker.h"

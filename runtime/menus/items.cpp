@@ -1,4 +1,4 @@
-// What the fields of an item say of how it looks.
+// Reads from the fields of a menu item how it looks.
 #include "objmgr/arrays.h"
 #include "objmgr/linker.h"
 #include "objmgr/objects.h"
@@ -12,7 +12,7 @@ namespace {
 
 constexpr std::u16string_view separator = u"-";
 
-// Whether this is the default item. Of several in one menu, the first that people see counts.
+// Whether this is the menu's default item: the first visible one with the attribute `default`.
 bool is_usual(COB_THIS* session, const rtmen& item, const visible_fields& fields) {
     if (!fields.is_true(attribute::default_) || !fields.is_true(attribute::visible)) return false;
     const auto& siblings = item.in->items();
@@ -38,7 +38,7 @@ draw::font_request font_of(const visible_fields& fields) {
     return request;
 }
 
-// Whether the menu has colours of its own. Otherwise they are the theme's, which also fit each other.
+// Whether the menu has colours of its own instead of the theme's.
 bool has_look(const visible_fields& fields) { return fields.number(attribute::menustyle) == 1; }
 
 }  // namespace

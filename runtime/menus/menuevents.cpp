@@ -1,4 +1,4 @@
-// What people do with menus becomes events of the items' objects.
+// Runs the events of menu items when the user selects or clicks them.
 #include "gui/numbers.h"
 #include "gui/typing.h"
 #include "objmgr/objects.h"
@@ -24,7 +24,7 @@ const rtmen* item_that_opens(COB_THIS* session, std::uint32_t menu) {
     return found == all.end() ? nullptr : found->second;
 }
 
-// WM_MENUSELECT names an item that opens a menu by its position, and any other one by its command.
+// WM_MENUSELECT identifies an item that opens a menu by its position, and any other item by its command.
 const rtmen* selected_item(COB_THIS* session, WPARAM what, std::uint32_t menu_number) {
     const auto number = static_cast<std::uint16_t>(what);
     if (!((what >> 16) & MF_POPUP)) return menus::record_of(session, number);

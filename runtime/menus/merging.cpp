@@ -1,4 +1,4 @@
-// Menus of a window that has those of an object among them.
+// Merges the menus of an embedded document into a window's menu bar, while the user works on it.
 #include <algorithm>
 
 #include "objmgr/sessionwindows.h"
@@ -17,7 +17,8 @@ struct merged_menu {
     void fill(const FN_CTLDATA& window, const gui::menu* bar);
 };
 
-// What the program lends. There is one menu of files and one of windows: the first that people see.
+// Fills the merged bar. The program's menus go where their attribute `mergeoption` says; only the first
+// visible one counts as the menu of files or of windows.
 void merged_menu::fill(const FN_CTLDATA& window, const gui::menu* bar) {
     std::vector<gui::menu_item> files, windows, program;
     for (const gui::menu_item& each : bar ? bar->items() : std::vector<gui::menu_item>()) {

@@ -52,7 +52,7 @@ bool register_picker(const char16_t* name) {
     return gui::register_kind(name, procedure<Make>, false);
 }
 
-// Beside a button; back over its length where the monitor ends.
+// Returns the place beside a button. Where the monitor ends, it is aligned with the button's other edge.
 draw::point place_beside(const draw::rectangle& button, std::uint16_t side, draw::size size) {
     const draw::rectangle room = gui::room_on_screen(button.corner());
     const int x = button.left + size.width > room.right ? button.right - size.width : button.left;
@@ -158,7 +158,7 @@ bool picker::take_pointer(std::uint32_t number, std::intptr_t second) {
             return true;
         case WM_LBUTTONUP: {
             const int found = at(place);
-            // The button that opened it may be let go where it was pressed.
+            // Releasing the pointer over the button that has opened the picker doesn't close it.
             const bool was_pressed = std::exchange(is_pressed_, false);
             if (was_pressed) press(-1);
             if (!gone() && (was_pressed || found >= 0)) finish(found);

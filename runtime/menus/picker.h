@@ -1,7 +1,7 @@
-// What drops down from a button to choose from: cells in rows.
+// A picker drops down from a button and lets the user choose from cells in rows.
 //
-// A window of a picker's class has the focus and no area. What people see is its sheet, which it has dropped
-// down. Both end together. Arrows, return and escape do what they do in menus.
+// The picker's own window has the focus, but no area. It opens a second one, the sheet, which shows the
+// cells. Both are closed together. Arrow keys, Enter and Escape work as in menus.
 #pragma once
 
 #include <vector>
@@ -22,7 +22,7 @@ class picker : public gui::control, public gui::dropping_field, public gui::fiel
 
     std::intptr_t handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) override;
     void paint_sheet(draw::painter& on);
-    // What the sheet gets from the pointer; false when it is to do the usual.
+    // Handles the sheet's pointer messages. Returns false when the default handling must follow.
     bool take_pointer(std::uint32_t number, std::intptr_t second);
     void close();
     HWND dropped() const override { return sheet_; }
@@ -36,10 +36,10 @@ class picker : public gui::control, public gui::dropping_field, public gui::fiel
         bool enabled = true;
     };
 
-    // Takes the record and lays out the cells; false when there is nothing to drop down.
+    // Reads the record and lays out the cells. Returns false when there is nothing to show.
     virtual bool begin(void* record) = 0;
     virtual void paint_cell(draw::painter& on, int place, gui::theme::state how) = 0;
-    virtual void press(int) {}  // -1: the button has been let go
+    virtual void press(int) {}  // -1: the button was released
     virtual void choose(int place) = 0;
 
     template <class Record>
@@ -51,13 +51,13 @@ class picker : public gui::control, public gui::dropping_field, public gui::fiel
         button_ = {record.button.left, record.button.top, record.button.right, record.button.bottom};
         side_ = record.side;
     }
-    // Null once it has gone.
+    // Returns null when the set has been destroyed.
     ToolBarSet* set() const { return lives_.expired() ? nullptr : set_; }
-    // Rows of cells from the corner on, with some room between and around them.
+    // Places the cells in rows, with `between` pixels from cell to cell and `around` at the edges.
     void lay_out(int columns, draw::size cell, int between, int around);
 
     std::vector<cell> cells_;
-    int chosen_ = -1;  // as it stands now
+    int chosen_ = -1;  // the cell of the present value
     HWND notified_ = nullptr;
     std::uint16_t command_ = 0;
 

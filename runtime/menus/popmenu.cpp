@@ -1,4 +1,4 @@
-// Menus that a script opens at a place, and the texts of menus by their number.
+// The script functions PopMenu and GetMenuString.
 #include "engine/engine.h"
 #include "engine/errornumbers.h"
 #include "engine/waitingscript.h"
@@ -11,7 +11,7 @@
 
 namespace {
 
-// The active window, or the inner one in which the user or a script works.
+// Returns the active window, or a window inside it in which the user or a script works.
 HWND choose_owner(const session_windows& windows) {
     const HWND active = GetActiveWindow();
     for (HWND each : {windows.active, windows.current})
@@ -19,7 +19,7 @@ HWND choose_owner(const session_windows& windows) {
     return active;
 }
 
-// What has been chosen runs before the script that opened the menu goes on.
+// Runs the chosen item's script before the script that has opened the menu continues.
 void run_choice(COB_THIS* session, HWND owner) {
     std::vector<MSG> chosen;
     for (MSG message; PeekMessageW(&message, owner, WM_COMMAND, WM_COMMAND, PM_REMOVE);)
@@ -57,7 +57,7 @@ OV_EXPORT std::uint32_t fnPopMenu(COB_THIS* session, std::uint32_t count) {
     return sysfunc::give_success(session, windows_of(session) && pop_up(session, menu, x, y));
 }
 
-// Texts of the menu with the number that `Handle` gives.
+// Returns a text of the menu whose number Handle() has returned.
 OV_EXPORT std::uint32_t fnGetMenuString(COB_THIS* session, std::uint32_t count) {
     sysfunc::arguments given(session, count);
     const std::int32_t number = given.long_number(), position = given.long_number();

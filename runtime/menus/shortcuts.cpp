@@ -37,7 +37,7 @@ std::uint32_t FN_ShortcutFromText(const char16_t* text) {
         } else {
             const std::uint32_t named = key_named(word);
             if (!named) break;
-            if (key) return 0;  // there can be but one
+            if (key) return 0;  // a shortcut has only one key
             key = named;
         }
     }

@@ -8,10 +8,10 @@ namespace menus {
 
 namespace {
 
-// Numbers above belong to the layer. Toolbars and controls have those below.
+// Toolbars and controls use the numbers below, the window layer those above.
 constexpr std::uint16_t first_command = 10001, last_command = 0xEFFF;
 
-// Items that stand in themselves open nothing.
+// Whether an object is the item or contains it. Such a part opens no menu: it would contain itself.
 bool is_around(const rtmen* item, const OB_OBJECT* object) {
     while (item && item->object != object) item = item->parent;
     return item;
@@ -45,7 +45,7 @@ void shown_menu::hold(rtmen& item, OB_OBJECT* object) {
     table_of(session_).by_object.emplace(object, &item);
 }
 
-// No script runs meanwhile.
+// Makes the menu that an item opens. No script runs here.
 bool shown_menu::open_from(rtmen& item, const gui::menu_look& above) {
     item.below = std::make_shared<gui::menu>();
     item.below->set_look(look_of(session_, item.object, above));

@@ -1,7 +1,7 @@
-// Menus that people see or can open, made of the objects of a program.
+// Menus that a window shows or can open, made from a program's objects.
 //
-// `item_of` alone reads what an item is, when the menu is made and after each assignment; nothing reads it
-// back from what is shown. A record leads from the number that the layer tells to the object.
+// Only `item_of` reads the fields of an item, when the menu is made and after each assignment. Nothing is
+// read back from the shown menu. A record leads from a command to the item's object.
 #pragma once
 
 #include <deque>
@@ -13,13 +13,13 @@
 
 namespace menus {
 
-// All items that a session shows.
+// All menu items that a session shows.
 struct item_table {
     std::unordered_map<std::uint16_t, rtmen*> by_command;
     std::unordered_multimap<OB_OBJECT*, rtmen*> by_object;
-    std::unordered_map<std::uint32_t, rtmen*> by_menu;  // that the item opens, by its number
+    std::unordered_map<std::uint32_t, rtmen*> by_menu;  // the item that opens a menu, by the menu's number
 
-    std::uint16_t next_command();  // 0 when all are in use
+    std::uint16_t next_command();  // returns 0 when all are in use
     std::vector<rtmen*> of_object(OB_OBJECT* object) const;
 
   private:
@@ -30,11 +30,11 @@ bool is_menu(const OB_OBJECT* object);
 
 class shown_menu {
   public:
-    // Null when more items are shown than there are numbers.
     enum class shown_as : bool { menu, bar };
+    // Returns null when there are no free commands for the items.
     static std::unique_ptr<shown_menu> make(COB_THIS* session, OB_OBJECT* object, FN_CTLDATA* window,
                                             shown_as how);
-    // Lets the objects go, which may run scripts.
+    // Releases the objects, which may run scripts.
     ~shown_menu();
     shown_menu(const shown_menu&) = delete;
 
@@ -48,27 +48,27 @@ class shown_menu {
     bool open_from(rtmen& item, const gui::menu_look& above);
 
     COB_THIS* session_;
-    rtmen top_;                // the menu itself, which is no item
-    std::deque<rtmen> items_;  // each stays where it is
+    rtmen top_;                // the whole menu, which is no item
+    std::deque<rtmen> items_;  // a deque, so that records don't move
     const bool is_bar_;
     bool moves_marked_ = false;
 };
 
-// Items of the menu that the window has, each before those below it; null without one.
+// Returns the items of the window's menu, each before those of the menu that it opens; null without a menu.
 std::deque<rtmen>* items_of(const FN_CTLDATA& window);
-// Called before an item is shown outside of its menu, as on a toolbar: the menus above it are told as if they
-// opened, and their scripts set its state. False when the item has gone.
+// Updates an item before it is shown outside of its menu, as on a toolbar: sends the messages that opening
+// the menus above it would send, as their scripts set its state. Returns false when the item is destroyed.
 bool bring_up_to_date(HWND owner, std::uint16_t command);
 
-// An item of a window's bar is another one now.
+// Called when an item of a menu bar has changed.
 void bar_has_changed(COB_THIS* session, const gui::menu& bar);
 
 visible_fields fields_of(COB_THIS* session, OB_OBJECT* item);
-// The objects in its field `item`.
+// Returns the objects in the menu's field `item`.
 std::vector<OB_OBJECT*> parts_of(COB_THIS* session, OB_OBJECT* menu);
 
 gui::menu_item item_of(COB_THIS* session, const rtmen& item);
-// Look of the menu that an item opens. What neither it nor its items say is that of the menu above.
+// Returns the look of the menu that an item opens. Without colours of its own it has those of the menu above.
 gui::menu_look look_of(COB_THIS* session, OB_OBJECT* menu, const gui::menu_look& above);
 
 }  // namespace menus

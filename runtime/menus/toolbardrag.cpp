@@ -1,5 +1,5 @@
-// Dragging a toolbar by its grip or its caption. An outline shows the place that it would take: at a side
-// while the pointer is near that, else afloat.
+// Dragging a toolbar by its grip or its caption. An outline shows where the toolbar would go: to a side if
+// the pointer is near it, otherwise it would float.
 #include "gui/gui.h"
 #include "toolbarset.h"
 
@@ -9,9 +9,9 @@ struct toolbar_drag {
 
     std::uint16_t id;
     HWND bar;
-    draw::point begin;  // on the screen, like the next two
+    draw::point begin;  // on the screen; so is `shape`
     draw::rectangle shape;
-    draw::point held;  // from the corner of the shape to the pointer
+    draw::point held;  // the pointer's distance from the corner of `shape`
     tool_side side = tool_side::floating;
     bool is_moved = false;
     gui::overlay outline;
@@ -34,7 +34,7 @@ draw::rectangle inside_on_screen(const ToolBarSet& set) {
     return draw::rectangle{0, 0, inside.right, inside.bottom}.moved(corner.x, corner.y);
 }
 
-// Which side the pointer is near, in the toolbars that are there or within the room for another line.
+// Returns the side that the pointer is near: over its toolbars, or where the next line of them would be.
 std::optional<tool_side> side_at(const ToolBarSet& set, draw::point pointer) {
     const draw::rectangle all = inside_on_screen(set);
     if (!all.contains(pointer)) return {};
@@ -46,7 +46,7 @@ std::optional<tool_side> side_at(const ToolBarSet& set, draw::point pointer) {
     return tool_side::floating;
 }
 
-// As long as the toolbar would be there.
+// Returns the size that the toolbar would have at this side.
 draw::size size_at(const ToolBarSet& set, const ToolBarGroup& group, tool_side side) {
     ToolBarGroup copy = group;
     if (side == tool_side::floating)
@@ -80,11 +80,12 @@ void follow(ToolBarSet& set, draw::point pointer) {
 
 struct drop_place {
     int row = 0, offset = 0;
-    bool begins_row = false;  // the lines from here on move
+    bool begins_row = false;  // lines from `row` on must move
 };
 
-// On the middle half of a line the toolbar joins it, behind whatever lies there; else it gets a line of its
-// own. `across` is its middle, `along` its begin, both in the toolbars of that side.
+// Finds the line for a dropped toolbar. In the middle half of a line it joins that, behind a toolbar at the
+// same place; otherwise it gets a line of its own. `across` is the toolbar's middle and `along` its
+// beginning, both from the corner of this side's toolbars.
 drop_place find_place(const std::vector<ToolBarGroup*>& groups, const ToolBarGroup& dropped, bool upright,
                       int across, int along, int length) {
     constexpr int none = 1000;
@@ -123,7 +124,7 @@ void drop(ToolBarSet& set, const toolbar_drag& drag, draw::point pointer) {
     if (*side == tool_side::floating) return float_bar(set, drag.id, shape);
     std::vector<ToolBarGroup*> groups = set.shown_on(*side);
     const bool upright = *side == tool_side::left || *side == tool_side::right;
-    // From the corner of the toolbars of that side on.
+    // The corner of this side's toolbars.
     const draw::point corner{*side == tool_side::right ? inside.width() - set.room.right : 0,
                              *side == tool_side::bottom ? inside.height() - set.room.bottom
                              : upright                  ? set.room.top

@@ -1,4 +1,4 @@
-// What scripts ask and say about the toolbars of a window, by their numbers from 1 on.
+// Script functions for the toolbars of a window, which are numbered from 1.
 #include "sysfunc/arguments.h"
 #include "sysfunc/units.h"
 #include "toolbarset.h"

@@ -1,4 +1,4 @@
-// Toolbars are made of what the items of a menu say of their buttons.
+// Makes the toolbars of a window from the items of its menu.
 #include "app/records/controldata.h"
 #include "gui/window.h"
 #include "objmgr/linker.h"
@@ -52,14 +52,14 @@ void read(COB_THIS* session, const rtmen& item, fn_toolitem& button) {
         const std::u16string its_name = fields.text(name);
         auto found =
             its_name.empty() || its_name == u" " ? nullptr : windows::find_picture(session, its_name);
-        if (!found && its_name.ends_with(u'!')) fields.set(name, u"");  // there is no such stock picture
+        if (!found && its_name.ends_with(u'!')) fields.set(name, u"");  // no stock picture has this name
         return found;
     };
     button.picture = picture(attribute::toolbarpicturename);
     button.down_picture = picture(attribute::toolbardownpicturename);
 }
 
-// An item of the menu bar has no button when the name of its picture begins with a blank.
+// Whether an item has a toolbar button. In the menu bar, a picture name that begins with a blank means none.
 bool has_button(COB_THIS* session, const rtmen& item) {
     const std::u16string picture = menus::fields_of(session, item.object).text(attribute::toolbarpicturename);
     if (!item.parent) return !picture.empty() && picture.front() != u' ';
@@ -72,7 +72,8 @@ bool stands_below(const rtmen* item, const rtmen& other) {
     return item;
 }
 
-// A button with an arrow drops those of the items below its own, and shows one of them.
+// Connects a button that has an arrow with the buttons that it drops: those of the items below its own. It
+// shows one of them itself.
 void link_dropped(COB_THIS* session, std::vector<fn_toolitem>& buttons, fn_toolitem& button) {
     const rtmen& item = *menus::record_of(session, button.command);
     const visible_fields fields = menus::fields_of(session, item.object);
@@ -142,7 +143,7 @@ draw::rectangle floating_place(const visible_fields& fields) {
          pixels(attribute::toolbarheight, y_units_to_pixels)});
 }
 
-// Another window's toolbar of the same number has left its place, or this one begins a line of its own.
+// Makes a toolbar, in the place of another window's toolbar with the same number, or in a new line.
 ToolBarGroup& make_group(ToolBarSet& set, FN_CTLDATA& window, std::uint16_t index) {
     ToolBarGroup& group = set.add_group();
     group.index = index;
@@ -217,7 +218,7 @@ void remove_toolbars(FN_CTLDATA& window) {
 
 namespace {
 
-// Keeps its place, and whether it has one.
+// Reads a button's item again. Whether the button is visible doesn't change here.
 void refresh(COB_THIS* session, ToolBarSet& set, const rtmen& item) {
     ToolBarGroup* const group = set.group_with(item.command);
     if (!group) return;
@@ -228,7 +229,7 @@ void refresh(COB_THIS* session, ToolBarSet& set, const rtmen& item) {
     repaint(set, *group);
 }
 
-// False for one that the button doesn't drop, which is replaced by the one that it shows.
+// Whether the button can show the item in `dropdownitem`. Otherwise the field gets the present item back.
 bool shows_chosen(COB_THIS* session, ToolBarSet& set, const rtmen& item) {
     ToolBarGroup* const group = set.group_with(item.command);
     if (!group) return true;

@@ -1,4 +1,4 @@
-// Where toolbars stand at a side of a window, and buttons in a toolbar.
+// Computes the places of toolbars at a side of a window, and of buttons in a toolbar.
 #include <algorithm>
 #include <tuple>
 
@@ -17,7 +17,7 @@ draw::size size_of(const fn_toolitem& item, const tool_metrics& metrics, bool up
     return {metrics.face.width + (item.drops && !upright ? tool_metrics::arrow : 0), metrics.face.height};
 }
 
-// How much wider a button is that shows its whole label.
+// Returns how much wider a button must be to show its whole label.
 int wider_by(ToolBarGroup& group, const fn_toolitem& item, const tool_metrics& metrics) {
     constexpr int around = 8;
     const fn_toolitem* const child = item.child ? group.find(item.child) : nullptr;
@@ -28,7 +28,7 @@ bool shows_nothing(const ToolBarGroup& group) {
     return std::ranges::none_of(group.items, &fn_toolitem::stands_in_bar);
 }
 
-// One toolbar from its corner on; answers where it ends. One without buttons takes no room.
+// Places the buttons of one toolbar, and returns where it ends. Without buttons it takes no room.
 int lay_out_group(ToolBarGroup& group, const tool_metrics& metrics, bool upright, draw::point corner,
                   bool has_whole_labels) {
     const int inset = metrics.margin + tool_metrics::border;
@@ -53,7 +53,7 @@ int lay_out_group(ToolBarGroup& group, const tool_metrics& metrics, bool upright
     return end;
 }
 
-// As they stand, one behind the other in each row.
+// Whether all rows are long enough for toolbars with whole labels.
 bool have_room_for_labels(const std::vector<ToolBarGroup*>& groups, const tool_metrics& metrics, int length) {
     int row = -1, end = 0;
     for (ToolBarGroup* each : groups) {
@@ -96,7 +96,7 @@ int lay_out_side(std::vector<ToolBarGroup*>& groups, tool_side side, const tool_
         return std::tuple(each->bar->row, each->bar->offset, !each->of_frame, each->index);
     });
     const bool has_whole_labels = !upright && metrics.widens && have_room_for_labels(groups, metrics, length);
-    // One that stood right behind another stays there when that changes its length.
+    // A toolbar that stands directly behind another one stays there when the other one's length changes.
     std::vector<bool> follows;
     int row = -1, end = -1;
     for (const ToolBarGroup* each : groups) {
@@ -110,7 +110,7 @@ int lay_out_side(std::vector<ToolBarGroup*>& groups, tool_side side, const tool_
     for (std::size_t i = 0; i < groups.size(); ++i) {
         ToolBarGroup& group = *groups[i];
         if (line < 0 || group.bar->row > row) ++line, row = group.bar->row, end = 0;
-        const bool is_empty = shows_nothing(group);  // takes no room
+        const bool is_empty = shows_nothing(group);  // an empty toolbar takes no room
         if (!is_empty && (group.bar->offset < end || (follows[i] && group.bar->offset != end))) {
             group.bar->offset = end;
             moved.push_back(group.id);
@@ -144,7 +144,7 @@ draw::size lay_out_floating(ToolBarGroup& group, const tool_metrics& metrics, in
         at.x = item.place.right;
         widest = std::max(widest, at.x);
     }
-    // Its title stands there whole, beside the button that closes it.
+    // The title must fit beside the close button.
     const int title = gui::theme::caption_font()->width(group.bar->title) + beside_title;
     const draw::size whole{std::max(widest + left, title), at.y + metrics.face.height + around};
     group.place = draw::rectangle::at({}, whole);
@@ -154,7 +154,7 @@ draw::size lay_out_floating(ToolBarGroup& group, const tool_metrics& metrics, in
 
 }  // namespace toolbars
 
-// The label stands below the picture.
+// Returns the measures of buttons that have a label below their picture.
 tool_metrics tool_metrics::with_labels(const tool_labels& labels) {
     constexpr int around = 5;
     tool_metrics made;

@@ -1,4 +1,4 @@
-// Menus of toolbars: the one that says where a toolbar stands, and those that buttons drop.
+// The context menu of toolbars, and the menus that their buttons drop down.
 #include <set>
 
 #include "gui/gui.h"
@@ -15,7 +15,7 @@ enum context_command : std::uint16_t { dock = 300, labels = 305, tips = 306, cus
 
 constexpr std::size_t own_texts = 7;
 
-// The application may have texts of its own, in another language.
+// Returns the texts of the context menu. The application may have its own, in another language.
 std::array<std::u16string, own_texts> texts_of_menu(COB_THIS* session) {
     std::array<std::u16string, own_texts> texts{u"&Left",     u"&Top",       u"&Right",        u"&Bottom",
                                                 u"&Floating", u"Show Te&xt", u"Show &Hintlets"};
@@ -107,7 +107,7 @@ void run_context_command(ToolBarSet& set, HWND bar, std::uint16_t command) {
     if (command == new_bar) return tell_window(set, bar_code::new_bar, 0, bar);
     if (const ToolBarGroup* const group = set.find(command))
         return show_bar(set, command, !group->bar->visible);
-    // An item that a button has dropped: the button shows it from now on.
+    // The user has chosen an item that a button has dropped down: the button shows it from now on.
     COB_THIS* const session = set.session;
     const rtmen* const chosen = set.menu_item(command);
     ToolBarGroup* const group = chosen && chosen->object ? set.group_with(command) : nullptr;
@@ -121,7 +121,7 @@ void run_context_command(ToolBarSet& set, HWND bar, std::uint16_t command) {
     PostMessageW(set.notified, WM_COMMAND, command, 0);
 }
 
-// A button without a label is called as its item of the menu is.
+// Returns a button's name: its label, or else the text of its menu item.
 std::u16string name_of(const ToolBarSet& set, const fn_toolitem& button) {
     const rtmen* const item = button.label.empty() ? set.menu_item(button.command) : nullptr;
     if (!item || !item->object) return button.label;
@@ -141,7 +141,7 @@ static std::vector<fn_toolitem> without_room(ToolBarGroup& group) {
 
 void drop_hidden(HWND bar, std::uint16_t id) {
     ToolBarSet* set = set_of_bar(bar);
-    std::set<std::uint16_t> told;  // menus, each by the item that opens it
+    std::set<std::uint16_t> told;  // items whose menus are up to date
     for (const fn_toolitem& each : without_room(*set->find(id))) {
         const rtmen* const item = set->menu_item(each.command);
         if (!item || !item->parent || !told.insert(item->parent->command).second) continue;
@@ -174,7 +174,7 @@ void drop_down(ToolBarSet& set, HWND bar, std::uint16_t command) {
                               .enabled = each.enabled,
                               .checked = each.checked});
     if (menu->items().empty()) return;
-    // In several columns the pictures alone.
+    // A menu with several columns shows only the pictures.
     const rtmen* const dropper = set.menu_item(command);
     const std::int32_t columns =
         dropper && dropper->object

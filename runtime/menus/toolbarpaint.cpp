@@ -1,4 +1,4 @@
-// How toolbars look.
+// Paints toolbars.
 #include "draw/painter.h"
 #include "gui/theme/theme.h"
 #include "gui/window.h"
@@ -17,7 +17,7 @@ draw::rectangle face_of(const fn_toolitem& item, const draw::rectangle& arrow) {
     return face;
 }
 
-// As older desktops show what can't be used: the shape of its darker parts, pressed into the ground.
+// Paints a disabled picture in the style of older desktops: the shape of its darker parts, as if engraved.
 void put_etched(draw::painter& on, draw::point corner, const draw::picture& picture, draw::size area) {
     draw::picture shape(area);
     draw::painter(shape).put({}, picture, {.area = area});
@@ -135,7 +135,7 @@ void paint_bars(ToolBarSet& set, HWND bar, draw::painter& on) {
     const std::vector<ToolBarGroup*> groups = set.shown_in(bar);
     if (groups.empty()) return;
     if (const auto& own = groups.front()->colours) on.fill(whole, own->background);
-    // A thin line parts them from what lies inside.
+    // A thin line separates the toolbars from the window's content.
     const draw::colour line = theme::colours().light_line;
     switch (groups.front()->bar->side) {
         case tool_side::left: on.fill({whole.right - 1, 0, whole.right, whole.bottom}, line); break;

@@ -1,4 +1,4 @@
-// Toolbars show, hide, and go to another side of their window, for a script or a person.
+// Shows, hides and moves toolbars, for scripts and for the user.
 #include "app/records/controldata.h"
 #include "gui/gui.h"
 #include "objmgr/backing.h"
@@ -84,7 +84,7 @@ void float_bar(ToolBarSet& set, std::uint16_t id, const draw::rectangle& place) 
 
 namespace {
 
-// The first toolbar of a window stands in the window's fields.
+// Stores the state of a window's first toolbar in the window's fields.
 void store_place(const FN_CTLDATA& window, const ToolBarBar& bar) {
     const visible_fields fields(window);
     const auto set_units = [&](attribute name, int pixels, unit_conversion kind) {

@@ -1,4 +1,4 @@
-// The toolbars of a window, their windows, and the room that they take.
+// The toolbars of a window: their windows, and the room that they take.
 #include "toolbarset.h"
 
 #include "gui/window.h"
@@ -93,7 +93,7 @@ namespace {
 
 struct set_of_window {
     std::unique_ptr<ToolBarSet> set;
-    kept_control frame;  // of a sheet, also when that is just closing
+    kept_control frame;  // the frame of a sheet, which may just be closing
 };
 
 FN_CTLDATA* frame_around(const FN_CTLDATA& sheet) {
@@ -116,7 +116,8 @@ struct arrangement {
     std::vector<std::uint16_t> moved;
 };
 
-// A place that was kept from a wider window, or that a script has made up.
+// Gives a new toolbar a line of its own when its place is beyond the window's edge, as after a script or in a
+// window that was wider before.
 void bring_into_sight(ToolBarSet& set, ToolBarGroup& group, int length, std::vector<std::uint16_t>& moved) {
     if (!IsWindowVisible(set.frame) || !std::exchange(group.is_new, false)) return;
     int begin = group.bar->offset;
@@ -154,7 +155,7 @@ arrangement lay_out(ToolBarSet& set) {
     return made;
 }
 
-// Each step may end the window.
+// Shows, moves or closes the window of one side's toolbars. Each step may run a script that closes it all.
 void place_dock(const kept_set& window, ToolBarSet& set, std::size_t side, const draw::rectangle& area) {
     if (area.empty()) {
         if (const HWND gone = std::exchange(set.docks[side], nullptr)) DestroyWindow(gone);
@@ -175,7 +176,7 @@ draw::rectangle area_for(const ToolBarSet& set, const draw::rectangle& wanted, d
     AdjustWindowRectEx(&outer, WS_CHILD | WS_CAPTION | WS_SYSMENU, false, WS_EX_TOOLWINDOW);
     const draw::size size{outer.right - outer.left, outer.bottom - outer.top};
     const draw::rectangle inside = inside_of(set);
-    // Without a chosen place the toolbar floats in the middle.
+    // Without a given place the toolbar floats in the middle.
     draw::point corner = wanted.corner();
     if (corner == draw::point{})
         corner = {(inside.width() - size.width) / 2, inside.height() / 3 - size.height / 2};
@@ -221,7 +222,7 @@ void tell_size(HWND window) {
               ovm_size);
 }
 
-// Controls keep their places beside the toolbars, and the window grows or shrinks by them.
+// Moves the controls by the room that toolbars have gained or lost, and resizes the window accordingly.
 void move_inside(const kept_control& window, ToolBarSet& set, const toolbar_room& before) {
     const HWND handle = window->window;
     const int across = set.room.left - before.left, down = set.room.top - before.top;

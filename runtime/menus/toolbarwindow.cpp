@@ -1,5 +1,5 @@
-// The windows of toolbars: one for each side of a window, and one for each that floats. What the pointer does
-// there becomes the commands of menu items.
+// The windows of toolbars: one for each side of a main window, and one for each floating toolbar. Clicks
+// there become commands of menu items.
 #include "gui/accessible.h"
 #include "gui/controls/button/button.h"
 #include "gui/gui.h"
@@ -30,7 +30,7 @@ spot at(ToolBarSet& set, HWND bar, draw::point place) {
     return {};
 }
 
-// The item that a button stands for now.
+// Returns the command that a button stands for now.
 std::uint16_t meant_by(const fn_toolitem& item) { return item.child ? item.child : item.command; }
 
 bool is_enabled(ToolBarGroup& group, const fn_toolitem& item) {
@@ -48,7 +48,7 @@ void show_help(const ToolBarSet& set, std::uint16_t command) {
                      command && !set.session ? MF_MOUSESELECT << 16 | command : nothing_selected, 0);
 }
 
-// Scripts are asked what holds for an item when the pointer comes to it.
+// Called when the pointer moves. When it comes to another button, scripts may first update the item's state.
 void point_at(HWND bar, draw::point place) {
     ToolBarSet* set = set_of_bar(bar);
     const spot found = at(*set, bar, place);
@@ -77,7 +77,7 @@ void press(HWND bar, draw::point place) {
     set = set_of_bar(bar);
     found = set ? at(*set, bar, place) : spot{};
     if (!found.item || found.item->command != command) return;
-    // At the sides there is no room for an arrow, so all of the button does what it would do.
+    // A button at the left or right side has no room for its arrow, so the whole button drops down the menu.
     const draw::rectangle arrow = arrow_of(*found.item, set->metrics, is_mirrored(*set));
     if (found.item->drops && found.item->enabled && (arrow.empty() || arrow.contains(place)))
         return set->session ? drop_down(*set, bar, command)
@@ -122,7 +122,7 @@ draw::point place_in(LPARAM message) {
     return {static_cast<std::int16_t>(message), static_cast<std::int16_t>(message >> 16)};
 }
 
-// For screen readers: its buttons are its parts.
+// Returns the buttons, which screen readers see as parts of the toolbar.
 std::vector<std::pair<ToolBarGroup*, const fn_toolitem*>> parts_of(ToolBarSet& set, HWND bar) {
     std::vector<std::pair<ToolBarGroup*, const fn_toolitem*>> buttons;
     for (ToolBarGroup* group : set.shown_in(bar))
@@ -162,7 +162,7 @@ void describe(ToolBarSet& set, HWND bar, gui::accessible& what, LPARAM part) {
     }
 }
 
-// All that hosts have open, and whether people may use them.
+// The windows of all toolbars of hosts, and whether the user may use them.
 struct bars_of_hosts {
     std::mutex lock;
     std::vector<HWND> windows;
@@ -213,12 +213,12 @@ LRESULT handle(HWND bar, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
                 tell_window(*set, bar_code::help, static_cast<std::uint16_t>(help), bar);
                 return 0;
             }
-            // An item that a button has dropped.
+            // The command is an item that a button has dropped down.
             if (const auto command = static_cast<std::uint16_t>(wparam); !command || set->menu_item(command))
                 return SendMessageW(set->notified, message, wparam, lparam);
             break;
         case WM_COMMAND:
-            if (lparam) return SendMessageW(set->notified, message, wparam, lparam);  // of a control
+            if (lparam) return SendMessageW(set->notified, message, wparam, lparam);  // from a control
             run_context_command(*set, bar, static_cast<std::uint16_t>(wparam));
             return 0;
         case WM_NOTIFY: return SendMessageW(set->notified, message, wparam, lparam);
@@ -227,7 +227,7 @@ LRESULT handle(HWND bar, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
     return DefWindowProcW(bar, message, wparam, lparam);
 }
 
-// The right and the left edge can be dragged; how high it is follows from its width.
+// The right and the left edge can be dragged; the height follows from the width.
 LRESULT hit_test(HWND bar, LPARAM on_screen) {
     constexpr int edge = 4;
     constexpr LRESULT at_left = 10, at_right = 11;

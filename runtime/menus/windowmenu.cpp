@@ -1,4 +1,4 @@
-// The menu of a window, from its opening to its end.
+// Makes, shows and destroys the menu of a window.
 #include "objmgr/objects.h"
 #include "objmgr/sessionwindows.h"
 #include "shownmenu.h"
@@ -10,7 +10,7 @@ struct menu_of_window {
     std::unique_ptr<menus::shown_menu> shown;
 };
 
-// The window changes the size of its inside for the menu alone.
+// Shows the menu; the window's inner area changes without an event "size".
 void show_in_bar(const kept_control& window, const std::shared_ptr<gui::menu>& menu) {
     if (window->as_window->is_sheet()) return;
     window->as_window->sets_menu = true;

@@ -1,4 +1,4 @@
-// Functions of scripts that fill and read a ribbon bar.
+// Script functions that add, change and read items of a ribbon bar.
 #include "bars.h"
 #include "records.h"
 #include "sysfunc/units.h"
@@ -21,7 +21,7 @@ std::uint32_t answer_long(COB_THIS* session, const arguments& given, int result)
     return given.has_null() ? sysfunc::give_null(session, type_long) : sysfunc::give_long(session, result);
 }
 
-// What a script has left open is told as people see it.
+// Fills in sizes that the script has left open with those on the screen.
 void tell_sizes(const gui::ribbon::bar& bar, item& combo) {
     const auto [label, box, height] = bar.sizes_of(combo);
     if (combo.auto_size || combo.label_width <= 0)
@@ -30,7 +30,7 @@ void tell_sizes(const gui::ribbon::bar& bar, item& combo) {
     if (combo.height <= 0) combo.height = FN_ConvertUnits(height, y_pixels_to_units);
 }
 
-// The last argument of each function that reads.
+// Stores an item in the variable that is the last argument. Returns 1, or -1 after a failure.
 int give_item(COB_THIS* session, arguments& given, const shared_bar& bar, int handle) {
     const sysfunc::variable to = given.reference();
     const item* const found = bar->items.find(handle);
@@ -81,13 +81,13 @@ std::uint32_t insert(COB_THIS* session, std::uint32_t count, kind which, place w
                                                : to.insert_last(parent, *made));
 }
 
-// Without a kind any item. The handle may stand in front of the item, else it has its own.
+// Changes an item, of any kind if `wanted` is empty. The handle comes first or is in the item's object.
 std::uint32_t set(COB_THIS* session, std::uint32_t count, std::optional<kind> wanted) {
     const shared_bar bar = bar_of(session);
     if (!bar) return sysfunc::give_int(session, -1);
     arguments given(session, count);
     const std::int32_t named = count > 1 ? given.long_number() : 0;
-    const value_record* const told = given.value();  // of any type
+    const value_record* const told = given.value();  // may be of any type
     const std::optional<item> made =
         told && holds_object(*told) ? item_of(session, told->pointer<OB_OBJECT>()) : std::nullopt;
     if (given.has_null() || !made || (wanted && made->kind != *wanted)) return answer(session, given, -1);
@@ -103,14 +103,14 @@ std::uint32_t remove(COB_THIS* session, std::uint32_t count, std::optional<kind>
     return answer(session, given, !given.has_null() && is_there && bar->items.remove(handle) ? 1 : -1);
 }
 
-// The number at a position from 1; 0 for none.
+// Returns the element at a position from 1 on; 0 when there is none.
 int at(const std::vector<int>& all, std::int64_t position) {
     return position >= 1 && position <= static_cast<std::int64_t>(all.size())
                ? all[static_cast<std::size_t>(position - 1)]
                : 0;
 }
 
-// Finds an item by the numbers that the function takes before its reference.
+// Finds an item by the numbers that are the function's first arguments.
 template <std::size_t numbers>
 std::uint32_t get_by(COB_THIS* session, std::uint32_t count,
                      int (*find)(const gui::ribbon::items&, const std::array<std::int32_t, numbers>&)) {
@@ -258,7 +258,7 @@ OV_EXPORT std::uint32_t fnRibbonBarRemoveApplicationButton(COB_THIS* session, st
     return sysfunc::give_success(session, bar && bar->items.remove(bar->items.application_button()));
 }
 
-// The menu of a button, into the object that the variable holds.
+// Stores a button's menu in the object that the variable holds.
 OV_EXPORT std::uint32_t fnRibbonBarGetMenuByButtonHandle(COB_THIS* session, std::uint32_t count) {
     const shared_bar bar = bar_of(session);
     if (!bar) return sysfunc::give_int(session, -1);

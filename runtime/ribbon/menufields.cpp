@@ -1,5 +1,4 @@
-// Menus as they pass between buttons and objects of their own, the title of recent items, and lists of combo
-// boxes.
+// Script functions for the menus of ribbon buttons and for the lists of combo boxes.
 #include "bars.h"
 #include "objmgr/backing.h"
 #include "records.h"
@@ -27,7 +26,7 @@ constexpr field_pair whole_application_menu[]{
 static_assert(int{ribbonlargebuttonitem::field::menu} == int{ribbonsmallbuttonitem::field::menu} &&
               int{ribbonlargebuttonitem::field::menu} == int{ribbontabbuttonitem::field::menu});
 
-// The text goes over whether it can be read or not; the answer tells.
+// Copies a button's menu to a menu object. Returns to the script whether the menu's text can be read.
 std::uint32_t get_menu(COB_THIS* session, std::uint32_t count, std::span<const field_pair> fields,
                        std::uint16_t menu_class) {
     arguments given(session, count);
@@ -51,7 +50,7 @@ std::uint32_t set_menu(COB_THIS* session, std::uint32_t count, std::span<const f
     return sysfunc::give_success(session, true);
 }
 
-// A record may be tied to an item of a bar, whose list then changes, too.
+// Changes the list of a combo box's object, and that of the ribbon bar's item that is connected with it.
 template <class Change>
 std::uint32_t change_list(COB_THIS* session, arguments& given, const Change& change) {
     if (given.has_null() || !session->current_object) return sysfunc::give_null(session, type_int);
@@ -74,17 +73,17 @@ std::uint32_t change_list(COB_THIS* session, arguments& given, const Change& cha
     return sysfunc::give_int(session, static_cast<std::int16_t>(result));
 }
 
-// The list of the current object; without one, or when it can't be read, an empty one.
+// The list of the current object; empty when there is no object or its text can't be read.
 struct current_list : list_text {
     explicit current_list(COB_THIS* session) {
         if (session->current_object)
-            (void)read(
-                object_fields(session, session->current_object).text(combo_box::listitems));  // empty then
+            (void)read(object_fields(session, session->current_object).text(combo_box::listitems));
     }
 };
 
 const struct : object_backing {
-    // The list goes to the item that the record is tied to now, and all of the item's comes back.
+    // When a script connects an object with an item, the object's rows are added to the item's list, and the
+    // object gets the whole list.
     void assigned(COB_THIS* session, OB_OBJECT* record, std::uint32_t field) const override {
         const int handle = field == combo_box::boxhandle ? ob_get_int_field(session, record, field) : 0;
         gui::ribbon::items* const items = handle ? items_with(session, handle) : nullptr;
@@ -167,7 +166,7 @@ OV_EXPORT std::uint32_t fnRibbonComboBoxItemFindItem(COB_THIS* session, std::uin
     if (given.has_null()) return sysfunc::give_null(session, type_int);
     return sysfunc::give_int(session, static_cast<std::int16_t>(current_list(session).find(letters, after)));
 }
-// 0 chooses none, and the text in the box stays.
+// Position 0 removes the selection; the text in the box stays.
 OV_EXPORT std::uint32_t fnRibbonComboBoxItemSelectItem(COB_THIS* session, std::uint32_t count) {
     arguments given(session, count);
     const std::int16_t position = given.int_number();
@@ -209,7 +208,7 @@ OV_EXPORT std::uint32_t fnRibbonComboBoxItemGetBoxPictureList(COB_THIS* session,
     return sysfunc::give_text(session, object_fields(session, record).text(combo_box::boxpicturelist));
 }
 
-// Spins have no list.
+// Spin boxes have these functions, but no list.
 #define OV_NOTHING(name)                                             \
     OV_EXPORT std::uint32_t name(COB_THIS* session, std::uint32_t) { \
         ot_no_return_val(session);                                   \

@@ -1,4 +1,4 @@
-// Menus of ribbon bars, which objects of scripts keep as texts: one change at a time.
+// Script functions for the menus of ribbon bars, which objects store as texts.
 #include "objmgr/attachments.h"
 #include "records.h"
 #include "systemtypes/ribbon.h"
@@ -11,18 +11,18 @@ namespace {
 
 using namespace system_type;
 
-// A text that is null or too short for an item is a menu without items.
+// Reads a menu. A text that is null or too short for an item is an empty menu.
 bool read(std::u16string_view text, menu_text& menu) {
     constexpr std::size_t shortest = 3;
     return menu.read(text.size() < shortest ? std::u16string_view() : text);
 }
 
-// Scripts change a menu item by item. The last one is kept, so that it need not be read again.
+// The menu that was changed last. Scripts change a menu item by item, so it needn't be read again each time.
 struct last_menu {
     menu_text menu;
 };
 
-// What leads to an item: the position of the one above it, if there is one, and its own.
+// Identifies an item by its position, and by that of the item above it, if there is one.
 struct item_place {
     int parent = menu_text::top, position = 0;
 };
@@ -79,7 +79,7 @@ std::optional<menu_item> read_item(COB_THIS* session, arguments& given) {
 
 std::uint32_t insert(COB_THIS* session, std::uint32_t count, std::uint32_t field, insertion how) {
     return change(session, count, {field}, [&](arguments& given, menu_text& menu) {
-        // Numbers stand in front of an item, or of the texts that make one.
+        // The numbers come first, followed by an item's object or by the texts for a new one.
         std::uint32_t numbers = 0;
         item_place place;
         for (; given.has_more() && given.next_type() != type_string && !is_class_type(given.next_type());

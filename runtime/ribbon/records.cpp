@@ -9,7 +9,8 @@ namespace {
 
 using namespace system_type;
 
-// The properties that the fields of a class hold, in their order. Those of items begin with the handle.
+// The properties that the fields of a class hold, in the order of the fields. An item's first field is its
+// handle, which is left out here.
 struct record_class {
     std::uint16_t id;
     kind which;
@@ -44,7 +45,7 @@ struct field {
     gui::ribbon::property<Owner> what;
 };
 
-// A dash stands for a field that no item has a property for.
+// A dash in `names` stands for a field without a property.
 template <class Owner>
 std::vector<field<Owner>> fields_of(std::u16string_view names, std::uint32_t first,
                                     std::span<const gui::ribbon::property<Owner>> all) {
@@ -105,7 +106,7 @@ const record_class* class_of(COB_THIS* session, OB_OBJECT* record) {
 
 constexpr std::uint32_t handle_field = 0;
 
-// The system class of the class that the variable is declared for.
+// Returns the system class from which the variable's declared class inherits.
 std::uint16_t declared_class(COB_THIS* session, const sysfunc::variable& held) {
     const ot_refpak& packet = *held.packet();
     return ob_get_system_class(session, class_handle(packet.class_group, packet.type));
@@ -169,7 +170,7 @@ OB_OBJECT* record_in(COB_THIS* session, const sysfunc::variable& held, std::uint
 bool give(COB_THIS* session, const sysfunc::variable& to, const item& given) {
     const auto its = std::ranges::find(classes, given.kind, &record_class::which);
     OB_OBJECT* record = record_in(session, to, its->id);
-    // A spin has always been filled where there is one.
+    // For a spin box the variable must hold an object already.
     if (!record && given.kind != kind::spin) record = make_record(session, to, *its);
     if (!record) return false;
     ob_set_long_field(session, record, handle_field, given.handle);

@@ -1,5 +1,5 @@
-// Items of ribbon bars as scripts have them: objects of the classes ribbonlargebuttonitem and its kin, whose
-// fields are called as the items' properties are. Menus and lists are texts in them.
+// Items of ribbon bars as scripts have them: objects of classes such as ribbonlargebuttonitem, whose fields
+// have the names of the items' properties. Menus and lists are texts in these fields.
 #pragma once
 
 #include "gui/ribbon.h"
@@ -13,21 +13,21 @@ using gui::ribbon::kind;
 using gui::ribbon::menu_item;
 using sysfunc::object_fields;
 
-// Nothing for an object of another class.
+// These return nothing for an object of another class.
 std::optional<item> item_of(COB_THIS* session, OB_OBJECT* record);
 std::optional<item> item_of(COB_THIS* session, OB_OBJECT* record, kind wanted);
 std::optional<menu_item> menu_item_of(COB_THIS* session, OB_OBJECT* record);
 
-// The one kind that a variable is declared for; nothing when it takes others, too.
+// Returns the only kind of item that the variable can hold; nothing when it can hold several.
 std::optional<kind> kind_held_by(COB_THIS* session, const sysfunc::variable& held);
 
-// The object that the variable holds, or a new one when it holds none of the class. False when it can't hold
-// such an object; then it keeps what it has.
+// Stores an item in the object that the variable holds, or in a new one if it holds none of this class.
+// Returns false, and changes nothing, when the variable can't hold such an object.
 bool give(COB_THIS* session, const sysfunc::variable& to, const item& given);
-// Only into an object that is there.
+// Here the variable must hold an object already.
 bool give(COB_THIS* session, const sysfunc::variable& to, const menu_item& given);
 
-// What the variable holds, when it is an object of that system class.
+// Returns the object in the variable if it is of that system class, otherwise null.
 OB_OBJECT* record_in(COB_THIS* session, const sysfunc::variable& held, std::uint16_t class_id);
 
 }  // namespace ribbon

@@ -1,5 +1,4 @@
-// The ribbon bar of programs: what its object and its window have to do with each other, its events, and
-// descriptions of all that it holds.
+// Connects the object and the window of a ribbon bar, runs its events, and imports and exports its items.
 #include <set>
 
 #include "bars.h"
@@ -36,12 +35,12 @@ std::vector<value_record> arguments_of(std::span<const int> numbers) {
     return given;
 }
 
-// The events of minimizing may have destroyed it.
+// Updates the field `minimized`, unless an event of minimising has destroyed the object.
 void tell_minimized(COB_THIS* session, OB_OBJECT* object, const gr::bar& bar) {
     if (object) ob_set_int_field(session, object, field::minimized, bar.minimized());
 }
 
-// Runs the scripts of one ribbon bar. It may outlive the bar's object, and then does nothing.
+// Runs the scripts of one ribbon bar. When the bar's object has been destroyed, it does nothing.
 class scripts final : public gr::program {
   public:
     scripts(COB_THIS* session, OB_OBJECT* object) : session_(session), object_(object) {}
@@ -57,7 +56,7 @@ class scripts final : public gr::program {
                 FN_ConvertUnits(units.height, y_units_to_pixels)};
     }
 
-    // An event of the bar's class by its name, when it takes as many numbers as there are.
+    // Runs the event that an item names, if it has this number of arguments.
     void call(const std::u16string& event, std::span<const int> numbers) override {
         const objmgr::object_in_use object(session_, object_);
         const std::uint16_t slot = find(event);
@@ -86,7 +85,7 @@ class scripts final : public gr::program {
     void item_unselected() override { fire(ovm_rinitemunselected, {}); }
 
   private:
-    // Tells the developer on the terminal why nothing happens, once for each event.
+    // Tells the developer on the terminal, once for each event, why nothing happens.
     void complain(const std::u16string& event, std::size_t arguments) {
         if (!object_ || event.empty() || !missing_.insert(event).second) return;
         std::fprintf(
@@ -106,7 +105,7 @@ class scripts final : public gr::program {
                               &slot);
         return slot;
     }
-    // The object tells the new state by then; its height has come with the window's.
+    // Updates the field `minimized` before the event. `height` has changed with the window already.
     void tell_page(std::uint16_t event, int category) {
         const auto shown = bar.lock();
         if (shown) tell_minimized(session_, object_, *shown);
@@ -123,7 +122,7 @@ class scripts final : public gr::program {
     std::set<std::u16string> missing_;
 };
 
-// What belongs to a ribbon bar's object, with or without a window.
+// The part that belongs to the object of a ribbon bar, even if that has no window.
 struct bar_part {
     std::shared_ptr<scripts> program;
     std::shared_ptr<gr::bar> bar;
@@ -164,7 +163,7 @@ void take_settings(const FN_CTLDATA& record, gr::bar& bar) {
             bar.items.settings[i] = wanted;
 }
 
-// The bar has chosen its height, whatever a script wants.
+// Sets the field `height` back: the bar chooses its height itself.
 void tell_height(const FN_CTLDATA& record) {
     RECT area{};
     if (GetWindowRect(record.window, &area))
@@ -194,7 +193,7 @@ const struct : control_family {
                 bar->minimize(fields.is_true(changed));
                 if (control) tell_minimized(record.session, record.object, *bar);
                 return;
-            // A value that is refused is replaced by the one that holds.
+            // An invalid value is replaced by the present one.
             case attribute::setting31:
                 if (fields.number(changed) < 0) fields.set(changed, bar->items.settings[1]);
                 return take_settings(record, *bar);
@@ -220,7 +219,7 @@ std::shared_ptr<gr::bar> current_bar(COB_THIS* session) {
     return ribbon::bar_of(session, session->current_object);
 }
 
-// An imported description brings the bar's settings along.
+// An imported description also contains the bar's settings, which go into the object's fields.
 void tell_settings(COB_THIS* session, const gr::bar& bar) {
     constexpr std::uint32_t fields[]{field::setting30, field::setting31, field::setting32};
     for (std::size_t i = 0; i < std::size(fields); ++i)
@@ -288,7 +287,7 @@ OV_EXPORT std::uint32_t fnRibbonBarDestroyObject(COB_THIS* session, std::uint32_
     ot_no_return_val(session);
     return 1;
 }
-// For native libraries: the number that the object behind a window has for its bar.
+// Returns, for native libraries, the number that the object of a window has for its bar.
 OV_EXPORT std::int64_t fnRibbonBarGetObject(HWND window) {
     const FN_CTLDATA* const record = app::record_of(window);
     return record && record->object && record->class_id() == system_type::ribbonbar::id

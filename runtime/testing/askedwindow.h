@@ -1,4 +1,4 @@
-// The way of test tools to a window: the thread that has it answers, between its messages or while it waits.
+// Runs queries of test tools on the thread that has the window: between two messages, or while it waits.
 #pragma once
 
 #include <functional>
@@ -7,11 +7,12 @@
 
 namespace testing_tools {
 
-// Runs on the thread of the window, or on that of each session that may be tested. False when nobody does.
+// Run a function on the window's thread, or on those of all sessions that may be tested. run_there returns
+// false when there is no such session.
 bool run_there(HWND window, const std::function<void()>& work);
 void run_in_sessions(const std::function<void(COB_THIS* session)>& work);
 
-// What `ask` gives for the window's record, else `otherwise`.
+// Returns the result of `ask` for the window's record, or `otherwise` when there is no record.
 template <class Answer, class Ask>
 Answer ask_window(HWND window, Answer otherwise, Ask ask) {
     run_there(window, [&] {

@@ -8,7 +8,7 @@ namespace testing_tools {
 
 namespace {
 
-// Looks for the object at each call and keeps nothing of it, so it can end with its window.
+// Calls the control's object, which is looked up each time, so that it can be destroyed with its window.
 template <class Call>
 HRESULT call_there(HWND window, Call call) {
     HRESULT result = RPC_E_DISCONNECTED;
@@ -43,7 +43,7 @@ class inner_object : public com::object<IDispatch, com::members> {
             return object.GetIDsOfNames(reserved, names, count, locale, ids);
         });
     }
-    // Further objects would be called on the wrong thread: they are not given out.
+    // Results that are objects aren't returned, since they would be called on the wrong thread.
     HRESULT Invoke(DISPID member, const IID& reserved, LCID locale, std::uint16_t flags, DISPPARAMS* given,
                    VARIANT* result, EXCEPINFO* told, std::uint32_t* wrong_argument) override {
         return call_there(window_, [&](IDispatch& object) {

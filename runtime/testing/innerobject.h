@@ -1,4 +1,4 @@
-// The object inside of an OLE control, for test tools: each call runs on the thread of the control's window.
+// The object inside an OLE control, for test tools. Each call runs on the thread of the control's window.
 #pragma once
 
 #include "com/com.h"
@@ -6,7 +6,7 @@
 
 namespace testing_tools {
 
-// Null where there is none that can be called.
+// Returns null when the window has no object that can be called.
 com::reference<IDispatch> object_in(HWND window);
 
 }  // namespace testing_tools

@@ -23,7 +23,7 @@ std::uint32_t copy_text(std::u16string_view text, char16_t* room, std::uint32_t 
     return static_cast<std::uint32_t>(text.size());
 }
 
-// Asks a Gridlet; answers `otherwise` for all other windows.
+// Returns the result of `ask` for a Gridlet's window, and `otherwise` for all other windows.
 template <class Answer, class Ask>
 Answer ask_gridlet(HWND window, Answer otherwise, Ask ask) {
     return ask_window(window, otherwise, [&](FN_CTLDATA& record) {
@@ -58,7 +58,7 @@ std::uint32_t FNX_ObjectClassName(HWND window, char16_t* name, std::uint32_t siz
     });
 }
 
-// Documents have none.
+// Returns the object of a control; documents have none.
 std::int32_t FNX_ObjectIUnknown(HWND window, IUnknown** object) {
     *object = nullptr;
     return ask_window(window, -1, [object](FN_CTLDATA& record) {
@@ -119,7 +119,7 @@ std::int32_t FNX_GridletGetRowCount(HWND window) {
 
 namespace {
 
-// The item, if its column has such a type.
+// Passes an item to `take` if the type of its column fits.
 template <class Fits, class Take>
 std::int32_t get_item(HWND window, std::int32_t row, std::int32_t column, Fits fits, Take take) {
     return ask_gridlet(window, -1, [&](gridlet::semantic_functions& gridlet) {

@@ -1,4 +1,5 @@
-// Each session has a hidden window that runs questions on its thread. The names on the bus are the program's.
+// Each tested session has a hidden window that runs queries on the session's thread. The names on the bus
+// belong to the whole program.
 #include "testing/testing.h"
 
 #include <unistd.h>
@@ -65,7 +66,8 @@ class offered_tool : public com::offered_class {
     }
 };
 
-// The first program gets the plain names; each has some with its number, too.
+// Offers the classes for test tools. The first tested program gets the plain names; each program also has
+// names with its process id.
 class test_classes {
   public:
     test_classes() {
@@ -129,7 +131,7 @@ tested_session::tested_session(COB_THIS* session) {
         classes_ = known().classes.lock();
     }
     if (classes_) return;
-    // Waits for the bus, which may need this thread's answers.
+    // Made without the lock: this waits for the bus, which may need answers from this thread.
     const auto made = std::make_shared<test_classes>();
     const std::scoped_lock holding(known().lock);
     known().classes = made;

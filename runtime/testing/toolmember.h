@@ -1,5 +1,5 @@
-// Members of the objects that test tools call, each a function of C++ and the names of what goes in and comes
-// out:
+// Members of the objects that test tools call. Each is made from a C++ function and the names of its
+// arguments and results:
 //
 //     std::tuple<bool, std::int32_t> length_of(std::int32_t line);
 //     tool_member::of<&text_tool::length_of>(u"GetLineLength", {u"Line", u"OK", u"Length"})
@@ -50,7 +50,7 @@ com::variant variant_of(const Value& value) {
 
 struct tool_member {
     com::member told;
-    // The arguments have their types; then come the results.
+    // Calls the function with converted arguments, and returns its results.
     std::vector<com::variant> (*call)(void* object, std::span<const com::variant> given);
 
     template <auto function>
@@ -82,7 +82,7 @@ struct tool_member {
     }
 };
 
-// An object with such a table.
+// An object whose members are those of `Tool::members()`.
 template <class Tool>
 class tool_object : public com::object<IDispatch, com::members> {
   public:
@@ -125,7 +125,7 @@ class tool_object : public com::object<IDispatch, com::members> {
     Tool tool_;
 };
 
-// Results go to the variables behind the arguments; without any, the first one is that of the call.
+// Results go to the variables after the arguments. Without any, the call returns the first result.
 template <class Tool>
 HRESULT tool_object<Tool>::Invoke(DISPID id, const IID&, LCID, std::uint16_t flags, DISPPARAMS* given,
                                   VARIANT* result, EXCEPINFO*, std::uint32_t* wrong_argument) {

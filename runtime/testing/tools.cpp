@@ -19,7 +19,7 @@ HWND window_of(std::int32_t number) {
     return reinterpret_cast<HWND>(static_cast<std::uintptr_t>(static_cast<std::uint32_t>(number)));
 }
 
-// What a query writes into a buffer of this size, with what it answers.
+// Calls a query that writes a text into a buffer. Returns the text and the query's result.
 template <std::uint32_t size = 256, class Ask>
 std::pair<std::u16string, std::int64_t> text_from(Ask ask) {
     char16_t text[size]{};

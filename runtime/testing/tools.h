@@ -1,5 +1,4 @@
-// What test tools call on the bus: `Orvant.Test` for any window, and one class each for Gridlets and
-// formatted texts.
+// Classes for test tools on the bus: `Orvant.Test` for any window, others for Gridlets and formatted texts.
 #pragma once
 
 #include "toolmember.h"

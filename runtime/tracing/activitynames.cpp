@@ -14,7 +14,7 @@ namespace {
 
 std::u16string_view file_name(std::u16string_view path) { return path.substr(path.find_last_of(u"/\\") + 1); }
 
-// Where it was, or in the folder of the trace.
+// Finds a library where it was recorded, or else in the folder of the trace.
 std::optional<std::u16string> find_library(const std::u16string& recorded, std::u16string_view trace) {
     if (win::is_plain_file(recorded)) return recorded;
     std::u16string beside(trace.substr(0, trace.size() - file_name(trace).size()));

@@ -1,8 +1,8 @@
-// The names behind the numbers that activities have.
+// Finds the names of classes and routines, which recorded activities refer to by number.
 //
-// A trace names its groups by the entries that they come from. These are looked for in its libraries, and in
-// the folder of the trace. What has been compiled anew since counts as not found: its numbers may mean
-// something else by now.
+// A trace lists its groups by the names of their entries. These are looked for in the trace's libraries,
+// which may also be in its own folder. A group that was compiled again since counts as missing, as its
+// numbers may have changed.
 #pragma once
 
 #include <unordered_map>
@@ -15,24 +15,24 @@ namespace tracing {
 
 class activity_names {
   public:
-    // Names for the session's own activities. It must outlast the names.
+    // For the session's own activities. The session must outlive this object.
     explicit activity_names(COB_THIS* session) : runtime_(session), has_own_numbers_(true) {}
-    // Null when a library is missing.
+    // For a trace. Returns null when a library is missing.
     static std::unique_ptr<activity_names> of_trace(COB_THIS* asking, trace_reader& trace,
                                                     std::u16string_view path);
     ~activity_names();
     activity_names(const activity_names&) = delete;
     activity_names& operator=(const activity_names&) = delete;
 
-    // Classes are told by their handles. What is not found has no name.
+    // Classes are identified by their handles. The name of an unknown one is empty.
     std::u16string library(ob_class_hndl handle);
-    // Behind the name of its group, unless that has it, too.
+    // The class's name, after that of its group if they differ.
     std::u16string class_name(ob_class_hndl handle);
-    // The functions of the system belong to no class.
+    // System functions belong to no class.
     std::u16string class_of_routine(ob_class_hndl handle) {
         return class_of(handle) == system_type::systemfunctions::id ? u"" : class_name(handle);
     }
-    // With the types of its arguments and of its result: compute(long, Ref string) integer
+    // The routine's name with the types of its arguments and result: compute(long, Ref string) integer
     std::u16string routine(ob_class_hndl handle, std::uint32_t slot);
     bool is_event(ob_class_hndl handle, std::uint32_t slot);
     static const char16_t* statement(std::uint32_t code);

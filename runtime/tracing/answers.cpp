@@ -28,7 +28,7 @@ std::uint32_t give_nodes(COB_THIS* session, const sysfunc::variable& list, std::
     return give_outcome(session, outcome::tracesuccess);
 }
 
-// With an object, a routine of it that is told of the progress, and how often in percent.
+// With arguments, an object's routine is called to report progress, at intervals of so many percent.
 std::uint32_t build_model(COB_THIS* session, std::uint32_t count) {
     if (refuses_tracing(session)) return give_outcome(session, outcome::tracerefused);
     sysfunc::arguments given(session, count);

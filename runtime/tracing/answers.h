@@ -1,5 +1,5 @@
-// How the functions of traces, profiles and call trees answer. Each reads something of the native object
-// behind the one whose function runs; without such an object the result is null.
+// How the script functions of traces, profiles and call trees return their results. Most of them read a value
+// from the current object's native part; without one the result is null.
 #pragma once
 
 #include "models.h"
@@ -7,7 +7,7 @@
 
 namespace tracing {
 
-// A function that was given null does nothing, and its outcome is null.
+// Returns an outcome. When an argument was null, the function has done nothing, and the outcome is null.
 inline std::uint32_t give_outcome(COB_THIS* session, std::uint32_t value, bool is_null = false) {
     constexpr std::uint16_t flags = value_word::inline16 | value_flag::enumerated;
     return sysfunc::give(session,
@@ -15,7 +15,7 @@ inline std::uint32_t give_outcome(COB_THIS* session, std::uint32_t value, bool i
                           system_type::tracestatus::id});
 }
 
-// Whether it is a built program whose maker does not want it to be looked at.
+// Whether the session runs a built program that doesn't allow traces.
 inline bool refuses_tracing(const COB_THIS* session) { return session->run_flags & run_without_traces; }
 
 template <typename Native>
@@ -47,9 +47,9 @@ std::uint32_t give_text_of(COB_THIS* session, Read read) {
     return native ? sysfunc::give_text(session, read(*native)) : sysfunc::give_null(session, type_string);
 }
 
-// The script object of a node; null for none.
+// Returns a node's script object, or null when there is no node.
 std::uint32_t give_node(COB_THIS* session, std::uint16_t type, QuillonLevelObject* node);
-// Into an unbounded array that was passed by reference.
+// Stores nodes in an unbounded array that was passed by reference.
 std::uint32_t give_nodes(COB_THIS* session, const sysfunc::variable& list, std::uint16_t type,
                          const std::vector<QuillonLevelObject*>& nodes);
 template <typename Node>
@@ -58,7 +58,7 @@ std::uint32_t give_nodes(COB_THIS* session, const sysfunc::variable& list, std::
     return give_nodes(session, list, type, std::vector<QuillonLevelObject*>(nodes.begin(), nodes.end()));
 }
 
-// The functions that profiles and call trees have alike.
+// Functions of both profiles and call trees.
 template <typename Model>
 std::uint32_t set_trace_file(COB_THIS* session, std::uint32_t count) {
     if (sysfunc::is_refused(session, u"SetTraceFileName")) return 0;
@@ -78,7 +78,7 @@ std::uint32_t build_model(COB_THIS* session, std::uint32_t count);
 std::uint32_t destroy_model(COB_THIS* session);
 std::uint32_t delete_model(COB_THIS* session);
 
-// For files, profiles and trees.
+// Functions of trace files, profiles and call trees.
 inline std::uint32_t give_collection_time(COB_THIS* session) {
     return give_seconds<trace_object>(
         session, [](const trace_object& object) { return object.trace.header().recording_time; });

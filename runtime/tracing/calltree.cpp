@@ -15,7 +15,8 @@ const char16_t* tree_node::scriptClassName() {
     }
 }
 
-// What begins a section ends with the function that does so, and the other way round.
+// Whether an exit belongs to an entry. A section's entry is paired with the exit of BeginTrace(), and its
+// exit with the entry of EndTrace().
 static bool fits(const tree_node& entered, const told_activity& left) {
     if (entered.kind != left.kind) return false;
     if (left.kind != activity::routine) return true;
@@ -36,8 +37,8 @@ void call_tree::add(const told_activity& what) {
     if (added.holds_others()) holder_ = &added;
 }
 
-// The exits of what was entered before the section belong to nothing. Where they don't fit otherwise, the
-// trace is damaged, and the tree begins anew behind it.
+// Ends the innermost node. Exits without an entry belong to what was entered before the section. If an exit
+// doesn't fit, the trace is damaged, and the tree starts again after it.
 void call_tree::leave(const told_activity& what) {
     if (open_.empty()) return;
     tree_node& ended = *open_.back();

@@ -1,7 +1,6 @@
-// The call tree of a trace: what was entered holds what happened until it was left.
+// The call tree of a trace. A node contains the activities between its entry and its exit.
 //
-// Statements on databases hold nothing: what ran meanwhile, such as the events of a transaction, follows
-// them.
+// Nodes of database statements have no children: what ran meanwhile, such as events, follows them.
 #pragma once
 
 #include <deque>
@@ -25,7 +24,6 @@ class tree_node final : public QuillonLevelObject {
           text(what.text) {}
 
     const char16_t* scriptClassName() override;
-    // It belongs to its tree.
     void* destroy(std::uint32_t) override { return this; }
     bool holds_others() const {
         return kind == activity::routine || kind == activity::object_create ||
@@ -37,7 +35,7 @@ class tree_node final : public QuillonLevelObject {
     const activity kind;
     std::array<std::uint32_t, 3> values;
     const std::uint64_t entered;
-    std::uint64_t left = 0;  // 0 for what the trace does not see the end of
+    std::uint64_t left = 0;  // 0 if the exit isn't in the trace
     const std::u16string text;
     std::vector<tree_node*> children;
 };
@@ -47,7 +45,7 @@ class call_tree {
     void take(const told_activity& what);
 
     std::vector<tree_node*> top;
-    trace_object* trace = nullptr;  // that it is made of
+    trace_object* trace = nullptr;  // the trace that the tree is made from
 
   private:
     void add(const told_activity& what);
@@ -55,7 +53,7 @@ class call_tree {
 
     std::deque<tree_node> nodes_;
     std::vector<tree_node*> open_;
-    tree_node* holder_ = nullptr;  // the innermost open one that holds others
+    tree_node* holder_ = nullptr;  // the innermost open node that can have children
 };
 
 }  // namespace tracing

@@ -1,4 +1,4 @@
-// A trace as a text: its header, the groups and libraries, then a line for each activity.
+// Writes a trace as text: its header, the groups and libraries, then a line for each activity.
 #include "reader.h"
 #include "shr/format.h"
 #include "tracing/recording.h"
@@ -81,7 +81,7 @@ std::uint32_t ob_dump_trace(COB_THIS* session, const char16_t* path, const char1
     if (session->recorder) return outcome::tracealreadyopen;
     trace_reader trace;
     if (const std::uint32_t opened = trace.open(path); opened != outcome::tracesuccess) return opened;
-    // Shared with nobody, it can't be the trace itself, which would be lost.
+    // The trace is open too, so opening the output without sharing fails if both are the same file.
     win::file file = CreateFileW(output_path, GENERIC_WRITE, 0, CREATE_ALWAYS);
     if (!file) return outcome::traceopenfailed;
     text_output output(std::move(file));

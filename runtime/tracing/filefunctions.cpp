@@ -1,4 +1,4 @@
-// The functions of scripts on trace files. Each activity becomes an object of its own.
+// Script functions for trace files. They return each activity as an object.
 #include "answers.h"
 #include "objmgr/objects.h"
 #include "systemtypes/tracing.h"
@@ -9,7 +9,7 @@ namespace {
 
 namespace shown = system_type;
 
-// Sets the fields of a new object. Decimals and texts are copies.
+// Makes an object for an activity and sets its fields. Decimals and texts are copied.
 class activity_object {
   public:
     activity_object(COB_THIS* session, const char16_t* class_name) : session_(session) {

@@ -1,5 +1,4 @@
-// What stands behind the script objects of trace files, profiles and call trees: a trace that is read, with
-// the names in it.
+// The native parts of script objects for trace files, profiles and call trees: a trace with its names.
 #pragma once
 
 #include "activitynames.h"
@@ -21,7 +20,7 @@ class trace_object : public HeldLevelObject {
         return left;
     }
 
-    // Exact to the microsecond.
+    // Converts ticks to seconds, rounded down to a microsecond.
     shr_dec seconds(std::uint64_t ticks) const;
     const std::u16string& path() const { return path_; }
     activity_names* names() const { return names_.get(); }
@@ -29,14 +28,14 @@ class trace_object : public HeldLevelObject {
     trace_reader trace;
 
   protected:
-    // These answer outcomes.
+    // These return outcomes.
     std::uint32_t open(std::u16string_view path);
     std::uint32_t load_names(COB_THIS* session);
 
   private:
     std::u16string path_;
     std::unique_ptr<activity_names> names_;
-    std::uint32_t count_ = 1;  // that of the script object
+    std::uint32_t count_ = 1;  // the script object's reference
 };
 
 class opened_trace final : public trace_object {
@@ -50,11 +49,11 @@ class opened_trace final : public trace_object {
     std::uint32_t last_outcome = outcome::tracesuccess;
 };
 
-// What is made of a whole trace.
+// Reads a whole trace and makes a profile or call tree from it.
 class trace_model : public trace_object {
   public:
     std::uint32_t set_file(std::u16string_view path);
-    // The caller's script may do anything while it is told of the progress.
+    // The script that `told` calls to report progress may do anything, such as release the model.
     std::uint32_t build(COB_THIS* session, progress& told);
     bool is_built() const { return state_ == state::built; }
 

@@ -1,4 +1,4 @@
-// The trace of a session: opening, sections, closing, and the functions with which scripts do that.
+// Opens and closes a session's trace and its sections, also for scripts.
 #include "answers.h"
 #include "writer.h"
 
@@ -22,7 +22,7 @@ std::uint32_t bits_of(std::uint32_t kind) {
     }
 }
 
-// Lines are told of routines alone that are told, too.
+// Adds `other` if `kind` is wanted. Lines can only be recorded together with routines.
 std::uint32_t with(std::uint32_t bits, activity kind, activity other) {
     return bits & activity_bit(kind) ? bits | activity_bit(other) : bits;
 }
@@ -100,7 +100,7 @@ std::uint32_t ob_disable_event_trace(COB_THIS* session, std::uint32_t kind) {
 
 std::uint32_t ob_close_trace(COB_THIS* session) {
     if (!trace_of(session)) return outcome::tracenotopen;
-    // This fails without a section, and closes the trace when it can't be written.
+    // Without an open section this fails. It closes the trace itself if the file can't be written.
     ob_end_trace(session);
     std::unique_ptr<trace_writer> trace(trace_of(session));
     if (!trace) return outcome::traceclosefailed;

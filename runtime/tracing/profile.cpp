@@ -8,11 +8,11 @@ namespace {
 
 using kinds = profiled_routine::kinds;
 
-// Numbers behind all slots.
+// Slot numbers for creation and destruction, above all real ones.
 constexpr std::uint32_t creation = 0x10000, destruction = 0x10001;
 constexpr std::uint64_t section = UINT64_MAX;
 
-// Tells routines apart. All of a section count as one.
+// Returns a key that identifies a routine. All activities of sections have the same one.
 std::uint64_t key_of(const told_activity& what) {
     const bool has_class = what.kind != activity::sql && what.kind != activity::garbage_collect;
     if (has_class && group_of(what.values[0]) == no_index) return section;
@@ -20,7 +20,7 @@ std::uint64_t key_of(const told_activity& what) {
     return static_cast<std::uint64_t>(what.kind) << 48 | std::uint64_t{slot} << 32 | what.values[0];
 }
 
-// Three decimal places, the rest is cut off.
+// Returns a percentage with three decimal places, not rounded.
 double share(std::uint64_t part, std::uint64_t whole) {
     if (!whole) return 0;
     return static_cast<double>(static_cast<unsigned __int128>(part) * 100'000 / whole) / 1000;
@@ -87,7 +87,7 @@ profile::profile()
 }
 
 void profile::take(const told_activity& what) {
-    now_ = std::max(now_, what.time);  // that of a damaged trace may go back
+    now_ = std::max(now_, what.time);  // times in a damaged trace may go back
     switch (what.kind) {
         case activity::line:
             if (entered_.empty()) return;
@@ -153,7 +153,7 @@ profiled_call& profile::call_of(const activation& ended) {
     return *call;
 }
 
-// What begins a section ends with the function that does so, and the other way round.
+// A section's entry is paired with the exit of BeginTrace(), and its exit with the entry of EndTrace().
 void profile::leave(const told_activity& what) {
     if (entered_.empty()) return;
     activation ended = entered_.back();
@@ -177,7 +177,7 @@ void profile::leave(const told_activity& what) {
 }
 
 void profile::forget_entered() {
-    // Others that it has called were counted, and have their shares of the whole.
+    // Routines that the entered ones have called are counted already, so this time belongs to the whole.
     if (!entered_.empty()) whole_ += now_ - entered_.front().entered;
     for (const activation& each : entered_) --each.routine->active;
     entered_.clear();

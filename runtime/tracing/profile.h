@@ -1,8 +1,8 @@
-// A profile: what the activities of a run cost, summed up for each routine, line and place of a call.
+// A profile: the time that a run has spent in each routine, line and call.
 //
-// It takes one activity after the other, from a trace or from a program that runs. Each that is entered gets
-// an activation on a stack of its own, and is counted when it is left; what is never left is not. Times are
-// ticks. A routine's total counts its outermost activations alone, that of a call each.
+// It gets one activity after the other, from a trace or a running program. An entry pushes an activation on a
+// stack. Its time is counted at the exit, so activations without an exit don't count. Times are in ticks. A
+// routine's total is that of its outermost activations, so that recursion isn't counted twice.
 #pragma once
 
 #include <deque>
@@ -21,19 +21,19 @@ class profiled_routine;
 class profiled_line;
 class trace_object;
 
-// What scripts know as an object of its own.
+// The base of all nodes that scripts get as objects.
 template <typename Node>
 class level_node : public QuillonLevelObject {
   public:
     const char16_t* scriptClassName() final { return Node::script_class; }
-    // The profile owns them.
+    // The profile owns its nodes.
     void* destroy(std::uint32_t) final { return this; }
 };
 
 struct cost {
     std::uint64_t all = 0, least = UINT64_MAX, most = 0;
 
-    std::uint64_t lowest() const { return least == UINT64_MAX ? 0 : least; }  // 0 for what has never run
+    std::uint64_t lowest() const { return least == UINT64_MAX ? 0 : least; }  // 0 if there were no calls
     void add(std::uint64_t ticks) { add({ticks, ticks, ticks}); }
     void add(const cost& other) {
         all += other.all;
@@ -65,9 +65,9 @@ class profiled_call final : public level_node<profiled_call> {
         : caller(from), line(at), called(to) {}
 
     profiled_routine& caller;
-    profiled_line* line;  // null for the calls of several lines together
+    profiled_line* line;  // null when the calls of several lines are merged
     profiled_routine& called;
-    costs spent;  // the shares are those of the called routine
+    costs spent;  // the percentages refer to the called routine
     std::uint64_t outermost = 0;
     double percent_of_caller = 0;
 };
@@ -79,7 +79,7 @@ class profiled_line final : public level_node<profiled_line> {
         : routine(its_routine), number(its_number) {}
 
     profiled_routine& routine;
-    const std::uint32_t number;  // 0 before the first line
+    const std::uint32_t number;  // 0 for the time before the first line
     costs spent;
     std::vector<profiled_call*> calls;
 };
@@ -91,7 +91,7 @@ class profiled_class final : public level_node<profiled_class> {
 
     profile& of;
     const std::uint32_t handle;
-    // By slot; those of creation and destruction come last.
+    // By slot; creation and destruction come last.
     std::map<std::uint32_t, profiled_routine*> routines;
 };
 
@@ -104,14 +104,14 @@ class profiled_routine final : public level_node<profiled_routine> {
         : of(its_profile), kind(its_kind), owner(its_class), slot(its_slot) {}
 
     profiled_line& line(std::uint32_t number);
-    // One for each line that calls, or one for each routine at the other end.
+    // One call for each calling line; with `together` one for each pair of routines.
     std::vector<profiled_call*> calls_in(bool together);
     const std::vector<profiled_call*>& calls_out(bool together);
 
     profile& of;
     const std::uint32_t kind;
-    profiled_class* const owner;  // null for those of no class
-    const std::uint32_t slot;     // of a statement its code
+    profiled_class* const owner;  // null for routines without a class
+    const std::uint32_t slot;     // for a database statement its code
     costs spent;
     std::uint32_t active = 0;
     std::vector<profiled_call*> incoming, outgoing;
@@ -129,18 +129,18 @@ class profile {
     profile& operator=(const profile&) = delete;
 
     void take(const told_activity& what);
-    // Works out sums and shares, once.
+    // Computes sums and percentages. Must be called once, at the end.
     void finish();
 
-    // In the order in which they were first entered. The first stands for all that runs.
+    // In the order of their first entry. The first one stands for the whole run.
     const std::vector<profiled_routine*>& routines() const { return listed_; }
-    // That of the statements is first.
+    // The class of database statements comes first.
     std::vector<profiled_class*> classes();
 
     static std::u16string name_of(const profiled_class& its_class, activity_names& names);
     static std::u16string name_of(const profiled_routine& routine, activity_names& names);
 
-    trace_object* trace = nullptr;  // that it is made of; null for a running program
+    trace_object* trace = nullptr;  // the trace that the profile is made from; null for a running program
 
   private:
     struct activation {
@@ -148,7 +148,7 @@ class profile {
         std::uint64_t key;
         profiled_line *called_from, *line;
         std::uint64_t entered, line_entered;
-        std::uint64_t called, called_by_line;  // what has been spent in others
+        std::uint64_t called, called_by_line;  // the time spent in called routines
     };
 
     struct place_of_call {
@@ -174,7 +174,7 @@ class profile {
 
     std::deque<profiled_routine> routines_;
     std::deque<profiled_call> calls_;
-    std::map<std::uint32_t, profiled_class> classes_;  // by group, then by number
+    std::map<std::uint32_t, profiled_class> classes_;  // by group id, then by class id
     profiled_class statements_;
     std::unordered_map<std::uint64_t, profiled_routine*> known_;
     std::unordered_map<place_of_call, profiled_call*, place_of_call::hash> known_calls_;

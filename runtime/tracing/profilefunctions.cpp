@@ -1,4 +1,4 @@
-// The functions of scripts on profiles, and on the classes, routines, lines and calls in them.
+// Script functions for profiles, and for the classes, routines, lines and calls in them.
 #include "answers.h"
 #include "systemtypes/tracing.h"
 
@@ -13,7 +13,7 @@ profile* built_profile(COB_THIS* session) {
     return model && model->is_built() ? &model->made : nullptr;
 }
 
-// Fills the array of the first argument; a second one asks for calls of several lines together.
+// Stores nodes in the array of the first argument. With a second one, calls of several lines are merged.
 template <typename Native, typename Read>
 std::uint32_t give_list_of(COB_THIS* session, std::uint32_t count, std::uint16_t type, Read read) {
     sysfunc::arguments given(session, count);
@@ -72,7 +72,7 @@ OV_EXPORT std::uint32_t prof_ClassList(COB_THIS* session, std::uint32_t count) {
     return give_all(session, count, shown::profileclass::id, [](profile& of) { return of.classes(); });
 }
 
-// What is told of costs.
+// Functions that return times, counts and percentages.
 #define TIME(function, node, part)                                                                \
     OV_EXPORT std::uint32_t function(COB_THIS* session, std::uint32_t) {                          \
         return give_seconds<node>(session, [](const node& native) { return native.spent.part; }); \

@@ -1,4 +1,4 @@
-// Profiles for people: of a program while it runs, and of a recorded trace.
+// Prints profiles on standard error: of a running program or of a recorded trace.
 #include <cstdio>
 
 #include "activitynames.h"
@@ -25,7 +25,7 @@ std::string title_of(const profiled_routine& routine, activity_names& names) {
     return win::to_utf8(title);
 }
 
-// With the most own time first; equal ones stay in their order.
+// Sorts by own time, the longest first; equal ones keep their order.
 template <typename Each>
 std::vector<Each*> by_own_time(std::vector<Each*> all) {
     std::ranges::stable_sort(all, std::greater(), [](const Each* each) { return each->spent.self.all; });
@@ -53,7 +53,7 @@ class told_profile {
                      static_cast<double>(spent.total.all) * seconds_per_tick_, spent.percent_total,
                      title.c_str());
     }
-    // The whole time of a line counts each level of a recursion, and would mislead.
+    // Prints only the own time of lines. The total time would mislead: it counts each level of a recursion.
     void tell_lines() const {
         std::vector<profiled_line*> lines;
         for (profiled_routine* routine : made_.routines())

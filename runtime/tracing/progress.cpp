@@ -34,7 +34,7 @@ bool progress::is_due() const {
     return percent_ == 0 || read_ == all_ || (interval_ && read_ % interval_ == 0);
 }
 
-// What the routine answers changes nothing: a model of a part of the trace would be wrong.
+// The routine's result is ignored: it can't stop the reading, since the model of a part would be wrong.
 void progress::step() {
     read_ = std::min(read_ + 1, all_);
     if (!is_due()) return;

@@ -1,4 +1,4 @@
-// Tells a script how far the reading of a trace has come.
+// Reports to a script how much of a trace has been read.
 #pragma once
 
 #include "objmgr/objects.h"
@@ -8,14 +8,14 @@ namespace tracing {
 
 class progress {
   public:
-    // Nobody is told.
+    // Reports nothing until prepare() is called.
     explicit progress(COB_THIS* session) : session_(session) {}
     ~progress();
     progress(const progress&) = delete;
     progress& operator=(const progress&) = delete;
 
-    // The routine of the object takes the activities read and all of them. It is called whenever so many
-    // percent of them have been read, at 0 for each one. Answers an outcome.
+    // Sets the object's routine to call. It gets the number of activities read and that of all, whenever
+    // `percent` of them have been read; 0 means after each one. Returns an outcome.
     std::uint32_t prepare(OB_OBJECT* object, const std::u16string& routine, std::int32_t percent);
     void begin(std::uint32_t all) {
         all_ = all;

@@ -13,7 +13,7 @@ std::uint32_t trace_reader::open(win::file file) {
     size_ = static_cast<std::uint64_t>(std::max<std::int64_t>(file.size(), 0));
     file_.emplace(std::move(file), shr::buffered_file::use::alone);
     place_ = 0;
-    // A trace that was never closed has no groups.
+    // A trace that wasn't closed has no groups.
     if (read(header_) && text_in(header_.magic) == trace_magic && text_in(header_.version) == trace_version &&
         header_.group_count)
         return outcome::tracesuccess;
@@ -48,7 +48,7 @@ const told_activity* trace_reader::next() {
         if (read_activity()) return &activity_;
         is_damaged_ = true;
     }
-    place_ = size_;  // behind a damage nobody knows where the next one begins
+    place_ = size_;  // after damage the next activity can't be found
     return nullptr;
 }
 

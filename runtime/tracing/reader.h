@@ -1,5 +1,5 @@
-// Reading a trace. The file may be damaged: what is cut ends the activities, and nothing of what it tells is
-// believed that its size does not allow.
+// Reads a trace, which may be damaged. Activities end where the file is cut off, and all sizes in it are
+// checked against the file's size.
 #pragma once
 
 #include "recorder.h"
@@ -16,25 +16,25 @@ struct trace_group {
 
 class trace_reader {
   public:
-    // Answers an outcome. The next activity is the first one.
+    // Opens a trace; next() starts with the first activity. Returns an outcome.
     std::uint32_t open(std::u16string_view path);
     std::uint32_t open(win::file file);
     bool is_open() const { return file_.has_value(); }
     void close() { file_.reset(); }
     const trace_header& header() const { return header_; }
-    // Something of what was asked for could not be read. Also known when it is closed.
+    // Whether something could not be read. Also valid after close().
     bool is_damaged() const { return is_damaged_; }
 
-    // Null behind the last one. Its text lasts until the next.
+    // Returns null after the last activity. Its text is valid until the next call.
     const told_activity* next();
     void rewind() { go_to(sizeof(trace_header)); }
-    // These move the place at which activities are read.
+    // After these, call rewind() before next().
     std::vector<trace_group> groups();
     std::vector<std::u16string> libraries();
 
   private:
     void go_to(std::uint64_t place);
-    // False when the file ends before.
+    // Returns false when the file ends too early.
     template <typename T>
     bool read(T& value) {
         return read({reinterpret_cast<char*>(&value), sizeof value});

@@ -23,8 +23,8 @@ std::uint64_t nanoseconds_of(clockid_t clock) {
     return static_cast<std::uint64_t>(time.tv_sec) * nanoseconds + static_cast<std::uint64_t>(time.tv_nsec);
 }
 
-// Whether the processor's counter runs evenly. Reading it takes a third of what the system's clock takes, and
-// each activity reads it twice.
+// Whether the processor's counter runs at a constant rate. Each activity reads the time twice, and the
+// counter takes a third of the time that the system's clock takes.
 bool has_even_counter() {
     constexpr unsigned power_management = 0x80000007, even_counter = 1 << 8;
     unsigned a, b, c, d;
@@ -78,7 +78,7 @@ std::uint32_t _ob_trace_event(COB_THIS* session, activity kind, moment when, ...
     told_activity what{kind, when, 0, {}, {}};
     va_list given;
     va_start(given, when);
-    // Only the low half of an address is recorded.
+    // Only the lower 32 bits of an address are recorded.
     for (std::uint32_t i = 0; i < value_count(kind); ++i)
         what.values[i] = static_cast<std::uint32_t>(va_arg(given, std::uint64_t));
     if (has_text(kind, when))

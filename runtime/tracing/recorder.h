@@ -1,6 +1,6 @@
-// A recorder takes the activities of a session. It is attached to that session.
+// A recorder gets the activities of the session that it is attached to.
 //
-// The clock stands while an activity is taken: what that costs is taken out of all later times.
+// The time that recording takes is subtracted from all later times.
 #pragma once
 
 #include <array>
@@ -15,17 +15,17 @@ using outcome = system_type::tracestatus::item;
 struct told_activity {
     activity kind;
     moment when;
-    std::uint64_t time;  // in ticks of the timer
+    std::uint64_t time;  // in ticks of the recorder's clock
     std::array<std::uint32_t, 3> values;
     std::u16string_view text;
 };
 
-// What a profile is made of.
+// The activities that a profile needs.
 inline constexpr std::uint32_t profiled_activities =
     activity_bit(activity::routine) | activity_bit(activity::sql) | activity_bit(activity::object_create) |
     activity_bit(activity::object_destroy) | activity_bit(activity::garbage_collect);
 
-// The section itself counts as a routine of this class and slot.
+// A section is recorded as a routine with this class and slot.
 inline constexpr std::uint32_t section_class = 0xFFFFFFFF, section_slot = 0xFFFF;
 
 }  // namespace tracing
@@ -36,16 +36,16 @@ class activity_recorder {
     activity_recorder(const activity_recorder&) = delete;
     activity_recorder& operator=(const activity_recorder&) = delete;
 
-    // False when it can't go on.
+    // Returns false when recording can't continue.
     [[nodiscard]] bool tell(tracing::told_activity& what);
-    // The session's run ends, and with it the recorder.
+    // Called when the session's run ends: finishes the recording and destroys the recorder.
     virtual void end(COB_THIS* session) = 0;
     std::uint64_t recording_time() const { return recording_time_; }
-    // 0 without a clock. It is the more exact the later it is asked.
+    // Returns 0 without a clock. The longer the recording, the more exact is the result.
     std::uint64_t ticks_per_second() const;
 
   protected:
-    explicit activity_recorder(std::uint32_t timer);  // of a system_type::timerkind
+    explicit activity_recorder(std::uint32_t timer);  // a system_type::timerkind::item
     virtual bool take(const tracing::told_activity& what) = 0;
 
     const std::uint32_t timer_;

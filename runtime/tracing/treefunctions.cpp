@@ -1,4 +1,4 @@
-// The functions of scripts on call trees and their nodes.
+// Script functions for call trees and their nodes.
 #include "answers.h"
 #include "systemtypes/tracing.h"
 
@@ -6,7 +6,7 @@ using namespace tracing;
 
 namespace {
 
-// The routine, object, line or whatever the function asks of the node.
+// Returns a name that `read` finds for the node.
 template <typename Read>
 std::uint32_t give_name(COB_THIS* session, Read read) {
     return give_text_of<tree_node>(session, [read](const tree_node& node) {
@@ -40,7 +40,7 @@ OV_EXPORT std::uint32_t trTree_BuildModel(COB_THIS* session, std::uint32_t count
     return build_model(session, count);
 }
 
-// Where several classes tell the same, they ask the same.
+// Functions of several classes with the same result share a body.
 #define ANSWER(function, body) \
     OV_EXPORT std::uint32_t function(COB_THIS* session, std::uint32_t) { return body(session); }
 ANSWER(trTree_DestroyModel, destroy_model)

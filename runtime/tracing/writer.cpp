@@ -12,7 +12,7 @@ std::string_view bytes_of(const T& value) {
     return {reinterpret_cast<const char*>(&value), sizeof value};
 }
 
-// Bytes that are written together.
+// Collects the numbers of a record, to write them at once.
 class packed_bytes {
   public:
     template <typename T>
@@ -42,7 +42,7 @@ bool trace_writer::take(const told_activity& what) {
     last_time_ = what.time;
     if (place_ + what.text.size() * sizeof(char16_t) >= room) return false;
     write(what);
-    // The exits of what was entered before the section belong to nothing in it.
+    // Exits of activities that were entered before the section have no entry in it.
     if (what.when == moment::entry)
         open_.push_back(what);
     else if (what.when == moment::exit && what.kind == activity::section)
@@ -109,7 +109,7 @@ void trace_writer::leave_all() {
 
 trace_writer* tracing::trace_of(COB_THIS* session) { return dynamic_cast<trace_writer*>(session->recorder); }
 
-// A file that is full is completed, one that can't be written is left.
+// A file that has reached its largest size is completed; one that can't be written stays as it is.
 void tracing::break_trace(COB_THIS* session) {
     std::unique_ptr<activity_recorder> broken(std::exchange(session->recorder, nullptr));
     engine::choose_activities(session, 0);

@@ -1,4 +1,4 @@
-// Writing a trace into its file.
+// Writes a trace file.
 #pragma once
 
 #include "recorder.h"
@@ -10,19 +10,19 @@ namespace tracing {
 
 class trace_writer final : public activity_recorder {
   public:
-    // The times and names of groups come from the session when the trace is closed.
+    // The session's groups are written when the trace is closed.
     trace_writer(COB_THIS* session, win::file file, std::uint32_t timer);
 
     void end(COB_THIS* session) override { ob_close_trace(session); }
     bool is_sound() const { return is_sound_; }
-    // The exits of all that was entered and not yet left.
+    // Writes exits for all activities that are still open.
     void leave_all();
-    // Completes the file. False when something is missing in it.
+    // Completes and closes the file. Returns false when something couldn't be written.
     bool finish(COB_THIS* session);
 
     std::uint32_t wanted = activity_bit(activity::user);
     bool in_section = false;
-    // Places in the file have 32 bits. The last ones are for the exits and tables.
+    // Offsets in the file have 32 bits. The rest of them is reserved for the last exits and the tables.
     std::uint32_t room = 0xFF000000;
 
   private:
@@ -43,9 +43,9 @@ class trace_writer final : public activity_recorder {
     std::uint64_t last_time_ = 0;
 };
 
-// The trace that the session writes; null for none.
+// Returns the session's trace, or null when it writes none.
 trace_writer* trace_of(COB_THIS* session);
-// After a record that could not be taken.
+// Ends the session's recording after an activity that couldn't be recorded.
 void break_trace(COB_THIS* session);
 
 }  // namespace tracing

@@ -1,4 +1,4 @@
-// Help on a control, in a window beside it.
+// Shows help for a control, in a window beside it.
 #include "controls/controls.h"
 #include "gui/notes.h"
 #include "objmgr/sessionwindows.h"
@@ -16,7 +16,7 @@ bool show_help(COB_THIS* session, OB_OBJECT* control, const char16_t* file, std:
     shr_text_lower(name.data());
     if (name.size() > 4 && name.ends_with(u".hlp"))
         return WinHelpW(record->window, file, HELP_CONTEXT, topic);
-    // A page within a help file stands behind its name.
+    // The file's name may be followed by a page in it.
     const std::size_t page = name.find(u"::/");
     const std::u16string_view help_file = std::u16string_view(name).substr(0, page);
     if (help_file.ends_with(u".chm"))

@@ -1,8 +1,8 @@
-// Docked sheets, and the functions of scripts that keep their layout.
+// Docked sheets, and script functions that save and restore their layout.
 //
-// A layout is kept in the user's registry, apart for each application, under the name that the script gives
-// it. Put back, it tells the classes and names of the sheets that were open, and each one finds its place
-// again when the script opens it.
+// A layout is stored in the user's registry, for each application and under the name that the script gives.
+// Restoring it returns the classes and names of the sheets that were open. Each one finds its place again
+// when the script opens it.
 #include "gui/docking.h"
 
 #include "controls/controls.h"
@@ -28,7 +28,7 @@ std::optional<HKEY> layouts_of(const COB_THIS* session,
     return open(HKEY_CURRENT_USER, path);
 }
 
-// The area of the docking frame that the current object is, or whose sheet it is; null for others.
+// Returns the area of the docking frame that the current object is or belongs to; null for other objects.
 HWND docking_area(COB_THIS* session) {
     FN_CTLDATA* const window = app::record_of(session, session->current_object);
     const FN_CTLDATA* const frame = window ? windows::frame_of(*window) : nullptr;
@@ -41,7 +41,7 @@ constexpr side sides[] = {side::left, side::right, side::top, side::bottom};
 
 }  // namespace
 
-// Without a place that a script has named it is the sheet's object that tells.
+// If the script names no place, the sheet's attribute `dockingside` decides.
 gui::docking::wish windows::docking_wish(const visible_fields& sheet, std::uint32_t placement,
                                          const docking_place* named) {
     const auto at = named ? static_cast<docked_at>(placement)

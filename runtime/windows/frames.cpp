@@ -1,5 +1,5 @@
-// Frames: an area with sheets, between toolbars and a help line. A frame shows menu and toolbars of its
-// active sheet, or else its own; so do sheets without a menu.
+// Frames, which hold sheets between their toolbars and a help line. A frame shows the menu and toolbars of
+// its active sheet. Without one, or when the sheet has no menu, it shows its own.
 #include "gui/frames.h"
 #include "controls/controls.h"
 #include "draw/painter.h"
@@ -22,11 +22,11 @@ constexpr int help_margin = 4;
 
 struct frame_state {
     HWND help = nullptr;
-    HWND shown = nullptr;                   // whose toolbars and menu there are
-    std::weak_ptr<gui::menu> menu, sheets;  // the second one lists them
+    HWND shown = nullptr;                   // the window whose menu and toolbars are shown
+    std::weak_ptr<gui::menu> menu, sheets;  // the menu bar, and the menu that lists the sheets
 };
 
-// The sheets stand in the menu that the script has named, else in the last but one.
+// Returns the menu that lists the sheets: the one that the script has named, or else the last but one.
 std::shared_ptr<gui::menu> list_in(const gui::menu& bar, std::int32_t wanted) {
     const auto& items = bar.items();
     const std::size_t count = items.size(), usual = count > 1 ? count - 2 : 0,
@@ -36,7 +36,7 @@ std::shared_ptr<gui::menu> list_in(const gui::menu& bar, std::int32_t wanted) {
     return place < count ? items[place].below : nullptr;
 }
 
-// The room of the sheets changes for the menu alone.
+// Shows a menu. The window's inner area changes without an event "size".
 void show_menu(const kept_control& frame, const std::shared_ptr<gui::menu>& bar,
                const std::shared_ptr<gui::menu>& sheets) {
     const HWND window = frame->window, client = windows::sheet_area_of(window);
@@ -50,7 +50,7 @@ void show_menu(const kept_control& frame, const std::shared_ptr<gui::menu>& bar,
     frame->as_window->sets_menu = false;
 }
 
-// A frame that holds other controls, too, leaves it to its scripts where the sheets are.
+// Places the help line and the sheets' area. If the frame has other controls, scripts place that area.
 void lay_out(const kept_control& frame) {
     if (IsIconic(frame->window)) return;
     RECT room{};
@@ -79,7 +79,7 @@ draw::rectangle inner_area(HWND window) {
     return {0, 0, area.right, area.bottom};
 }
 
-// In the corner, where people size the frame. Empty while that can't be done.
+// Returns the corner by which the user resizes the frame; empty when that isn't possible.
 draw::rectangle grip_of(HWND line) {
     const HWND frame = GetParent(line);
     if (IsZoomed(frame) || !(gui::style_of(frame).style & WS_THICKFRAME)) return {};
@@ -129,7 +129,7 @@ FN_CTLDATA* frame_around(HWND window) {
     return nullptr;
 }
 
-// Frames that declare their area have an object for it.
+// Returns the object for the sheets' area, if the frame declares one.
 FN_CTLDATA* sheet_area_object(const FN_CTLDATA& frame) {
     for (FN_CTLDATA* each : frame.parts)
         if (each->class_id() == system_type::mdiclient::id) return each;
@@ -156,10 +156,10 @@ std::u16string usual_help(COB_THIS* session) {
 
 }  // namespace
 
-// The mouse over the help line is over the frame.
+// Passes mouse messages on to the frame.
 LRESULT FN_HelpWnd(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
     constexpr std::uint32_t last_button = 0x209;
-    constexpr int lower_right_corner = 17;  // of a frame, as WM_NCHITTEST answers
+    constexpr int lower_right_corner = 17;  // the frame's corner, as an answer to WM_NCHITTEST
     if (message >= WM_MOUSEMOVE && message <= last_button) {
         POINT place{static_cast<std::int16_t>(lparam), static_cast<std::int16_t>(lparam >> 16)};
         MapWindowPoints(window, GetParent(window), &place, 1);
@@ -208,7 +208,7 @@ bool windows::make_frame_parts(FN_CTLDATA& frame) {
             visible_fields(*area).set(attribute::microhelpheight,
                                       FN_ConvertUnits(windows::help_line_height(frame), y_pixels_to_units));
         windows::set_help_line(window, {});
-        controls::tell_new_size(frame);  // a status bar stands above it
+        controls::tell_new_size(frame);  // a status bar is placed above the help line
     }
     if (kept) windows::update_frame(frame);
     return static_cast<bool>(kept);
@@ -216,7 +216,7 @@ bool windows::make_frame_parts(FN_CTLDATA& frame) {
 
 void windows::update_frame(FN_CTLDATA& record) {
     const kept_control frame(&record);
-    if (!windows::sheet_area_of(record.window)) return;  // it is being made
+    if (!windows::sheet_area_of(record.window)) return;  // the frame is still being made
     FN_CTLDATA* target = windows::active_sheet(record);
     if (!frame) return;
     if (!target) target = &record;

@@ -33,7 +33,7 @@ bool ask_for_shortcut(FN_CTLDATA& shown, const MSG& message) {
         parts, [&](const kept_control& each) { return each && ask_for_shortcut(*each, message); });
 }
 
-// Keys that lead from sheet to sheet.
+// Whether the message is a key that moves between sheets, which is then handled.
 bool steers_sheets(const MSG& message) {
     if (message.message != WM_KEYDOWN && message.message != WM_SYSKEYDOWN) return false;
     const HWND top = gui::docking::frame_around(message.hwnd);
@@ -42,8 +42,7 @@ bool steers_sheets(const MSG& message) {
            TranslateMDISysAccel(windows::sheet_area_of(top), &message);
 }
 
-// Escape gives up what is being dragged, and means nothing else then. An open list has the pointer, too, and
-// closes by itself.
+// Whether Escape cancels a drag. An open list also captures the pointer, but closes by itself.
 bool ends_drag(const MSG& message) {
     if (message.message != WM_KEYDOWN || message.wParam != VK_ESCAPE) return false;
     const HWND holder = GetCapture();
@@ -61,11 +60,11 @@ void handle_message(const MSG& message) {
 
 }  // namespace
 
-// Shortcuts of the frame count in each of its sheets.
+// The shortcuts of a frame also work in its sheets.
 bool app::take_shortcut(const MSG& message) {
     if (message.message != WM_KEYDOWN && message.message != WM_SYSKEYDOWN) return false;
     if (ends_drag(message) || windows::take_work_key(message)) return true;
-    // Pages and documents that people write in; controls of our own say so themselves.
+    // Keys that write in a web page or document are no shortcuts. The layer's own controls check that later.
     const FN_CTLDATA* const field = gui::is_for_writing(message) ? app::record_of(message.hwnd) : nullptr;
     if (field && !gui::control_of(message.hwnd) && field->family.takes_text(*field)) return false;
     const HWND frame = gui::docking::frame_around(message.hwnd);
@@ -80,7 +79,7 @@ bool app::take_shortcut(const MSG& message) {
 }
 
 ob_status RT_StandardDispatchHandler::dispatchMessage(std::uint32_t* message_taken, std::uint32_t* exit) {
-    // Handling the message may end the session's use of this handler.
+    // Handling the message may destroy this handler.
     COB_THIS* session = session_;
     *exit = 0;
     MSG message;
@@ -107,7 +106,7 @@ void run_loop(COB_THIS* session, HWND window) {
     OB_DISPATCH_HANDLER* previous = ob_set_windows_dispatch_handler(session, &handler);
     ob_run_dispatch_loop(session, 0, 0);
     ob_set_windows_dispatch_handler(session, previous);
-    // The loop outside looks for its window when a message comes, and this one may have taken the last.
+    // The outer loop checks its window only after a message, and this loop may have taken the last one.
     if (data && --data->loop_depth) PostThreadMessageW(GetCurrentThreadId(), posted_call_message, 0, 0);
 }
 

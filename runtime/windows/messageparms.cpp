@@ -1,4 +1,4 @@
-// What windows hand each other in the global variable "message".
+// The values that windows pass to each other in the global variable "message".
 
 #include "app/records/events.h"
 #include "opening.h"

@@ -1,10 +1,10 @@
-// Scripts open windows and controls by a variable, which gets the new object.
+// Script functions that open a window or control store its new object in a variable.
 #pragma once
 
 #include "sysfunc/objectfields.h"
 
-// One of the variable's class, or of one that is named and descends from that. Null after the runtime error.
-// Controls have what they stand in as their parent.
+// Makes an object of the variable's class, or of a named class that inherits from it. Returns null after a
+// runtime error. A control's parent is the object that holds it.
 inline OB_OBJECT* make_object(COB_THIS* session, const sysfunc::variable& target,
                               const std::u16string& class_name, OB_OBJECT* parent = nullptr) {
     ot_refpak* packet = target.packet();
@@ -12,8 +12,8 @@ inline OB_OBJECT* make_object(COB_THIS* session, const sysfunc::variable& target
                               : ot_create_obinst_with_name(session, &packet, 0, class_name.c_str(), parent);
 }
 
-// What the functions that open windows and sheets have in common: the variable for the window, its class when
-// that is not the variable's own, and the window that it is opened for, which is the frame of a sheet.
+// The common arguments of functions that open windows and sheets: the variable for the window, the name of
+// its class if that isn't the variable's, and the opener, which for a sheet is the frame.
 struct opening {
     sysfunc::variable target;
     std::u16string class_name;

@@ -1,4 +1,4 @@
-// Functions of scripts that open and close windows.
+// Script functions that open and close windows.
 #include <memory>
 
 #include "engine/errornumbers.h"
@@ -14,7 +14,7 @@ using namespace sysfunc;
 
 namespace {
 
-// The rest of the arguments: a class name, an opener, or both.
+// Reads the remaining arguments: a class name, an opener, or both.
 void read_rest(COB_THIS* session, arguments& given, opening& request) {
     const value_record* next = given.has_more() ? given.value() : nullptr;
     if (next && next->type == type_string) {
@@ -26,8 +26,8 @@ void read_rest(COB_THIS* session, arguments& given, opening& request) {
     if (next && !next->is_null()) request.opener = next->pointer<OB_OBJECT>();
 }
 
-// 1 or -1. A window that is open already comes to the front; an object that was made but never opened stays
-// so.
+// Returns 1, or -1 after a failure. A window that is already open comes to the front. It is a failure if the
+// variable holds an object that was never opened.
 std::int16_t open(COB_THIS* session, const opening& request, const value_record* parameter) {
     OB_OBJECT* old = sysfunc::object_in(request.target);
     const FN_CTLDATA* open_already = app::record_of(session, old);
@@ -72,7 +72,7 @@ OV_EXPORT std::uint32_t fnOpenWithParm(COB_THIS* session, std::uint32_t count) {
     opening request{given.reference()};
     const value_record* argument = given.value();
     if (!argument) return give_null(session, type_int);
-    // What is read next may take its place.
+    // Copied, since reading the next argument may reuse its memory.
     const value_record parameter = *argument;
     const bool parameter_is_null = given.has_null();
     arguments rest(session, count > 2 ? count - 2 : 0);
@@ -102,11 +102,11 @@ OV_EXPORT std::uint32_t fnCloseWithReturn(COB_THIS* session, std::uint32_t count
                            !is_around(window->window, windows_of(session)->current);
     bool is_closed = false;
     if (argument && !window_is_null && can_close) {
-        // The argument may be a text of the window, which ends with it.
+        // The argument may be a text of the window that is closing.
         auto answer = std::make_unique<windows::answer>(session, *argument);
         answer->tell();
         is_closed = windows::ask_to_close(window->window);
-        // Scripts that have run meanwhile may have handed each other something, too.
+        // Scripts that have run since may have changed the values in "message".
         if (is_closed) {
             answer->tell();
             windows::keep_answer(window, std::move(answer));

@@ -1,8 +1,8 @@
-// From an object to its window.
+// Opens the window of an object.
 //
-// The window is made hidden. While it answers WM_CREATE it gets its record, its controls and its menu, and
-// its scripts `constructor` and `open` run. Unless they have closed it, its opener then shows it, and for a
-// response window waits until it has closed.
+// The window is created hidden. While it handles WM_CREATE, it gets its record, controls and menu, and its
+// events `constructor` and `open` run. Unless a script has closed it, open() then shows it, and for a
+// response window waits until it is closed.
 #include "opening.h"
 #include "app/app.h"
 #include "controls/pageholder.h"
@@ -38,7 +38,7 @@ window_kind kind_of(window_type type) {
     }
 }
 
-// Main windows stand by themselves, the others with the active one.
+// Returns the active window for windows that need an opener; others get the host's helper window or null.
 HWND choose_opener(const session_windows& windows, window_type type) {
     const bool needs_one =
         type == window_type::child || type == window_type::popup || type == window_type::response;
@@ -61,7 +61,7 @@ HWND make_window(const kept_control& record, HWND opener) {
     return made && !request.failed ? made : nullptr;
 }
 
-// A response window counts as such from the moment that it is asked for.
+// Counts a response window from the moment when a script opens it.
 class response_scope {
   public:
     response_scope(session_windows& windows, bool is_response)
@@ -113,7 +113,7 @@ void show_opened(const kept_control& window) {
 
 }  // namespace
 
-// Two classes, since programs look windows up by their names.
+// There are two window classes, since other programs find windows by these names.
 const char16_t* windows::class_of_window(window_type type) {
     static const bool are_known = [] {
         for (const char16_t* name : {u"FNWND3190", u"FNWNS3190"}) {
@@ -142,7 +142,7 @@ void windows::center(HWND window) {
                  SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
 }
 
-// People must learn why nothing happens; once is enough.
+// Tells the user once why no window opens.
 bool windows::has_screen() {
     if (gui::has_screen()) return true;
     static std::once_flag told;

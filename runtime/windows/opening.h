@@ -1,4 +1,4 @@
-// What opens windows and sheets.
+// What opening.cpp and the sources for sheets, frames and docking share.
 #pragma once
 
 #include <memory>
@@ -12,7 +12,7 @@
 
 namespace windows {
 
-// What a window that is being made gets as its parameter, a sheet in the record of the area that makes it.
+// The parameter of a window that is being created. A sheet gets it in its MDICREATESTRUCTW.
 struct window_request {
     FN_CTLDATA* record;
     bool failed = false;
@@ -20,9 +20,9 @@ struct window_request {
 
 const char16_t* class_of_window(window_type type);
 void scroll_if_cut(const kept_control& window);
-bool has_screen();  // tells the user once why there is none
+bool has_screen();  // tells the user once why there is no screen
 
-// How a window comes or goes; nothing when it does so at once.
+// The animation with which a window opens or closes; empty when it has none.
 struct animation_steps {
     gui::animation how;
     std::int32_t milliseconds;
@@ -32,11 +32,11 @@ std::optional<animation_steps> animation_of(const visible_fields& fields, attrib
 gui::docking::wish docking_wish(const visible_fields& sheet, std::uint32_t placement,
                                 const docking_place* named);
 
-// What a response window answers: a copy, since scripts run until its opener goes on.
+// The result of a response window: a copy, since other scripts run before the opener continues.
 class answer {
   public:
     answer(COB_THIS* session, const value_record& value);
-    void tell() const;  // in the global variable "message"
+    void tell() const;  // stores it in the global variable "message"
 
   private:
     COB_THIS* session_;
@@ -46,12 +46,12 @@ class answer {
     std::optional<objmgr::object_in_use> object_;
 };
 
-// It is told to the window's opener, whatever other scripts have done until then.
+// Keep the result until the window's opener continues, and store it in "message" then.
 void keep_answer(const kept_control& window, std::unique_ptr<answer> given);
 void give_answer(const kept_control& window);
 
-// What a frame holds beside its controls: an area for its sheets, unless its object has one, and the help
-// line.
+// Makes the area for a frame's sheets, unless its object declares one, and the help line. Returns false when
+// a script has closed the frame.
 bool make_frame_parts(FN_CTLDATA& frame);
 
 }  // namespace windows

@@ -1,5 +1,4 @@
-// Functions of scripts that open sheets. In a docking frame they say where the sheet goes; in others it is
-// opened as `OpenSheet` does it.
+// Script functions that open sheets. The places that scripts name only matter in docking frames.
 #include "engine/errornumbers.h"
 #include "newobject.h"
 #include "objmgr/callscopes.h"
@@ -19,7 +18,7 @@ struct sheet_place {
     bool is_named = false;
 };
 
-// What follows the frame. Null for the name or the position of a docked sheet is as good as none.
+// Reads the arguments after the frame. A null name or position of a docked sheet counts as missing.
 sheet_place read_place(arguments& given, mode how) {
     sheet_place place;
     if (how == mode::plain) {
@@ -45,8 +44,8 @@ sheet_place read_place(arguments& given, mode how) {
     return place;
 }
 
-// 1 or -1. A sheet that is open already becomes the active one; an object that was made but never opened
-// stays so. Sheets of a saved layout are always new ones.
+// Returns 1, or -1 after a failure. A sheet that is already open becomes active. It is a failure if the
+// variable holds an object that was never opened. Sheets of a saved layout are always new objects.
 std::int16_t open_sheet(COB_THIS* session, const opening& request, const sheet_place& place,
                         const value_record* parameter, bool is_new) {
     OB_OBJECT* const old = is_new ? nullptr : sysfunc::object_in(request.target);
@@ -76,7 +75,7 @@ std::int16_t open_sheet(COB_THIS* session, const opening& request, const sheet_p
 std::uint32_t open_sheet(COB_THIS* session, std::uint32_t count, mode how, bool has_parameter) {
     arguments given(session, count);
     opening request{given.reference()};
-    // What is read next may take its place.
+    // Copied, since reading the next argument may reuse its memory.
     const value_record* const first = has_parameter ? given.value() : nullptr;
     const value_record parameter = first ? *first : value_record{};
     const bool parameter_is_null = given.has_null();

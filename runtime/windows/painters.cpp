@@ -1,5 +1,5 @@
-// For menu painters and resource libraries, which this system has none of: hosts that bind these functions by
-// name load all the same, and nothing is ever found.
+// Functions for menu painters and resource libraries, which this system doesn't have. Hosts that bind them by
+// name can load, but get empty results.
 #include "toolbars.h"
 #include "windows/resources/stocknames.h"
 
@@ -7,14 +7,14 @@ struct FN_MENU_RECORD;
 struct OB_OBJECT;
 
 OV_EXPORT ToolBarSet* FN_ToolBarInitForMenuPainter(HWND, shr_heap*) { return nullptr; }
-// The number of a newer picture in place of an old one.
+// Returns the number of the picture that replaces an old one.
 OV_EXPORT std::uint16_t FN_ToolItemMap(std::uint16_t picture) { return picture; }
-// The picture of an item, for a renderer that the host has made.
+// Makes the picture of a menu item for a host's renderer.
 OV_EXPORT std::uint32_t FN_FieldGetEnhancedMN(COB_THIS*, OB_OBJECT*, FN_MENU_RECORD*) { return 0; }
 
 OV_EXPORT std::uint16_t FN_GetBmpIDFromResource(const char16_t*) { return 0; }
 OV_EXPORT std::uint16_t FN_GetIconIDFromResource(const char16_t*) { return 0; }
-// A second list of stock pictures, which is empty.
+// A second list of stock pictures is always empty.
 OV_EXPORT std::uint16_t FN_ResGetRes2BmpID(const char16_t*) { return 0; }
 OV_EXPORT std::uint16_t FN_ResGetRes2IconID(const char16_t*) { return 0; }
 OV_EXPORT const FN_STOCKNAME* FN_ResGetRes2BmpTable(std::uint32_t* count) {

@@ -1,6 +1,5 @@
-// Windows and user objects that scroll what they hold. Their attributes tell how far a line and a page go;
-// the places of all that moves follow in its fields. A window that the screen has no room for scrolls, too,
-// as far as its controls reach.
+// Windows and user objects that scroll their controls. Attributes say how far a line and a page scroll, and
+// the controls' fields follow their places. A window too large for the screen also scrolls.
 #include "controls/controls.h"
 #include "gui/window.h"
 #include "menus/menus.h"
@@ -15,13 +14,13 @@ namespace {
 constexpr std::int32_t lines_of_range = 100, usual_lines_of_page = 10;
 
 struct steps {
-    std::int32_t line, page, range;  // in pixels
+    std::int32_t line, page, range;  // all in pixels
 };
 
-// The contents of a window that is too large for the screen: how far its visible controls reach.
+// Attached to a window that is too large for the screen: how far its visible controls reach.
 struct cut_contents {
     draw::size all;
-    HWND status_bar = nullptr;  // stays at the lower edge, above the others
+    HWND status_bar = nullptr;  // it isn't scrolled, and covers the others
     std::int32_t range(bool across, std::int32_t room) const {
         constexpr std::int32_t margin = 8;
         const std::int32_t length = across ? all.width : all.height;
@@ -29,7 +28,7 @@ struct cut_contents {
     }
 };
 
-// Without units a line is a hundredth of what shows, and one can go as far as the window is large.
+// Without units in the attributes, a line is a hundredth of the inner area, and the range the window's size.
 steps steps_of(const FN_CTLDATA& holder, bool across) {
     const visible_fields fields(holder);
     RECT inner{}, outer{};
@@ -80,7 +79,7 @@ void move_contents(const kept_control& holder, draw::point by) {
         all.push_back(each);
     for (HWND each : all) {
         RECT place{};
-        // Toolbars have no record, and stay.
+        // Toolbars have no record, and aren't scrolled.
         if (GetParent(each) != window || each == status_bar || !app::record_of(each) ||
             !GetWindowRect(each, &place))
             continue;
@@ -128,7 +127,7 @@ void measure(FN_CTLDATA& window, cut_contents& cut) {
     cut.all = {cut.all.width + beyond.width, cut.all.height + beyond.height};
 }
 
-// Between toolbars and the status bar.
+// Returns the area between the toolbars and the status bar.
 draw::rectangle room_for_controls(FN_CTLDATA& window) {
     RECT inner{}, bar{};
     GetClientRect(window.window, &inner);
@@ -140,7 +139,7 @@ draw::rectangle room_for_controls(FN_CTLDATA& window) {
 
 }  // namespace
 
-// A window with a script for `resize` arranges its controls itself.
+// A window with a script for `resize` places its controls itself, so it doesn't scroll.
 void windows::scroll_if_cut(const kept_control& window) {
     const window_kind kind = window->as_window->kind;
     const bool stands_alone =
@@ -153,14 +152,14 @@ void windows::scroll_if_cut(const kept_control& window) {
     if (!stands_alone || !is_cut || window->events->slot_of(ovm_size) != no_event ||
         gui::style_of(window->window).style & (WS_HSCROLL | WS_VSCROLL))
         return;
-    // Controls that fit now may be joined by others that are hidden yet.
+    // Even if all controls fit now, hidden ones may be shown later.
     cut_contents& cut = window->attached.get<cut_contents>();
     measure(*window, cut);
     if (cut.all.width <= inner.right && cut.all.height <= inner.bottom) return;
     if (cut.status_bar)
         SetWindowPos(cut.status_bar, HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
     if (!window) return;
-    // Its scroll bars have to be on the screen.
+    // The scroll bars must be on the screen.
     const int width = std::min(outer.right - outer.left + GetSystemMetrics(SM_CXVSCROLL), room.width()),
               left = std::min(outer.left, room.right - width);
     SetWindowPos(window->window, nullptr, left, outer.top, width, outer.bottom - outer.top,
@@ -182,7 +181,7 @@ void windows::bring_into_view(FN_CTLDATA& control) {
     }
 }
 
-// Lines and shapes have no window of their own, and are painted anew where a field is assigned.
+// Drawing objects have no windows, so assigning a field repaints them.
 void windows::scroll_shapes(FN_CTLDATA& holder, draw::point by) {
     const auto move = [](const visible_fields& fields, attribute name, std::int32_t pixels, bool across) {
         if (!fields.has(name)) return;
@@ -213,7 +212,7 @@ void windows::update_scroll_ranges(FN_CTLDATA& record) {
         SCROLLINFO range{};
         range.fMask = SIF_RANGE;
         range.nMax = steps_of(*holder, across).range;
-        if (is_cut) {  // the bar shows while there is more than the window has room for
+        if (is_cut) {  // with a page size the bar is hidden when all fits
             RECT inner{};
             GetClientRect(holder->window, &inner);
             range.fMask |= SIF_PAGE;
@@ -222,7 +221,7 @@ void windows::update_scroll_ranges(FN_CTLDATA& record) {
         const int bar = across ? SB_HORZ : SB_VERT;
         const std::int32_t before = position_of(holder->window, bar),
                            after = SetScrollInfo(holder->window, bar, &range, true);
-        // What lies beyond the new end comes back into view.
+        // When the range has become shorter, the controls move back into view.
         if (before != after && holder)
             move_contents(holder, across ? draw::point{before - after, 0} : draw::point{0, before - after});
     }

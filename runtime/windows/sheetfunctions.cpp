@@ -1,4 +1,4 @@
-// Functions of scripts that arrange sheets and go through them; the menu and the help line of a window.
+// Script functions for the sheets of a frame, and for a window's menu and help line.
 #include "controls/controls.h"
 #include "engine/errornumbers.h"
 #include "gui/frames.h"
@@ -16,7 +16,7 @@ using namespace sysfunc;
 
 namespace {
 
-// Null when the object is no window of a frame.
+// Returns null when the object is neither a frame nor a sheet.
 FN_CTLDATA* frame_of(COB_THIS* session, OB_OBJECT* object) {
     FN_CTLDATA* const record = app::record_of(session, object);
     return record ? windows::frame_of(*record) : nullptr;
@@ -30,7 +30,7 @@ std::vector<HWND> sheets_of(const FN_CTLDATA* frame) {
     return frame ? gui::sheets_in(windows::sheet_area_of(frame->window)) : std::vector<HWND>();
 }
 
-// All fill the area; icons stay icons.
+// Makes all sheets as large as the area, except minimised ones.
 void layer(HWND client) {
     RECT room{};
     GetClientRect(client, &room);
@@ -103,7 +103,7 @@ OV_EXPORT std::uint32_t fnSetMicroHelp(COB_THIS* session, std::uint32_t count) {
 
 namespace {
 
-// The window shows the new menu, or keeps the old one when it can't be made.
+// Shows a new menu. If it can't be made, the window keeps the old one.
 bool show_new_menu(const kept_control& window, OB_OBJECT* menu, std::int32_t window_list) {
     COB_THIS* const session = window->session;
     const visible_fields fields(*window);

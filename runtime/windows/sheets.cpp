@@ -1,4 +1,4 @@
-// Sheets: windows in a frame.
+// Opens sheets: windows inside a frame.
 #include "controls/controls.h"
 #include "gui/frames.h"
 #include "objmgr/callscopes.h"
@@ -12,7 +12,7 @@ namespace {
 constexpr std::int32_t opened = 1, not_opened = -1;
 enum placement : std::uint32_t { cascaded, layered, own_size };
 
-// The sheet's own menu shows in the frame, so it needs no room for one.
+// The frame shows the sheet's menu, so the sheet is made smaller by the height of one.
 MDICREATESTRUCTW place_of(const visible_fields& fields, HWND client, std::uint32_t how) {
     MDICREATESTRUCTW wish{};
     wish.x = wish.y = wish.cx = wish.cy = CW_USEDEFAULT;

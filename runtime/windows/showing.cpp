@@ -14,7 +14,7 @@
 
 namespace {
 
-// A program may have been started with another command, which is for its first window.
+// The program may have been started minimised or maximised, which counts for its first window.
 int show_command(const FN_CTLDATA& window) {
     const FN_RTDATA& data = *window.session->rtdata;
     const control_list& all = windows_of(window.session)->controls;
@@ -29,7 +29,7 @@ int show_command(const FN_CTLDATA& window) {
     return state > 0 && state < static_cast<std::int32_t>(std::size(commands)) ? commands[state] : SW_SHOW;
 }
 
-// The window itself may be about to show.
+// Whether the control is visible and enabled within the window, which may itself still be hidden.
 bool can_take_focus(HWND window, HWND control) {
     if (!IsChild(window, control)) return false;
     constexpr std::uint32_t seen = WS_VISIBLE, used = WS_VISIBLE | WS_DISABLED;
@@ -37,15 +37,14 @@ bool can_take_focus(HWND window, HWND control) {
     return control == window;
 }
 
-// The control that had it last, else the next one. In a frame it may be one of the sheet that is active by
-// now.
+// Returns the control that last had the focus, or the next one; for a frame perhaps one of its active sheet.
 HWND wanted_focus(FN_CTLDATA& window) {
     const HWND last = window.as_window->last_focus;
     if (window.as_window->is_frame()) {
         FN_CTLDATA* const control = app::record_of(last);
         FN_CTLDATA* const sheet = windows::active_sheet(window);
         const bool is_own = control && control->window_around() == &window;
-        // One that floats gets it from the area of the sheets.
+        // A floating sheet gets the focus from the sheets' area instead.
         if (!is_own && sheet && IsChild(window.window, sheet->window) && !IsIconic(sheet->window))
             return wanted_focus(*sheet);
     }
@@ -122,7 +121,7 @@ void windows::close_with_opened(FN_CTLDATA& record) {
     if (record.as_window->closing) return;
     const kept_control window(&record);
     const HWND handle = record.window;
-    (void)windows::end_work(handle);  // whatever it answers
+    (void)windows::end_work(handle);  // it closes even if a document refuses
     if (!window || std::exchange(window->as_window->closing, true)) return;
     app::fire(handle, 0, 0, ovm_close);
     if (!window) return;
@@ -130,7 +129,7 @@ void windows::close_with_opened(FN_CTLDATA& record) {
         const kept_control opened(app::record_of(each));
         if (!opened) continue;
         windows::close_with_opened(*opened);
-        // The layer lets windows go with their owner; a child can't be one.
+        // The window layer destroys owned windows with their owner, but a child window can't own any.
         if (window && opened && window->as_window->kind == window_kind::child &&
             opened->as_window->kind != window_kind::child)
             DestroyWindow(each);

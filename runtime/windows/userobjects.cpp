@@ -1,5 +1,4 @@
-// Functions of scripts that open controls in what is open already, and close them: user objects and any other
-// control in a window or user object, pages in a tab.
+// Script functions that open and close controls in an open window, user object or tab.
 #include "controls/pageholder.h"
 #include "newobject.h"
 #include "objmgr/callscopes.h"
@@ -10,8 +9,8 @@ using namespace sysfunc;
 
 namespace {
 
-// A variable, perhaps a value for the new object, perhaps a class name, and numbers: a place, or that of a
-// page.
+// The arguments: the variable for the object, and optionally a value for "message", a class name, and
+// numbers, which are coordinates or the place of a page.
 struct placing {
     variable target;
     value_record parameter{};
@@ -25,7 +24,7 @@ placing read(COB_THIS* session, std::uint32_t count, bool has_parameter) {
     placing request{given.reference()};
     request.has_parameter = has_parameter;
     if (has_parameter) {
-        // What is read next may take its place.
+        // Copied, since reading the next argument may reuse its memory.
         if (const value_record* parameter = given.value()) request.parameter = *parameter;
         request.parameter_is_null = given.has_null();
     }
@@ -61,7 +60,7 @@ bool open_control(COB_THIS* session, const placing& request) {
         session, now ? now : make_object(session, request.target, request.class_name, holder->object));
     const visible_class* its_class =
         object ? find_visible_class(ob_get_obinst_system_class(session, object)) : nullptr;
-    // What can be dragged can stand in others.
+    // All controls have the attribute `dragauto`, but windows don't.
     if (!holder || !its_class || !its_class->has(attribute::dragauto)) return false;
     set_message(session, request);
     const visible_fields fields(session, object, *its_class);
@@ -70,13 +69,13 @@ bool open_control(COB_THIS* session, const placing& request) {
     return controls::attach(*holder, object) != nullptr;
 }
 
-// Where user objects come and go, the latest lies above the others.
+// A user object that is added this way is placed above the others.
 bool add_control(COB_THIS* session, const placing& request) {
     if (!open_control(session, request)) return false;
     const FN_CTLDATA* const added = app::record_of(session, sysfunc::object_in(request.target));
     if (!added) return true;
     BringWindowToTop(added->window);
-    // Told as they were given, without whole pixels.
+    // The fields keep the script's numbers, not rounded to whole pixels.
     const visible_fields fields(*added);
     fields.set(attribute::x, request.numbers[0]);
     fields.set(attribute::y, request.numbers[1]);

@@ -17,7 +17,7 @@ namespace {
 
 using embed::tool_border, embed::tool_side;
 
-// The window with the form: a sheet, or one of its own.
+// Returns the window that contains the control and shows its menus: a sheet or a window of its own.
 FN_CTLDATA* document_around(HWND place) {
     for (; place; place = GetAncestor(place, GA_PARENT)) {
         FN_CTLDATA* const record = app::record_of(place);
@@ -34,7 +34,7 @@ draw::rectangle area_in(HWND around, HWND window) {
     return {corner.x, corner.y, corner.x + area.right, corner.y + area.bottom};
 }
 
-// Takes a strip off the area.
+// Cuts a strip off the area and returns it.
 draw::rectangle cut(draw::rectangle& area, tool_side side, int thickness) {
     draw::rectangle strip = area;
     switch (side) {
@@ -46,7 +46,8 @@ draw::rectangle cut(draw::rectangle& area, tool_side side, int thickness) {
     return strip;
 }
 
-// Any call may end it, so a call holds the object until it returns.
+// The work on a document in a window. Any call to the document may end the work, so each call keeps a
+// reference until it returns.
 class work final : public ole::work_window, public std::enable_shared_from_this<work> {
   public:
     work(HWND control, HWND document, std::weak_ptr<ole::control> held)
@@ -67,15 +68,15 @@ class work final : public ole::work_window, public std::enable_shared_from_this<
                             (document->as_window->is_sheet() && document->opener == closing));
     }
     void show(bool visible);
-    // Answers what the tools leave.
+    // Places the tools. Returns the area that is left; nothing without tools.
     std::optional<draw::rectangle> lay_out(tool_border at, draw::rectangle inside);
     LRESULT tell(HWND tools, std::uint32_t message, WPARAM wparam, LPARAM lparam);
-    // A click on another control, and the focus that follows, are one reason to ask. The object may ask the
-    // user, which can't be done in the middle of either.
+    // Posts one message for a click on another control and the focus that follows. The document may ask the
+    // user, which isn't possible while a click is handled.
     void leave() {
         if (!std::exchange(is_left_, true)) PostMessageW(control_, ole::work_is_left, 0, 0);
     }
-    // False when it refuses.
+    // Returns false when the document refuses to end.
     bool ends_for(HWND closing) {
         const auto own = held();
         is_left_ = false;
@@ -97,18 +98,18 @@ class work final : public ole::work_window, public std::enable_shared_from_this<
     const std::weak_ptr<ole::control> held_;
     std::shared_ptr<gui::menu> own_menus_;
     std::vector<tool_window> tools_;
-    HWND closes_ = nullptr;  // waits for its end
+    HWND closes_ = nullptr;  // the window to close after the work
     bool has_ended_ = false, is_left_ = false;
 };
 
 struct work_in_window {
     std::weak_ptr<work> now;
 };
-struct shown_work {  // of a frame or a main window
+struct shown_work {  // attached to a frame or a main window
     std::weak_ptr<work> now;
 };
 
-struct all_work {  // of a session
+struct all_work {  // attached to a session
     std::vector<std::weak_ptr<work>> now;
 };
 
@@ -165,7 +166,8 @@ bool work::takes_key(const MSG& key) {
     return gui::take_shortcut(frame ? frame->window : document_, own_menus_, key);
 }
 
-// The sheets of a frame move aside, and the object with them. A window alone stays as it is.
+// Whether the document still fits beside the wanted tools. A frame's sheets move aside for them; the controls
+// of a single window don't.
 bool work::leaves_room(const tool_window& wanted, FN_CTLDATA& document) {
     const FN_CTLDATA* const frame = wanted.at == tool_border::frame ? windows::frame_of(document) : nullptr;
     const HWND around = frame ? frame->window : document_;
@@ -233,7 +235,7 @@ bool work::contains(HWND place) const {
            });
 }
 
-// A click on a button is no reason to leave the object.
+// Handles messages of the document's tools. A clicked button gives the focus back, so the work goes on.
 LRESULT work::tell(HWND tools, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
     const auto self = shared_from_this();
     const auto own = held();
@@ -245,7 +247,7 @@ LRESULT work::tell(HWND tools, std::uint32_t message, WPARAM wparam, LPARAM lpar
     return 0;
 }
 
-// Not in the middle of what the object is doing.
+// Posted, since the document may still be working.
 void work::can_end() {
     PostMessageW(control_, ole::work_can_end, reinterpret_cast<WPARAM>(std::exchange(closes_, nullptr)),
                  WM_CLOSE);
@@ -265,7 +267,7 @@ void work::end() {
     menus::merge(*document, {});
     if (document->as_window->closing) return;
     if (has_focus && IsWindow(control_)) SetFocus(control_);
-    // A click that has ended it still finds its button.
+    // Toolbars return after the click that has ended the work, so that it still finds its button.
     gui::after_press(document_, [document = document_] {
         if (FN_CTLDATA* const still = app::record_of(document)) show_anew(*still);
     });
@@ -275,7 +277,7 @@ void work::end() {
 
 void leave_work_now(HWND control) {
     if (const auto now = work_at<work_in_window>(document_around(control)))
-        (void)now->ends_for(nullptr);  // else it stays
+        (void)now->ends_for(nullptr);  // if the document refuses, the work goes on
 }
 
 std::shared_ptr<ole::work_window> open_work(HWND control, ole::control& its) {

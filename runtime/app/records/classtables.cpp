@@ -8,7 +8,7 @@
 #include "win/message.h"
 #include "win/window.h"
 
-// The class texts name any of them.
+// The generated tables may use any of these constants.
 #include "gui/controls/numbers.def"
 
 namespace {
@@ -39,7 +39,7 @@ struct class_row {
 
 constexpr std::size_t attribute_count = static_cast<std::size_t>(attribute::none_) + 1;
 
-// Codes stand in the texts as people read them.
+// The class texts list codes in an order that suits readers.
 constexpr auto sorted_codes = [] {
     auto rows = std::to_array(code_rows);
     for (const kind_row& each : kind_rows) {

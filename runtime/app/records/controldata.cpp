@@ -10,7 +10,7 @@
 
 namespace {
 
-// Messages name nothing but their window, and all windows of a thread are its own affair.
+// Finds the record of a window. Each thread has its own windows, so the map needs no lock.
 thread_local std::unordered_map<HWND, FN_CTLDATA*> records_of_thread;
 
 bool is_seen(const FN_CTLDATA& record) { return record.class_id() != system_type::datastore::id; }
@@ -49,7 +49,7 @@ void control_list::end(FN_CTLDATA* record) {
     for (FN_CTLDATA* part : std::exchange(record->parts, {})) part->holder = nullptr;
     if (HWND window = std::exchange(record->window, nullptr)) records_of_thread.erase(window);
     const kept_control kept(record);
-    // The object may end here, which runs scripts.
+    // Releasing the object may destroy it, which runs scripts.
     if (record->object) ob_clear_instance_ref(record->session, &record->object);
 }
 
@@ -103,7 +103,7 @@ FN_CTLDATA* app::record_of(COB_THIS* session, OB_OBJECT* object) {
     const std::int32_t handle = visible_fields(session, object, *its_class).number(attribute::handle);
     FN_CTLDATA* record = app::record_of(reinterpret_cast<HWND>(std::intptr_t{handle}));
     if (record && record->object == object) return record;
-    // Only drawing objects and stores have no window.
+    // Only drawing objects and data stores have no window.
     if (its_class->control && its_class->id != system_type::datastore::id) return nullptr;
     return windows_of(session)->controls.find(
         [object](const FN_CTLDATA& each) { return each.object == object; });

@@ -48,7 +48,7 @@ std::int64_t units_of(std::int64_t pixels, bool across) {
     return FN_ConvertUnits(static_cast<std::int32_t>(pixels), across ? x_pixels_to_units : y_pixels_to_units);
 }
 
-// Fields of a record that a message may point to, in their order.
+// Reads a field of the rectangle or WINDOWPOS that a message points to.
 std::int64_t field_at(LPARAM address, argument_source source) {
     using enum argument_source;
     if (source >= rectangle_left && source <= rectangle_bottom) {
@@ -158,12 +158,13 @@ value_record event_arguments::value_of(const event_argument& declared) {
     if (declared.type == type_datetime || (is_class_type(declared.type) && declared.source == given))
         return {0, value_word::heap | value_flag::null, declared.type};
     const std::int64_t value = plain_source(declared.source);
-    // No item is 0 for those that can't be told of a -1.
+    // An unsigned argument can't be -1: it gets 0 for no item.
     const bool is_no_item = declared.source == pointed && declared.type == type_ulong && value < 0;
     return number(declared, is_no_item ? 0 : value);
 }
 
-// Where the message tells no size, the text that was there tells how much room there is at the least.
+// Writes a text back to where the message points. When the message doesn't say how much room there is, the
+// old text's length is the limit.
 void event_arguments::write_text(const value_record& value, std::size_t room) {
     const auto* text = value.is_null() ? nullptr : value.pointer<const char16_t>();
     std::u16string_view left = text ? text : u"";

@@ -1,4 +1,4 @@
-// The arguments of an event, made of the parameters of its message as the class texts tell.
+// The arguments of an event, made from the parameters of its message as the class texts declare.
 #pragma once
 
 #include <array>
@@ -15,10 +15,10 @@ class event_arguments {
     event_arguments(const event_arguments&) = delete;
     event_arguments& operator=(const event_arguments&) = delete;
 
-    // Asking the control for them may have run scripts that closed it.
+    // Whether scripts have closed the control while it was asked for the arguments.
     bool has_lost_control() const { return control_.get() && !control_; }
     std::span<value_record> values() { return std::span(values_).first(declared_.size()); }
-    // After the event: what it has put into its variables goes where the message has it from.
+    // After the event, writes the values of arguments by reference to where the message points.
     void write_back();
 
   private:
@@ -35,9 +35,9 @@ class event_arguments {
     WPARAM wparam_;
     LPARAM lparam_;
     std::span<const event_argument> declared_;
-    bool is_told_ = false;  // some of them by the control's family
+    bool is_told_ = false;  // the control's family fills in some arguments
     std::array<value_record, most> values_{};
-    std::array<value_record, most> variables_{};  // that are passed by reference
+    std::array<value_record, most> variables_{};  // the variables of arguments by reference
 };
 
 }  // namespace app

@@ -1,4 +1,4 @@
-// Firing events, and the way of a message through its object.
+// Fires events, and finds the scripts of an object's class.
 #include "app/records/events.h"
 
 #include <unordered_map>
@@ -17,7 +17,7 @@
 
 namespace {
 
-// While a script runs, the session knows in which window, and afterwards no window that has gone.
+// Sets the session's current window while a script runs. Afterwards replaces it if it has been closed.
 class window_of_event {
   public:
     window_of_event(COB_THIS* session, OB_OBJECT* object) : windows_(windows_of(session)) {

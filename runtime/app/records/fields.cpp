@@ -7,7 +7,7 @@
 
 namespace {
 
-// Null where the object has no such field.
+// Returns a null value when the object has no such field.
 value_record read(COB_THIS* session, OB_OBJECT* object, std::uint8_t field) {
     value_record value{};
     value.flags |= value_flag::null;

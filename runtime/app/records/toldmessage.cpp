@@ -18,7 +18,7 @@ told_message::told_message(COB_THIS* session, WPARAM wparam, LPARAM lparam)
 }
 
 told_message::~told_message() {
-    // A value that a script has left, such as the exit code, stays.
+    // A value that a script has set, such as the exit code, stays.
     for (const kept& each : std::span(kept_).first(count_))
         if (value_of(each.field) == each.told) set(each.field, each.before);
 }

@@ -1,6 +1,5 @@
-// What the global variable "message" tells a script of the message that it runs for. Events run inside of
-// each other, so what an outer one was told comes back behind the inner one, except for what a script has
-// set.
+// Sets the fields of the global variable "message" while a script runs for a message. Events can be nested,
+// so the destructor restores the values from before, except for those that a script has changed.
 #pragma once
 
 #include <array>
@@ -36,7 +35,7 @@ class told_message {
     std::size_t count_ = 0;
 };
 
-// `processed` and `returnvalue` begin as 0 for a message, and belong to it alone.
+// Sets `processed` and `returnvalue` to 0 for a message, and restores their values from before afterwards.
 class message_answer {
   public:
     explicit message_answer(const told_message& told);

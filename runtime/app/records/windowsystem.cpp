@@ -1,4 +1,4 @@
-// What the rest of the runtime, and hosts, ask of a session's windows as a whole.
+// Functions on all windows of a session, for the rest of the runtime and for hosts.
 #include "app/records/controldata.h"
 #include "app/records/families.h"
 #include "engine/engine.h"
@@ -14,8 +14,8 @@ HWND FN_RtActiveWnd(COB_THIS* session) {
                                                                        : nullptr;
 }
 
-// Closes the last window first, since it may have been opened by one before. While the session is suspended,
-// no script is asked.
+// Asks all windows to close, the last one first, since an earlier one may have opened it. With a `state`
+// other than 0 the session is suspended, and no script runs.
 void FN_RtTerminate(COB_THIS* session, std::uint32_t state) {
     if (!windows_of(session) || !windows_of(session)->controls.seen()) return;
     session->stop_requested = 1;

@@ -1,4 +1,4 @@
-// Animations: clips that run beside the program's work.
+// The animation control, which plays a clip while the program goes on.
 #include "controls/controls.h"
 #include "draw/clip.h"
 #include "draw/painter.h"
@@ -15,7 +15,7 @@ constexpr int for_ever = -1;
 struct player {
     std::shared_ptr<draw::clip> clip;
     int first = 0, last = 0, now = 0;
-    int rounds = 0;  // still to begin behind this one; below 0: without end
+    int rounds = 0;  // to begin after this one; below 0: endless
     bool runs = false, has_told = false;
 };
 
@@ -33,7 +33,8 @@ void stop(const kept_control& control) {
     if (std::exchange(its.has_told, false)) tell(control, ovm_animatestop);
 }
 
-// The event that it has begun comes with the timer, so that a clip which plays by itself has a whole window.
+// Starts to play. The event `animatestart` follows with the timer's first tick, since a clip may start while
+// its window is still being opened.
 void play(FN_CTLDATA& control, int from, int to, int rounds) {
     player& its = control.attached.get<player>();
     its.first = from;
@@ -62,7 +63,7 @@ void paint(const kept_control& control, draw::painter& on, const draw::rectangle
     const draw::size size = its.clip->area();
     const draw::picture& frame = its.clip->frame(its.now);
     draw::picture_options how;
-    // The first pixel has the colour of the ground.
+    // The clip's first pixel has the background colour.
     if (visible_fields(*control).is_true(attribute::transparent)) how.key = frame.at({0, 0});
     on.put({area.left + (area.width() - size.width) / 2, area.top + (area.height() - size.height) / 2}, frame,
            how);
@@ -106,7 +107,7 @@ const struct : control_family {
             case attribute::originalsize:
                 if (clip && fields.is_true(changed)) take_size(record, clip->area());
                 return;
-            // Another size is not the original one.
+            // `originalsize` becomes false when the control no longer has the clip's size.
             case attribute::width:
             case attribute::height:
                 if (clip && GetWindowRect(record.window, &area) &&
@@ -126,7 +127,7 @@ const struct : control_family {
 
 constexpr int most_frames = 65535;
 
-// Plays the frames from one to another; -1 stands for the last one.
+// Plays the frames `from` to `to`; -1 stands for the last one.
 bool play_clip(FN_CTLDATA& record, std::int32_t from, std::int32_t to, std::int32_t rounds) {
     const auto clip = record.attached.get<player>().clip;
     if (from < 0 || to < -1 || to > most_frames || rounds < -1 || rounds > most_frames) return false;
@@ -144,7 +145,7 @@ bool seek(FN_CTLDATA& record, std::int32_t frame) {
     return true;
 }
 
-// The control of the script's object, when it has a clip.
+// Returns the current object's control; null when it has no clip.
 FN_CTLDATA* clip_of(COB_THIS* session) {
     FN_CTLDATA* const record = app::record_of(session, session->current_object);
     return record && record->window && record->attached.get<player>().clip ? record : nullptr;

@@ -16,7 +16,7 @@ struct own_colour {
     int place;
 };
 
-// Sets the object's colours, and those of the layer where the object says that there is none.
+// Sets the object's colours. A transparent one stands for the control's usual colour.
 void set_colours(const kept_control& control, std::uint32_t message, std::span<const own_colour> colours) {
     const visible_fields fields(*control);
     std::vector<std::uint32_t> numbers;
@@ -33,7 +33,7 @@ constexpr own_colour colours_of_calendar[]{{attribute::titletextcolor, gui::MCSC
                                            {attribute::monthbackgroundcolor, gui::MCSC_MONTHBK},
                                            {attribute::titlebackgroundcolor, gui::MCSC_TITLEBK}};
 
-// Room for one month.
+// Makes the calendar as large as one month needs.
 void take_own_size(const kept_control& calendar) {
     RECT area{};
     if (!calendar || !calendar->object || !visible_fields(*calendar).is_true(attribute::autosize) ||
@@ -75,8 +75,8 @@ const struct : control_family {
     }
 } calendar_family;
 
-// The limits of a picker are whole days, and the first one lies before the other. The one that has changed
-// takes the other's place as its measure.
+// The limits of a date picker: whole days, the least before the greatest. When a new limit contradicts the
+// other one, the new one is replaced by a date a century away from the other.
 struct date_limits {
     std::optional<shr_datetime> least, most;
 
@@ -100,7 +100,7 @@ struct date_limits {
     }
 
   private:
-    // Attributes begin as 1900-01-01, which is no limit.
+    // Attributes begin as 1900-01-01, which means no limit.
     static std::optional<shr_datetime> limit(const visible_fields& fields, attribute name) {
         constexpr shr_datetime beginning{0, 0, 0, 1, 0, 0, 0, 0};
         const std::optional<shr_datetime> date = fields.date(name);
@@ -110,7 +110,7 @@ struct date_limits {
     }
 };
 
-// Attached once it shows a value, which later steps keep.
+// Attached to the picker when it shows its first value, which later calls keep.
 struct has_value {};
 
 void set_dates(const kept_control& picker, attribute changed) {
@@ -132,7 +132,7 @@ void set_dates(const kept_control& picker, attribute changed) {
     const HWND window = picker->window;
     SendMessageW(window, DTM_SETRANGE, (limits.least ? gui::GDTR_MIN : 0) | (limits.most ? gui::GDTR_MAX : 0),
                  reinterpret_cast<LPARAM>(both));
-    // Limits leave a refused text there, and the picker keeps its date within them.
+    // New limits don't change a text that the picker has refused, and the picker fits its date itself.
     if (changed == attribute::value)
         SendMessageW(window, DTM_SETSYSTEMTIME, 0, reinterpret_cast<LPARAM>(&*value));
 }
@@ -198,7 +198,7 @@ const struct : control_family {
         set_text(picker.session, values[1], typed.text);
         tell(values[2], typed.value);
     }
-    // The script has read the text itself.
+    // Passes on the date that the script has read from the user's text.
     void take_arguments(FN_CTLDATA&, std::uint16_t event, LPARAM lparam,
                         std::span<const value_record> values) const override {
         if (event != ovm_dtpuserstring) return;

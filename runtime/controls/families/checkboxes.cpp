@@ -1,7 +1,7 @@
 // Check boxes and radio buttons.
 //
-// Checking an automatic radio button unchecks the others of its group, the arrow keys go through them, and
-// the Tab key stops at one of them.
+// Checking an automatic radio button unchecks the others of its group. The arrow keys move within the group,
+// and the Tab key stops at one button of it.
 #include "../radiogroups.h"
 #include "controls/taborder.h"
 #include "gui/controls/button/button.h"
@@ -67,7 +67,7 @@ const struct : control_family {
         switch (changed) {
             case attribute::checked:
             case attribute::thirdstate: {
-                // The other field follows.
+                // BM_SETCHECK sets both fields.
                 const std::uint32_t state = !visible_fields(button).is_true(changed) ? no_check
                                             : changed == attribute::checked          ? checked
                                                                                      : third_state;
@@ -100,7 +100,7 @@ const struct : control_family {
         return 0;
     }
 
-    // Radio buttons are chosen by the focus, so the Tab key must not go through all of them.
+    // A radio button that gets the focus is checked, so the Tab key stops only at the checked one.
     bool is_tab_stop(FN_CTLDATA& button) const override {
         if (!is_radio_button(button)) return true;
         const std::vector<FN_CTLDATA*> group = radio_group_of(button);
@@ -109,7 +109,7 @@ const struct : control_family {
         return &button == (chosen == group.end() ? group.front() : *chosen);
     }
 
-    // By its event the button is what the user has made of it.
+    // When the event `clicked` runs, the other buttons are unchecked already.
     std::uint16_t tells(FN_CTLDATA& button, std::int32_t code, std::uint16_t event, LPARAM) const override {
         if (code == BN_CLICKED && is_radio_button(button) &&
             visible_fields(button).is_true(attribute::automatic))

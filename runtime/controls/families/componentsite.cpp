@@ -16,7 +16,7 @@ void tell_property(HWND window, const char16_t* event, std::u16string_view prope
     const com::variant name(property);
     const VARIANT arguments[] = {name, more...};
     const FN_CTLDATA* const record = app::record_of(window);
-    // The answer doesn't matter, since most programs have no such script.
+    // Most programs have no script for this event, so the result doesn't matter.
     if (record && record->object) (void)run_event(*record, event, arguments);
 }
 
@@ -29,7 +29,7 @@ void component_site::object_changes(embed::held_object* object) {
     auto* const its = dynamic_cast<embed::control_object*>(object);
     if (!its) return;
     control_ = com::reference(&its->control());
-    (void)call_outside(session(), [&] {  // without events it can still be seen
+    (void)call_outside(session(), [&] {  // a control without events can still be shown
         control_->set_host(this);
         events_ = std::make_unique<event_connection>(window_, *control_);
     });
@@ -37,11 +37,12 @@ void component_site::object_changes(embed::held_object* object) {
 
 void component_site::disconnect() {
     if (!control_) return;
-    (void)call_outside(session(), [&] {  // it is let go in any case
+    (void)call_outside(session(), [&] {  // failures don't matter, since the control is released anyway
         control_->set_host(nullptr);
         events_.reset();
     });
-    (void)call_outside(session(), [held = control_.release()] { held->Release(); });  // likewise
+    // The component may fail here, too.
+    (void)call_outside(session(), [held = control_.release()] { held->Release(); });
 }
 
 bool component_site::may_change(std::u16string_view property) {
@@ -98,7 +99,7 @@ constexpr struct {
                    {u"default", attribute::default_},
                    {u"cancel", attribute::cancel}};
 
-// `none_` for a name that is not among them.
+// Returns `none_` for an unknown name.
 attribute form_attribute(std::u16string_view name) {
     const auto* const found = std::ranges::find_if(
         form_values, [name](const auto& each) { return shr::same_name(each.name, name); });

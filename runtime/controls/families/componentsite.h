@@ -1,5 +1,5 @@
-// The window around a control that comes from a component: its events, and what it asks of the form. Whatever
-// it does is guarded.
+// The site of a component's control in a form: it connects the control's events, and answers its questions
+// about the form. All calls to the control are guarded against crashes.
 #pragma once
 
 #include "controlevents.h"

@@ -17,7 +17,7 @@ namespace {
 
 constexpr std::uint32_t prefix_of_events = 8042;
 
-// By the number of each event, as the control's class tells them.
+// The names of a control's events by their numbers, from its type information.
 struct told_events {
     IID interface {};
     std::map<DISPID, std::u16string> names;
@@ -62,8 +62,8 @@ told_events events_of(const com::reference<IUnknown>& control) {
     return told;
 }
 
-// The event that all controls report errors by. Its last argument says whether a message is left out: that
-// is what the script gives in place of a result.
+// The standard event by which controls report errors. Its last argument says whether the control leaves out
+// its message; the script decides that by what it returns for the exception.
 constexpr DISPID stock_error = -608;
 HRESULT tell_error(const FN_CTLDATA& record, std::span<const VARIANT> reversed) {
     enum place : std::size_t { cancel, help_context, help_file, source, code, description, number, count };
@@ -100,7 +100,7 @@ HRESULT tell_error(const FN_CTLDATA& record, std::span<const VARIANT> reversed) 
     com::variant chosen;
     std::int32_t leaves_out = 0;
     if (!is_failure(convert.to_variant(substitute.record(), chosen)) && SUCCEEDED(chosen.change_type(VT_I4)))
-        leaves_out = std::abs(chosen.lVal);  // also for the truth value
+        leaves_out = std::abs(chosen.lVal);  // also for the boolean true, which is -1
     if (reversed.empty() || reversed[cancel].vt != (VT_BYREF | VT_BOOL)) return DISP_E_EXCEPTION;
     *reversed[cancel].pboolVal = leaves_out ? VARIANT_TRUE : VARIANT_FALSE;
     return S_OK;
@@ -145,11 +145,11 @@ class event_receiver : public com::object<IDispatch> {
     const told_events events_;
 };
 
-// The arguments of one event, and the script that takes them.
+// Converts the arguments of an event, and finds the script for them.
 struct event_call {
     event_call(COB_THIS* in_session, std::span<const VARIANT> all) : session(in_session), given(all) {}
 
-    // DISP_E_MEMBERNOTFOUND when there is no such script.
+    // Returns DISP_E_MEMBERNOTFOUND when there is no such script.
     HRESULT find(const rt_call_target& target, const std::u16string& name,
                  const automation::conversion& convert, automation::rows with) {
         taken.clear();
@@ -216,7 +216,7 @@ event_connection::event_connection(HWND window, IUnknown& control) {
 }
 
 event_connection::~event_connection() {
-    if (point_) (void)point_->Unadvise(number_);  // it may have let go itself
+    if (point_) (void)point_->Unadvise(number_);  // the control may have disconnected itself
 }
 
 }  // namespace controls

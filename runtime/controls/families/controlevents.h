@@ -1,4 +1,4 @@
-// Events of controls that others have written, as events of the objects that show them.
+// Events of component controls, which run the scripts of the objects that show them.
 #pragma once
 
 #include <map>
@@ -9,16 +9,16 @@
 
 namespace controls {
 
-// Runs the event of that name which takes such arguments; variables get back what it leaves. A script may
-// write `OCX_` before a name that the language has already. DISP_E_MEMBERNOTFOUND when there is no such
-// script. DISP_E_EXCEPTION when it has failed, which `told` then says.
+// Runs the event with this name and these types of arguments, and writes back arguments by reference. A
+// script puts `OCX_` before a name that the language uses itself. Returns DISP_E_MEMBERNOTFOUND when there is
+// no such script, and DISP_E_EXCEPTION with the error in `told` when it has failed.
 HRESULT run_event(const FN_CTLDATA& record, std::u16string name, std::span<const VARIANT> arguments,
                   VARIANT* result = nullptr, EXCEPINFO* told = nullptr);
 
-// Receives the events of one control, for as long as it is there.
+// Receives the events of one control for as long as this object exists.
 class event_connection {
   public:
-    // Without events there is no connection. Calls the control.
+    // Calls the control. One without events isn't connected.
     event_connection(HWND window, IUnknown& control);
     ~event_connection();
     event_connection(const event_connection&) = delete;

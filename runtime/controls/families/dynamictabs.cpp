@@ -1,4 +1,4 @@
-// Areas whose user objects come and go while the program runs.
+// Areas in which scripts open and close user objects while the program runs.
 #include "draw/painter.h"
 #include "gui/theme/theme.h"
 #include "gui/windowclass.h"

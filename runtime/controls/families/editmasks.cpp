@@ -1,4 +1,4 @@
-// Edit masks. One has either buttons that step its value or a calendar that drops down.
+// Edit masks. A mask has buttons that step its value, or a calendar that drops down, or neither.
 #include "gui/controls/masks/editmask.h"
 
 #include "controls/taborder.h"
@@ -10,7 +10,7 @@
 
 namespace {
 
-// Attached once its text stands in its mask. What it tells before that is no change by the user.
+// Attached to a control when its mask is set. Changes before that aren't the user's, and fire no event.
 struct has_mask {};
 
 void set_buttons(FN_CTLDATA& mask) {
@@ -48,14 +48,14 @@ const struct : edit_family {
         const visible_fields fields(mask);
         if (changed == attribute::maskdatatype || changed == attribute::mask) return made(mask);
         if (changed == attribute::text) SendMessageW(mask.window, EM_SETMODIFY, 1, 0);
-        // A mask steps or drops down a calendar: each attribute that is set takes the other one back.
+        // Buttons and calendar exclude each other: setting one attribute resets the other.
         if (changed == attribute::spin && fields.is_true(changed)) fields.set(attribute::dropdowncalendar, 0);
         if (changed == attribute::dropdowncalendar && fields.is_true(changed)) fields.set(attribute::spin, 0);
         if (kept) set_buttons(mask);
         if (kept) edit_family::assigned(mask, changed);
     }
 
-    // An edit with a mask has one line, which scrolls by itself.
+    // An edit mask has one line, which always scrolls by itself.
     bool can_assign(const FN_CTLDATA&, attribute changed) const override {
         return changed != attribute::hscrollbar && changed != attribute::vscrollbar &&
                changed != attribute::automatichorizontalscrolling &&

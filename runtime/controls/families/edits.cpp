@@ -1,4 +1,4 @@
-// Edits of one line and of several.
+// Edit controls with one line and with several.
 #include "edits.h"
 
 #include "controls/typedtexts.h"
@@ -19,7 +19,7 @@ void set_limit(FN_CTLDATA& edit) {
     SendMessageW(edit.window, EM_LIMITTEXT, std::min(limit, most), 0);
 }
 
-// The attribute is what people see.
+// Keeps the attribute `text` equal to what the control shows.
 void keep_text(FN_CTLDATA& edit) {
     visible_fields(edit).set(attribute::text, controls::text_of(edit.window));
 }
@@ -32,7 +32,7 @@ void keep_change(FN_CTLDATA& edit) {
         keep_text(edit);
 }
 
-// A faded edit shows none.
+// A transparent edit shows no placeholder.
 void set_placeholder(FN_CTLDATA& edit) {
     const visible_fields fields(edit);
     if (!fields.has(attribute::placeholdertext)) return;
@@ -41,13 +41,13 @@ void set_placeholder(FN_CTLDATA& edit) {
     SendMessageW(edit.window, EM_SETCUEBANNER, 0, reinterpret_cast<LPARAM>(text.c_str()));
 }
 
-// Enter belongs to the text unless there is a button that it presses.
+// Whether Enter begins a new line: it does unless a button of the window takes it.
 bool enter_makes_line(FN_CTLDATA& edit) {
     if (!has_lines(edit)) return false;
     return visible_fields(edit).is_true(attribute::ignoredefaultbutton) || !enter_presses_button(edit);
 }
 
-// Letters that keys have already done something else with.
+// Whether to ignore a letter whose key has already done something else, or that a read-only edit refuses.
 bool drops_letter(FN_CTLDATA& edit, WPARAM letter) {
     if (letter == VK_TAB) return GetKeyState(VK_CONTROL) >= 0 || !has_lines(edit);
     if (letter == VK_RETURN) return !enter_makes_line(edit);

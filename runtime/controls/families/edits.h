@@ -1,4 +1,4 @@
-// What edits and edit masks do alike.
+// The common base of the families of edits and edit masks.
 #pragma once
 
 #include "controls/controls.h"

@@ -1,4 +1,4 @@
-// Graphs, which the Gridlet engine paints as their fields say.
+// The graph control, which the Gridlet engine paints as its fields say.
 #include "controls/graphs.h"
 #include "controls/controls.h"
 #include "gridletgraph.h"
@@ -15,7 +15,8 @@ namespace {
 
 using namespace system_type;
 
-// An axis, or the look of texts, which a field of the graph holds; null has no values.
+// Reads the fields of an object that a graph refers to, such as an axis or the look of its texts. All values
+// of a null object are empty.
 class graph_part {
   public:
     graph_part(COB_THIS* session, OB_OBJECT* object) : session_(session), object_(object) {}
@@ -116,7 +117,7 @@ const struct : control_family {
     void assigned(FN_CTLDATA& control, attribute) const override { made(control); }
 } graph_family;
 
-// Axes and looks of texts belong to graphs, which have read them.
+// When a script changes an axis or the look of a text, all graphs read their parts again.
 const struct : object_backing {
     void assigned(COB_THIS* session, OB_OBJECT*, std::uint32_t) const override {
         if (!windows_of(session)) return;

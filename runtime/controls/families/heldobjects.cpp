@@ -29,7 +29,7 @@ bool controls::window_site::show_drag_pointer() const {
     return wanted.picture || wanted.stock;
 }
 
-// The inside of the control gets that size.
+// Sets the control's size so that its inside gets the object's size.
 void controls::window_site::place_object(const draw::rectangle& place) {
     const kept_control control(app::record_of(window_));
     if (!control || !control->object) return;
@@ -63,7 +63,7 @@ void controls::show_object(FN_CTLDATA& record) {
     gui::button::draw_as(record.window, gui::button::drawing{paint, has_frame});
 }
 
-// The controls of a window mostly begin with what one entry holds. It is kept until all of them are made.
+// Controls of one window mostly load from the same entry. It is kept until all of them are made.
 static std::shared_ptr<const std::string> contents_of(const FN_CTLDATA& record, const std::u16string& name) {
     struct known_contents {
         const FN_CTLDATA* holder = nullptr;
@@ -88,5 +88,5 @@ void controls::load_first(const FN_CTLDATA& record, ole::control& held) {
     std::string_view object;
     for (std::int32_t i = 0; i <= fields.number(attribute::entryindex) && !objects.failed(); ++i)
         object = objects.take(objects.number());
-    (void)held.load(object);  // there is nothing that it could cost
+    (void)held.load(object);  // on failure the control stays empty
 }

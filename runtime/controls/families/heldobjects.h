@@ -1,4 +1,4 @@
-// What the windows around documents and around controls of others have in common.
+// What document controls and component controls have in common: a window that shows an object of a component.
 #pragma once
 
 #include "controls/controls.h"
@@ -9,7 +9,7 @@
 namespace controls {
 
 using held_control = std::shared_ptr<ole::control>;
-// Null for other controls.
+// Returns null for other controls.
 held_control held_by(const FN_CTLDATA& record);
 
 class window_site : public ole::control_site {
@@ -46,11 +46,11 @@ class window_site : public ole::control_site {
     const HWND window_;
 };
 
-// The window shows what it holds from now on.
+// Makes the window paint the object that it holds.
 void show_object(FN_CTLDATA& record);
 
-// The object that a control begins with is one of those in an entry of the program: each stands behind its
-// length. One that can't be read leaves the control empty.
+// Loads the object that a control begins with, from an entry of the program in which each object is preceded
+// by its length. When it can't be read, the control stays empty.
 void load_first(const FN_CTLDATA& record, ole::control& held);
 
 }  // namespace controls

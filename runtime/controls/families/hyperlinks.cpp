@@ -18,6 +18,6 @@ void tell_address(FN_CTLDATA& link, std::uint32_t message, WPARAM wparam) {
 void open_address(FN_CTLDATA& link) {
     if (link.session->service_flags & service_withholds_internet) return;
     const std::u16string address = visible_fields(link).text(attribute::hyperlinkaddress);
-    // The desktop has told what went wrong, if anything has.
+    // If this fails, the desktop has shown an error.
     if (!address.empty()) static_cast<void>(shr_open_hyperlink(address));
 }

@@ -1,10 +1,10 @@
-// What texts and pictures that are hyperlinks do with their attribute `hyperlinkaddress`.
+// Texts and pictures that are hyperlinks, with their attribute `hyperlinkaddress`.
 #pragma once
 
 #include "app/records/controldata.h"
 
-// For each message to the link: the help line shows the address while the pointer is over it, and screen
-// readers are told what it is.
+// Must get each message to the link. Shows the address in the help line while the pointer is over the link,
+// and tells screen readers that it is one.
 void tell_address(FN_CTLDATA& link, std::uint32_t message, WPARAM wparam);
-// After a click, once the script has run.
+// Opens the address after a click, when the event `clicked` has run.
 void open_address(FN_CTLDATA& link);

@@ -14,7 +14,7 @@
 
 namespace {
 
-// One of the numbers from 0 to that of the last; others count as 0.
+// Reads a choice from a field. Numbers below 0 or above `last` count as 0.
 template <typename Choice>
 Choice choice(const visible_fields& fields, attribute name, Choice last) {
     const std::int32_t number = fields.number(name);
@@ -69,7 +69,7 @@ void load_picture(FN_CTLDATA& control) {
 const struct : control_family {
     void made(FN_CTLDATA& record) const override {
         const kept_control control(&record);
-        // What was loaded or drawn since stays when the window takes its attributes anew.
+        // When the attributes are applied again, the picture and the strokes from before stay.
         const bool is_new = !record.attached.find<ink_files>();
         set_ink_picture(record);
         if (is_new && control) load_picture(record);
@@ -93,7 +93,7 @@ const struct : control_family {
     }
 } picture_family;
 
-// What `factoid` says of a field's texts, as the letters that they consist of.
+// The letters that a text can have for each value of the attribute `factoid`.
 constexpr struct {
     std::u16string_view factoid;
     const char* letters;
@@ -126,7 +126,7 @@ void set_ink_edit(FN_CTLDATA& control) {
     set(control.window, to);
 }
 
-// The event `modified` comes with the first change, which the control tells.
+// The event `modified` comes with the first change, not when the control loses the focus.
 const struct : edit_family {
     void made(FN_CTLDATA& control) const override {
         const kept_control kept(&control);

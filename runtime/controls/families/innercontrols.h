@@ -1,11 +1,11 @@
-// User objects and tabs hold other controls, whose window hears of them all the same.
+// User objects and tabs hold controls, whose messages must also reach the window around them.
 #pragma once
 
 #include "controls/controls.h"
 #include "gui/keys.h"
 
-// What a control inside tells or asks goes on to the holder's own parent, which answers. Nothing for other
-// messages.
+// Passes notifications and questions of an inner control to the holder's parent, and returns its answer.
+// Returns nothing for other messages.
 inline std::optional<LRESULT> hand_on(const FN_CTLDATA& holder, std::uint32_t message, WPARAM wparam,
                                       LPARAM lparam) {
     switch (message) {

@@ -40,8 +40,8 @@ void show_text(FN_CTLDATA& label) {
     gui::button::draw_as(label.window, how);
 }
 
-// What stands in a group box gets the pointer first, and so does a field over which the end of a label
-// reaches.
+// Whether the pointer is over another control that must get the click: one in this group box, or a field that
+// the end of a text covers.
 bool covers_another(const FN_CTLDATA& label, LPARAM place) {
     const POINT point{static_cast<std::int16_t>(place), static_cast<std::int16_t>(place >> 16)};
     return std::ranges::any_of(label.holder->parts, [&](const FN_CTLDATA* each) {

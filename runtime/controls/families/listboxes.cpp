@@ -1,4 +1,4 @@
-// List boxes and drop-downs. The field `item` is how they begin; later its object does not follow the rows.
+// List boxes and drop-downs. The field `item` holds their first rows, and doesn't follow later changes.
 #include "controls/controls.h"
 #include "controls/typedtexts.h"
 #include "ctlmethods/ctlmethods.h"
@@ -10,10 +10,10 @@
 
 namespace {
 
-// Attached once its rows are there, which later steps keep.
+// Attached to a list when its first rows are there, so that they aren't added again.
 struct has_rows {};
 
-// Rows with the pictures that their object names for them.
+// Adds the first rows, with the pictures that their object names for them.
 void fill(FN_CTLDATA& list, std::uint32_t add, std::uint32_t set_data) {
     if (list.attached.find<has_rows>()) return;
     list.attached.get<has_rows>();
@@ -62,10 +62,10 @@ const struct : control_family {
         if (kept) note_text(list);
     }
     void assigned(FN_CTLDATA& list, attribute changed) const override {
-        // A text that no row has changes nothing.
+        // If no row has the new text, the attribute gets the old one back.
         if (changed == attribute::text) note_text(list);
         if (changed == attribute::limit) SendMessageW(list.window, CB_LIMITTEXT, limit_of(list), 0);
-        // Its fields decide together which kind it is.
+        // These fields decide the kind of drop-down together.
         if (changed == attribute::allowediting || changed == attribute::showlist) controls::recreate(list);
     }
     bool wants_key(FN_CTLDATA& list, std::uint32_t key) const override {
@@ -80,11 +80,12 @@ const struct : control_family {
         if (!kept) return 0;
         return {};
     }
-    // The attribute tells what people see before a script asks for it.
+    // The attribute `text` is updated before the event, whose script may read it.
     std::uint16_t tells(FN_CTLDATA& list, std::int32_t code, std::uint16_t event, LPARAM) const override {
         if (code == CBN_SELCHANGE || code == CBN_EDITCHANGE || code == CBN_KILLFOCUS) note_text(list);
         if (code == CBN_KILLFOCUS) tell_typed_text<tell_left>(list);
-        if (code == CBN_SETFOCUS) windows::note_focus(list.window);  // a click leads into its edit
+        // Clicking the control gives the focus to its edit.
+        if (code == CBN_SETFOCUS) windows::note_focus(list.window);
         return event;
     }
     void has_told(FN_CTLDATA& list, std::int32_t code, std::uint16_t, LPARAM,

@@ -7,10 +7,10 @@
 
 namespace {
 
-// Attached once its rows are there, which later steps keep.
+// Attached to a list view when its first rows are there, so that they aren't added again.
 struct has_rows {};
 
-// What a change of a row's state was about.
+// Fills in the arguments that say what has changed in a row's state.
 void tell_change(const gui::NMLISTVIEW& what, std::span<value_record> values) {
     const std::uint32_t changed = what.uNewState ^ what.uOldState;
     const std::int64_t told[]{what.iItem + 1,
@@ -54,7 +54,7 @@ const struct : control_family {
     }
     void has_told(FN_CTLDATA&, std::int32_t code, std::uint16_t, LPARAM,
                   event_result& result) const override {
-        // The control takes the new label when it is answered so; a script answers when it refuses.
+        // The control takes the new label when the answer isn't 0, but a script returns 1 to refuse it.
         if (code == LVN_ENDLABELEDITW) result.answer = !result.answer;
     }
     bool takes_text(const FN_CTLDATA&) const override { return true; }

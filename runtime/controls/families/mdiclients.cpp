@@ -11,7 +11,7 @@ const struct : control_family {
         return area.make();
     }
     void made(FN_CTLDATA& client) const override {
-        constexpr int number = 2000;  // by which the frame finds it
+        constexpr int number = 2000;  // the frame finds the area by this number
         SetWindowLongPtrW(client.window, GWLP_ID, number);
     }
     bool can_assign(const FN_CTLDATA&, attribute changed) const override {

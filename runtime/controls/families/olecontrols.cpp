@@ -1,4 +1,4 @@
-// Documents in forms: the window around an object.
+// The control that shows a document, such as a letter, in a form.
 #include "componentsite.h"
 #include "engine/errornumbers.h"
 #include "gui/dialogs.h"
@@ -32,11 +32,11 @@ class document_site final : public component_site {
     }
 };
 
-// For the user, who gets no status.
+// Starts work on the document for the user. Errors are shown, since no script gets them.
 void work_on_object(const kept_control& control) {
     const held_control held = control->attached.get<held_control>();
     const ole::outcome result = held->run(embed::verb_primary);
-    if (result == ole::outcome::verb_failed) return (void)held->check_link();  // which shows a message
+    if (result == ole::outcome::verb_failed) return (void)held->check_link();  // shows a message
     if (result != ole::outcome::no_verbs) return;
     const std::u16string type = held->object()->short_type_name();
     gui::ask(control->window, shr::format(win::find_string(error::no_program_for_type).data(), type.c_str()),
@@ -93,7 +93,8 @@ const struct : control_family {
                 if (wparam == VK_F1 + 1 && trigger == oletrigger::item::oletriggerdoubleclick)
                     work_on_object(control);
                 break;
-            // Coming back from another program, or from a message about it, is no reason to go there again.
+            // Only focus that comes from the same window starts the work: not when the user returns from
+            // another program or a message box.
             case WM_SETFOCUS:
                 if (trigger == oletrigger::item::oletriggergetfocus &&
                     GetAncestor(reinterpret_cast<HWND>(wparam), GA_ROOT) ==
@@ -103,7 +104,7 @@ const struct : control_family {
             case WM_LBUTTONDOWN:
                 if (const held_control held = record.attached.get<held_control>();
                     held && held->has_object() && visible_fields(record).is_true(attribute::dragauto)) {
-                    (void)held->drag();  // the user sees what has come of it
+                    (void)held->drag();  // the user sees the result
                     return 0;
                 }
                 if (trigger == oletrigger::item::oletriggergetfocus && GetFocus() == record.window)
@@ -124,7 +125,7 @@ const struct : control_family {
     }
 
   private:
-    // All is the object's but what leads away from it.
+    // While the user works on the object, it gets all messages, except those that end the work.
     static std::optional<LRESULT> take_at_work(const kept_control& control, ole::control& held,
                                                const embed::window_message& told) {
         switch (told.message) {
@@ -143,7 +144,7 @@ const struct : control_family {
         if (const auto answer = held.take(told)) return answer;
         if (!control) return 0;
         if (told.message != WM_KEYDOWN || told.wparam != VK_ESCAPE) return {};
-        (void)held.end_work();  // else it stays
+        (void)held.end_work();  // after a failure the work goes on
         return 0;
     }
 } family;

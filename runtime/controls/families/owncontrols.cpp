@@ -1,5 +1,4 @@
-// Controls that others have written, in forms. Whatever they do is guarded: a crash ends no more than the
-// call.
+// Component controls in forms. All calls to them are guarded: a crash ends only the call.
 #include "componentsite.h"
 #include "embed/controlobject.h"
 #include "shr/compound.h"
@@ -10,15 +9,15 @@ namespace {
 using controls::held_by, controls::held_control;
 using system_type::olecustomcontrol;
 
-// `entryname` names a registered control, or the entry with a stored one.
+// Makes or loads the control: `entryname` names a registered control, or an entry that stores one.
 void begin(const FN_CTLDATA& record, ole::control& held) {
     const auto id = embed::control_named(visible_fields(record).text(attribute::entryname));
     if (!id) return controls::load_first(record, held);
     const auto fresh = shr::write_compound(*embed::folder_of_control(*id));
-    if (fresh) (void)held.load(*fresh);  // one that can't be made leaves the place empty
+    if (fresh) (void)held.load(*fresh);  // on failure the control stays empty
 }
 
-// Justified text is nothing that a control knows.
+// Resets justified text, which components don't know.
 void limit_alignment(const FN_CTLDATA& record) {
     constexpr std::int32_t last = 2;
     const visible_fields fields(record);

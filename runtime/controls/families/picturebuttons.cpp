@@ -17,7 +17,7 @@ draw::align side_of(const visible_fields& fields) {
     }
 }
 
-// None for the colours that all buttons have.
+// Returns nothing for the usual colours of buttons.
 std::optional<draw::colour> own_colour(std::int32_t colour, std::uint32_t usual) {
     const auto number = static_cast<std::uint32_t>(colour);
     if (!number || number & (usual | transparent_colour)) return std::nullopt;
@@ -45,7 +45,7 @@ void show_picture_button(FN_CTLDATA& button) {
     }
     how.text = own_colour(fields.number(attribute::textcolor), window_text_colour);
     how.ground = own_colour(fields.number(attribute::backcolor), button_face_colour);
-    // The theme has fitted the look's text to the ground.
+    // The text colour of the look is readable on the button's background.
     if (how.text || how.ground) how.text = gui::look_of(button.window).text;
     gui::button::draw_as(button.window, how);
     fit_to_picture(button);

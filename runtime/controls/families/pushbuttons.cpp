@@ -1,4 +1,4 @@
-// Command and picture buttons.
+// Command buttons and picture buttons.
 #include "controls/controls.h"
 #include "gui/controls/button/button.h"
 #include "shownpicture.h"

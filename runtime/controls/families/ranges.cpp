@@ -1,5 +1,4 @@
-// Scroll bars, track bars and progress bars: a position within a range. The control keeps the position there,
-// and the field tells what the control has made of it.
+// Scroll bars, track bars and progress bars. The control limits the position, and the field follows.
 #include "gui/controls/ranges.h"
 
 #include "controls/controls.h"
@@ -11,7 +10,7 @@ struct question {
     std::int64_t first, second;
 };
 
-// The numbers are all read by now, since any message may run a script.
+// Sends messages, each of which may run a script. So their numbers have been read before.
 void send(const kept_control& bar, std::span<const question> all) {
     for (const question& each : all)
         if (bar) SendMessageW(bar->window, each.message, static_cast<WPARAM>(each.first), each.second);
@@ -21,7 +20,7 @@ void store_position(const kept_control& bar, std::int32_t position) {
     if (bar && bar->object) visible_fields(*bar).set(attribute::position, position);
 }
 
-// The usual thickness of scroll bars, unless the object has one of its own.
+// Gives a scroll bar the system's thickness, if its object wants that.
 void take_usual_thickness(const kept_control& bar) {
     const visible_fields fields(*bar);
     const bool upright = fields.has(attribute::standardwidth);
@@ -36,7 +35,7 @@ void take_usual_thickness(const kept_control& bar) {
 }
 
 const struct : control_family {
-    // One that shows what lies below takes no input.
+    // A transparent scroll bar takes no input.
     void choose_styles(const visible_fields& fields, control_styles& styles) const override {
         if (fields.number(attribute::transparency) > 0) styles.style |= WS_DISABLED;
     }
@@ -60,7 +59,7 @@ const struct : control_family {
             EnableWindow(bar.window, visible_fields(bar).number(changed) <= 0);
         if (kept) made(bar);
     }
-    // Its thumb follows the pointer; where it goes by arrow or page is the program's to say.
+    // Dragging moves the thumb. For arrows and pages, the program's script sets the position.
     std::uint16_t tells(FN_CTLDATA& bar, std::int32_t code, std::uint16_t event, LPARAM) const override {
         if (code != SB_THUMBTRACK && code != SB_THUMBPOSITION) return event;
         SCROLLINFO dragged{};

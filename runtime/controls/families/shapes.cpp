@@ -1,5 +1,5 @@
-// Lines, ovals, rectangles and round rectangles. They have no window: what holds them paints them above its
-// own ground and below its controls, as their fields tell at that moment.
+// Lines, ovals, rectangles and round rectangles. They have no windows: their holder paints them above its
+// background and below its controls.
 #include "controls/controls.h"
 #include "controls/drawobjects.h"
 #include "draw/painter.h"
@@ -13,7 +13,7 @@ namespace {
 
 using namespace system_type;
 
-// Where a shape was painted last. Its place is painted anew when the shape has gone.
+// The area that a shape was last painted in. The destructor lets the holder repaint it.
 struct covered_area {
     HWND holder = nullptr;
     draw::rectangle area;
@@ -54,7 +54,6 @@ std::int32_t thickness(const visible_fields& fields) {
     return std::max(1, down(fields, attribute::linethickness));
 }
 
-// The two ends of a line.
 std::pair<draw::point, draw::point> ends_of(const visible_fields& fields, draw::point origin) {
     return {origin + draw::point{across(fields, attribute::beginx), down(fields, attribute::beginy)},
             origin + draw::point{across(fields, attribute::endx), down(fields, attribute::endy)}};
@@ -65,7 +64,7 @@ draw::rectangle place_of(const visible_fields& fields, draw::point origin) {
                                {across(fields, attribute::width), down(fields, attribute::height)});
 }
 
-// Empty when it does not show.
+// Empty for a hidden shape.
 draw::rectangle area_of(const FN_CTLDATA& shape) {
     const visible_fields fields(shape);
     if (!fields.is_true(attribute::visible)) return {};
@@ -92,7 +91,7 @@ draw::pen pen_of(const visible_fields& fields) {
                        : draw::line_style::solid};
 }
 
-// A pattern has the colour of the line, and nothing shows of it without one.
+// The lines of a pattern have the colour of the shape's line. If that is transparent, nothing is filled.
 draw::brush brush_of(const visible_fields& fields) {
     const std::int32_t fill = fields.number(attribute::fillcolor), ink = fields.number(attribute::linecolor),
                        pattern = fields.number(attribute::fillpattern);
@@ -126,7 +125,6 @@ const struct : control_family {
 
 const control_family& shapes() { return family; }
 
-// windows.h
 void controls::paint_shapes(FN_CTLDATA& holder, draw::painter& on) {
     for (FN_CTLDATA* each : holder.parts) {
         if (!is_shape(*each) || !each->object) continue;

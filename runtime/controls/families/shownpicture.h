@@ -1,5 +1,4 @@
-// The picture of a picture control or a picture button: that which an attribute names, until a script hands
-// over another one.
+// The picture of a picture control or button, which an attribute names, or SetPicture() sets.
 #pragma once
 
 #include <memory>
@@ -7,11 +6,11 @@
 #include "controls/controls.h"
 #include "draw/picture.h"
 
-// Null when there is none, or it can't be read.
+// Returns null when there is no picture, or when it can't be read.
 std::shared_ptr<const draw::picture> shown_picture(FN_CTLDATA& control, attribute name);
-// A new name takes the place of what a script has handed over.
+// Forgets the picture from SetPicture() when a script assigns a new name.
 void picture_assigned(FN_CTLDATA& control, attribute changed);
-// In its original size a picture decides the size of its control. That may run a script.
+// Gives the control the size of its picture, if the attribute `originalsize` is set. That may run a script.
 void fit_to_picture(FN_CTLDATA& control);
 
 void show_picture_button(FN_CTLDATA& button);

@@ -15,7 +15,7 @@ namespace {
 
 namespace bars = gui::status_bar;
 
-// The usual colour of lines, a shadow, can't be seen on a dark ground.
+// Returns the colour of lines. The usual one, a shadow, is replaced where the background is too dark.
 draw::colour line_colour(std::int32_t number) {
     constexpr std::int32_t usual = 0x08000010;
     constexpr int least_contrast = 24;
@@ -40,7 +40,7 @@ void set_count(const FN_CTLDATA& bar) {
     fields.set(attribute::panecount, bars::count(bar.window));
 }
 
-// Also while it is hidden, so that it shows again where it belongs. A bar in a user object stays where it is.
+// Moves the bar to its window's lower edge, even while it is hidden. In a user object it stays in place.
 void put_at_edge(const FN_CTLDATA& bar) {
     RECT room{}, area{};
     if (!bar.holder || !bar.holder->as_window || !GetClientRect(bar.holder->window, &room) ||

@@ -1,4 +1,4 @@
-// Tabs. Their pages are user objects; ctlmethods.h has what happens to these.
+// The tab control. Its pages are user objects: see ctlmethods.h.
 #include "gui/controls/tabs/tabs.h"
 
 #include "controls/toldvalues.h"
@@ -22,7 +22,7 @@ void set_alignment(const FN_CTLDATA& tab) {
     gui::tabs::set_alignment(tab.window, wanted < std::size(across) ? across[wanted] : draw::align::left);
 }
 
-// What does not name a page is put right.
+// Selects the page in the attribute `selectedtab`, which is set back if there is no such page.
 void select(FN_CTLDATA& tab) {
     const kept_control kept(&tab);
     const visible_fields fields(tab);
@@ -40,7 +40,7 @@ const struct : control_family {
         set_sides(tab);
         set_alignment(tab);
     }
-    // The page to begin with is told of once people see it.
+    // The event for the first page comes later, when the window is open (page_holder::begins).
     void filled(FN_CTLDATA& tab) const override {
         const kept_control kept(&tab);
         SendMessageW(tab.window, TCM_SETCURSEL,
@@ -66,7 +66,7 @@ const struct : control_family {
                                 LPARAM lparam) const override {
         if (const auto answer = hand_on(tab, message, wparam, lparam)) return answer;
         if (message != WM_SIZE) return {};
-        // The control must know its new size before it tells where pages are.
+        // The control computes the area of its pages from its own size, so it gets the message first.
         const kept_control kept(&tab);
         CallWindowProcW(tab.replaced, tab.window, message, wparam, lparam);
         if (kept) ctlmethods::resize_pages(tab);

@@ -1,4 +1,4 @@
-// Tree views. An item that opens for the first time is asked for what belongs to it: `itempopulate`.
+// Tree views. Before an item opens for the first time, the event `itempopulate` can add its children.
 #include "gui/controls/treeview/treeview.h"
 
 #include "controls/controls.h"
@@ -9,10 +9,10 @@
 
 namespace {
 
-// Attached once its pictures are there, which later steps keep.
+// Attached to a tree when its first pictures are there, so that they aren't added again.
 struct has_pictures {};
 
-// An object that tells no indent is told that of the control.
+// Sets the indent. If the attribute isn't set, it gets the control's own indent.
 void set_indent(FN_CTLDATA& record) {
     const kept_control tree(&record);
     const std::int32_t units = visible_fields(*tree).number(attribute::indent);
@@ -27,7 +27,7 @@ void set_indent(FN_CTLDATA& record) {
                                   FN_ConvertUnits(static_cast<std::int32_t>(pixels), x_pixels_to_units));
 }
 
-// What opens and what closes has events of its own.
+// Returns the event for an item that opens or closes: the control has the same codes for both.
 std::uint16_t event_of_opening(FN_CTLDATA& tree, std::uint16_t event, LPARAM lparam) {
     const auto what = told_by<gui::NMTREEVIEW>(lparam);
     const bool is_asked = event == ovm_tvnitemexpanding;
@@ -70,7 +70,7 @@ const struct : control_family {
     }
     void has_told(FN_CTLDATA& tree, std::int32_t code, std::uint16_t, LPARAM lparam,
                   event_result& result) const override {
-        // The control takes the new label when it is answered so; a script answers when it refuses.
+        // The control takes the new label when the answer isn't 0, but a script returns 1 to refuse it.
         if (code == TVN_ENDLABELEDITW) result.answer = !result.answer;
         if (code == TVN_DELETEITEMW)
             ctlmethods::forget_tree_data(tree, told_by<gui::NMTREEVIEW>(lparam).data);

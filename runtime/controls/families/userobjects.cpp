@@ -1,6 +1,6 @@
-// User objects: areas with controls of their own. A tab has them as pages. Programs may
-// name window classes of other libraries for them; there are none here, which shows as a white area.
-// Extensions make the windows of their classes themselves.
+// User objects: areas with controls of their own, which a tab uses as pages. A program may also name a window
+// class of a foreign library for one. Such libraries aren't supported: a white area appears. Extensions make
+// the windows of their classes themselves.
 #include "controls/drawobjects.h"
 #include "controls/pageholder.h"
 #include "draw/painter.h"
@@ -14,14 +14,14 @@
 
 namespace {
 
-// Attached to one that is of another library for as long as it lives, whatever scripts assign.
+// Attached to a user object whose window class is a foreign library's. Later assignments don't change that.
 struct external {};
 
 bool is_external(const FN_CTLDATA& area) { return area.attached.find<external>(); }
 
 bool scrolls(const FN_CTLDATA& area) { return gui::style_of(area.window).style & (WS_HSCROLL | WS_VSCROLL); }
 
-// Gets the messages of a user object that the procedure of all controls leaves.
+// The window's own procedure, called after control_procedure.
 LRESULT area_procedure(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
     FN_CTLDATA* area = message == WM_PAINT ? app::record_of(window) : nullptr;
     if (!area || !area->object) return DefWindowProcW(window, message, wparam, lparam);
@@ -69,7 +69,7 @@ const struct : control_family {
 
     std::optional<LRESULT> take(FN_CTLDATA& area, std::uint32_t message, WPARAM wparam,
                                 LPARAM lparam) const override {
-        // What lies in an extension's window is for the extension.
+        // Messages of the controls in an extension's window go to the extension.
         if (!extension::visual_part_of(area.object))
             if (const auto answer = hand_on(area, message, wparam, lparam)) return answer;
         switch (message) {

@@ -13,7 +13,7 @@ window_state* state_around(FN_CTLDATA& button) {
     return window ? window->as_window.get() : nullptr;
 }
 
-// Changes only the look of the button.
+// Changes only how the button looks.
 void show_as_default(HWND button, bool is_default) {
     if (!IsWindow(button)) return;
     const FN_CTLDATA* const record = app::record_of(button);
@@ -41,7 +41,7 @@ bool is_button(HWND window) {
                       record->class_id() == system_type::picturebutton::id;
 }
 
-// Only one button of a window has the attribute: another one loses it.
+// Sets `chosen` to the button. Only one button of a window can have the attribute, so another one loses it.
 void choose_one(FN_CTLDATA& button, attribute name, HWND& chosen) {
     const bool is_set = visible_fields(button).is_true(name);
     if (is_set == (chosen == button.window)) return;
@@ -54,7 +54,7 @@ void choose_one(FN_CTLDATA& button, attribute name, HWND& chosen) {
 void window_buttons::made(FN_CTLDATA& button) {
     window_state* const window = state_around(button);
     if (!window) return;
-    // The first one that is made keeps it.
+    // If several buttons have the attribute, the first one that is made keeps it.
     const visible_fields fields(button);
     if (fields.is_true(attribute::cancel) && window->cancel_button) fields.set(attribute::cancel, 0);
     choose_one(button, attribute::cancel, window->cancel_button);

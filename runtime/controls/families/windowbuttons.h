@@ -1,20 +1,17 @@
-// The buttons of a window that the Enter and the Escape key press. For Enter it is that whose attribute
-// `default` is set, or whichever has the focus, and it looks so.
-//
-// All controls with these attributes take part: command and picture buttons, and those that others have
-// written.
+// The buttons that the Enter and Escape keys press. Enter presses the button with the focus, or else the one
+// whose attribute `default` is set. Component controls can be such buttons, too.
 #pragma once
 
 #include "controls/controls.h"
 
 namespace window_buttons {
 
-// The control's window has been made.
+// Called when the control's window has been made.
 void made(FN_CTLDATA& button);
 void assigned(FN_CTLDATA& button, attribute changed);
-// Messages to a control that is a button.
+// Gets the messages to a button.
 void take(FN_CTLDATA& button, std::uint32_t message, WPARAM wparam);
-// Its window goes.
+// Called when the button's window is destroyed.
 void forget(FN_CTLDATA& button);
 
 }  // namespace window_buttons

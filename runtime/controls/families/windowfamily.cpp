@@ -1,4 +1,4 @@
-// Windows, as far as their attributes go.
+// The family of windows: what assignments to their attributes do.
 #include "controls/controls.h"
 #include "engine/engine.h"
 #include "engine/errornumbers.h"
@@ -15,7 +15,7 @@ window_type type_of(const visible_fields& fields) {
     return static_cast<window_type>(fields.number(attribute::windowtype));
 }
 
-// No other name can be assigned.
+// Removes the window's menu when `menuname` becomes empty. Any other name is an error.
 void take_menu_away(FN_CTLDATA& window) {
     COB_THIS* session = window.session;
     const visible_fields fields(window);
@@ -40,7 +40,7 @@ const struct : control_family {
         }
     }
 
-    // The menu of an open window changes by a function, which keeps the object and what shows in step.
+    // Scripts change the menu of an open window by a function, not by its attributes.
     bool can_assign(const FN_CTLDATA& window, attribute changed) const override {
         const window_state& state = *window.as_window;
         switch (changed) {
@@ -52,7 +52,7 @@ const struct : control_family {
         }
     }
 
-    // A frame shows the menus of its sheets, too.
+    // A frame shows the menus of its sheets, so it also handles their shortcuts.
     bool takes_shortcut(FN_CTLDATA& window, const MSG& message) const override {
         const auto menu = gui::menu_bar_of(window.window);
         return menu && gui::take_shortcut(window.window, menu, message);
@@ -77,7 +77,7 @@ const struct : control_family {
         if (changed == attribute::visible)
             return window.as_window->is_sheet() ? void() : windows::show(window);
         toolbars::field_assigned(window, changed);
-        // A hidden window takes its state when it is shown.
+        // A hidden window gets its state when it is shown.
         if (changed != attribute::windowstate || !IsWindowVisible(window.window)) return;
         constexpr int commands[] = {SW_RESTORE, SW_MINIMIZE, SW_MAXIMIZE};
         const std::int32_t state = visible_fields(window).number(changed);

@@ -1,43 +1,44 @@
-// Programs to hand out: libraries without sources, and executables that hold a program with all it needs.
+// Builds programs for users: libraries without sources, and executables that contain a program with all it
+// needs.
 //
-// Whatever is built appears under its name when it is complete. Until then, and after a failure, a file that
-// was there stays. What went wrong is in the session's list of link errors.
+// The output gets its name when it is complete. Until then, and after a failure, an existing file stays.
+// Errors are in the session's list of link errors.
 #pragma once
 
 #include "objmgr/linker.h"
 
 enum build_progress : std::uint32_t { build_begins = 0, build_adds_entry = 1 };
 
-// Copies the source library to the output, but for sources.
+// Copies the source library, without sources, to the output.
 OV_EXPORT std::uint32_t ob_create_library(COB_THIS* session, OB_BUILD_REQUEST* request);
-// The named entries into the output library, which is there. What it holds already stays; the buffer, of so
-// many bytes, gets a line for each of those.
+// Copies the named entries to the output library, which must exist. Entries that it has already aren't
+// replaced, but listed in the buffer `duplicates` of `size` bytes.
 OV_EXPORT ob_flag ob_copy_lib_entries(COB_THIS* session, OB_BUILD_REQUEST* request, shr_list* names,
                                       char16_t* duplicates, std::uint32_t size);
 
-// An object that a program needs although nothing names it but texts.
+// An object that a program needs, but only names in texts.
 struct OB_BUILD_OBJECT {
     const char16_t* library;
     const char16_t* name;
-    std::uint32_t kind;  // its system class
+    std::uint32_t kind;  // the system class of the object
 };
-// The session's default application with all that it reaches, and for a launcher with the listed objects and
-// what these reach. Libraries that the request calls separate stay outside.
+// Build an executable from the session's default application and all that it refers to. ob_create_launcher
+// adds the listed objects. Libraries that the request calls separate aren't included.
 OV_EXPORT ob_flag ob_create_executable(COB_THIS* session, OB_BUILD_REQUEST* request, const void*,
                                        std::uint32_t option);
 OV_EXPORT ob_flag ob_create_launcher(COB_THIS* session, OB_BUILD_REQUEST* request, shr_list* objects);
 // How a library is delivered.
 enum class ob_delivery : std::uint32_t {
-    separate = 0,              // as a library of its own beside it, which ends in .ovd
-    merged = 1,                // what the application reaches
-    merged_with_gridlets = 2,  // and all its Gridlets
-    gridlets = 3,              // those and its pipelines alone
+    separate = 0,              // as a library of its own, which ends in .ovd
+    merged = 1,                // the entries that the application refers to
+    merged_with_gridlets = 2,  // the same, and all Gridlets
+    gridlets = 3,              // only Gridlets and pipelines
     everything = 4
 };
-// Delivers the libraries of the session's default application: all but separate ones together in the target,
-// which must not be there yet, with the named user objects and the files that the resource file lists. Gives
-// the names of separate libraries, which the caller frees with shr_delete as their list, and of entries that
-// several libraries have; that text stays until this thread's next call.
+// Builds the libraries of the session's default application. All but the separate ones are merged into the
+// target, which must not exist yet, with the named user objects and the files that the resource file lists.
+// `created` gets the names of the separate libraries; the caller frees them and their list with shr_delete.
+// `duplicates` gets the names of entries that several libraries have, valid until this thread's next call.
 OV_EXPORT std::uint32_t ob_create_consolidated_library(COB_THIS* session, const char16_t* target,
                                                        std::uint32_t count, const char16_t* const* libraries,
                                                        const ob_delivery* kinds, std::uint32_t object_count,
@@ -46,25 +47,25 @@ OV_EXPORT std::uint32_t ob_create_consolidated_library(COB_THIS* session, const 
                                                        std::uint32_t* created_count,
                                                        const char16_t** duplicates);
 
-// What uses what. The library's path is the session's.
+// A node in the report of what refers to what. The path `library` belongs to the session.
 struct OB_REPORT_NODE {
-    const char16_t* library;  // null for what was not found
+    const char16_t* library;  // null if the name wasn't found
     char16_t* name;           // without its extension
     shr_list* children;
-    std::uint32_t kind;            // the system class; no_class for what was not found
-    std::uint32_t reference_flag;  // bit 11 of the reference that led here
+    std::uint32_t kind;            // the system class; no_class if the name wasn't found
+    std::uint32_t reference_flag;  // bit 11 of the reference to this node
 };
-// Everything that the session's default application reaches. What several objects name stands below each of
-// them, but only the first tells what that names in turn. Null without an application.
+// Reports all that the session's default application refers to. A name that several objects refer to is
+// listed below each of them, but only the first node has children. Returns null without an application.
 OV_EXPORT OB_REPORT_NODE* ob_create_appl_report(COB_THIS* session);
-// What one object names itself; null when it can't be had.
+// Reports what one object refers to directly. Returns null when the object can't be loaded.
 OV_EXPORT OB_REPORT_NODE* ob_create_object_report(COB_THIS* session, const char16_t* library,
                                                   const char16_t* name, std::uint16_t kind);
 OV_EXPORT void ob_free_appl_report(COB_THIS* session, OB_REPORT_NODE* node);
 
-// Whether the file is one that has been built as a program.
+// Whether the file is an executable built from a program.
 OV_EXPORT bool ob_is_executable(const char16_t* library);
 
-// Gives a session without libraries those of an executable, and makes its application the default one. The
-// class has the id no_class after a runtime error.
+// Gives a session without libraries those of an executable, and makes its application the default one.
+// Returns a class with the id no_class after a runtime error.
 OV_EXPORT ob_class_hndl ob_init_executable(COB_THIS* session, const char16_t* executable);

@@ -7,7 +7,7 @@ class painter;
 }  // namespace draw
 
 namespace controls {
-// Drawing objects of a window or user object; who changes one calls the second.
+// Paint the drawing objects of a window or user object, and have one repainted after a change.
 void paint_shapes(FN_CTLDATA& holder, draw::painter& on);
 void invalidate_shape(FN_CTLDATA& shape);
 }  // namespace controls

@@ -1,57 +1,56 @@
-// Controls that hold user objects as pages and show one at a time, as tabs do. Elsewhere a user object is
-// simply in its place: what the functions answer here.
-//
-// The family of such a control answers its own one (control_family::pages), and user objects ask that of
-// their holder.
+// Controls that hold user objects as pages and show one at a time, such as tabs. The functions here are the
+// defaults for all other controls. The family of such a control returns its page_holder
+// (control_family::pages); a user object uses that of its holder.
 #pragma once
 
 #include "controls/controls.h"
 
 class page_holder {
   public:
-    // Whether it decides which of its parts can be seen. Their attribute `visible` then says whether they may
-    // be.
+    // Whether the control shows one of its parts at a time. The attribute `visible` of a part then says
+    // whether the user can go to that page.
     virtual bool shows_one() const { return false; }
 
-    // The page's window has been made, but nothing in it. It is about to go, and has gone.
+    // `added`: the page's window has been made, but nothing in it. `leaves`: it is being destroyed.
+    // `has_lost_page`: it has been destroyed.
     virtual void added(FN_CTLDATA&) const {}
-    // A script has opened the page in the holder, which was there. Places count from 1; all others are behind
-    // the last one.
+    // A script has opened the page in the open holder, at this place from 1; other numbers mean the end.
     virtual void opened(FN_CTLDATA&, std::int32_t) const {}
     virtual void leaves(FN_CTLDATA&) const {}
     virtual void has_lost_page(FN_CTLDATA&) const {}
     virtual void assigned(FN_CTLDATA&, attribute) const {}
-    // Whether what the page holds is made with it, or when the page is first shown.
+    // Whether the page's controls are made with it, or only when it is first shown.
     virtual bool fills_at_once(FN_CTLDATA&) const { return true; }
-    // Of the events of everything in a window, such as `constructor`.
+    // Whether an event for all parts of a window, such as `constructor`, is fired in the page.
     virtual bool takes_event(FN_CTLDATA&, std::uint16_t) const { return true; }
 
-    // The holder has been opened: it tells the page to begin with as if the user had chosen it.
+    // The holder has been opened: fires the events for its first page as if the user had selected it.
     virtual void begins(FN_CTLDATA&) const {}
-    // The letter underlined in the page's title was typed.
+    // Goes to the page whose title has the typed letter underlined.
     virtual void go_to(FN_CTLDATA&) const {}
     virtual void show(FN_CTLDATA&) const {}
-    // Ctrl+Tab in the holder. False when it has no other page.
+    // Handles Ctrl+Tab. Returns false when the holder has no other page.
     virtual bool shows_next(FN_CTLDATA&, bool) const { return false; }
 
   protected:
     ~page_holder() = default;
 };
 
-// That of the control which holds the part.
+// Returns the page_holder of the control that holds the part.
 const page_holder& page_holder_of(const FN_CTLDATA& part);
 
 namespace pages {
 
-// Whether it is a page, also while another one covers it, and whether people can go there.
+// is_one: the part is a page, maybe covered by another one. can_be_chosen: the user can also go there.
 bool is_one(const FN_CTLDATA& part);
 bool can_be_chosen(const FN_CTLDATA& part);
 bool can_press(HWND control);
-// The page with the control, where another one covers it.
+// Shows the pages that contain the control, where others cover them.
 void show_with(HWND control);
-// The control, and all in it that has pages.
+// Calls page_holder::begins for the control and all its parts.
 void begin(FN_CTLDATA& opened);
-// In the nearest holder around the control, else in the first one of its window. False when there is none.
+// Shows the next page of the nearest holder around the control, or else of the first one in its window.
+// Returns false when there is none.
 bool show_next(FN_CTLDATA& control, bool backwards);
 
 }  // namespace pages

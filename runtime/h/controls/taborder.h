@@ -4,22 +4,22 @@
 #include "app/records/controldata.h"
 
 namespace controls {
-// The tab order goes by the window around the controls. It is worked out when it is needed, and must be
-// forgotten when a control comes, goes, shows, hides, or gets another place in it.
+// The tab order of a window. It is computed when it is needed, and must be forgotten when a control comes,
+// goes, shows, hides, or gets another number.
 const std::vector<HWND>& tab_order_of(FN_CTLDATA& window);
 void forget_tab_order(FN_CTLDATA& control);
-// The one after or before a control, also when that can't be reached any more; null when there is none.
+// Returns the control after or before this one, which may be unreachable itself; null when there is none.
 HWND next_in_tab_order(FN_CTLDATA& control, bool backwards);
-// Goes to a control, if there is one, as keys do: the text of an edit of one line is selected, to be
-// replaced.
+// Gives the focus to a control, or to none for null. As after the Tab key, a single line is selected.
 void focus_by_key(HWND control);
-// The same for scripts and windows, unless something is selected there or the caret stands in the text. For
-// scripts that Enter has begun the caret doesn't count.
+// Give the focus to a control for a script or a window. Its text is selected if it has no selection and its
+// caret is at the beginning. For a script that the Enter key has started the caret doesn't matter.
 void lead_by_script(HWND control);
 void lead_to(HWND control);
-void go_on_from(const kept_control& control, bool backwards);  // to the next one
-// Numbers of radio buttons by their group boxes; after any of them has moved.
+// Moves the focus to the next control.
+void go_on_from(const kept_control& control, bool backwards);
+// Finds the group box of each radio button again, after a button or box has moved.
 void number_radio_buttons(FN_CTLDATA& holder);
-// The radio button that gets the focus in place of its group box; null in boxes without any.
+// Returns the radio button that gets the focus in place of its group box; null when the box has none.
 HWND radio_button_in(const FN_CTLDATA& box);
 }  // namespace controls

@@ -1,11 +1,10 @@
-// What a control tells with a notification, as the values of an event's arguments. These have their declared
-// types already.
+// Fills in an event's arguments from a control's notification. The values have their declared types.
 #pragma once
 
 #include "app/records/events.h"
 #include "objmgr/objects.h"
 
-// The record that a notification points to; a script may have made the address up.
+// Reads the record that a notification points to. A script may have sent an invalid address: then all is 0.
 template <typename Record>
 Record told_by(LPARAM notification) {
     Record told{};
@@ -18,7 +17,7 @@ inline void set(value_record& value, std::int64_t number) {
     value.bits = is_small ? static_cast<std::uint16_t>(number) : static_cast<std::uint32_t>(number);
 }
 
-// Null for no text, as when the user has given up.
+// Sets a text; null when there is none, as when the user has cancelled editing.
 inline void set_text(COB_THIS* session, value_record& value, const char16_t* address) {
     if (!address) {
         value.flags |= value_flag::null;

@@ -1,13 +1,13 @@
-// What edits, edit masks, lists and the edits of drop-downs have in common.
+// Texts that the user types, in edits, edit masks, lists and drop-downs.
 #pragma once
 
 #include "app/records/controldata.h"
 
-// The event `modified`: once for what was typed, when the user has done with it.
+// Fires the event `modified`, if the user has changed the text since the last time.
 void tell_typed(FN_CTLDATA& control, HWND edit, std::uint16_t event);
-// The same at the loss of the focus, which may only be lent.
+// Does the same when the focus is lost, unless it comes back at once, as from a menu.
 void tell_left(FN_CTLDATA& control, HWND edit, std::uint16_t event);
-// Whether the Enter key is for a button of the window, which is there and can be pressed.
+// Whether the Enter key presses a button of the window now.
 bool enter_presses_button(FN_CTLDATA& control);
-// By EM_SETTABSTOPS or LB_SETTABSTOPS. The attribute counts letters; a single 0 stands for none.
+// Sends the attribute `tabstops`, in letters, with EM_SETTABSTOPS or LB_SETTABSTOPS. A single 0 means none.
 void set_tab_stops(FN_CTLDATA& control, std::uint32_t message);

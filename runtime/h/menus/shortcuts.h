@@ -1,15 +1,14 @@
-// Keys that choose an item of a menu or a ribbon bar, as people write them: "Ctrl+S", "Alt+Shift+F5", "Del".
+// Keyboard shortcuts of items in menus and ribbon bars, written as "Ctrl+S", "Alt+Shift+F5" or "Del".
 #pragma once
 
 #include <cstdint>
 
 #include "export.h"
 
-// As the field `shortcut` of a menu has them; the lower byte is the key's number.
+// Flags of the field `shortcut` of a menu item; its lower byte is the key's number.
 namespace shortcut_flag {
 inline constexpr std::uint32_t ctrl = 0x100, alt = 0x200, shift = 0x400;
 }
 
-// 0 for a text without a key: a letter, a digit, F1 to F12, Del or Ins. What follows a word without a meaning
-// does not count.
+// Returns 0 without a key: a letter, a digit, F1 to F12, Del or Ins. Reading ends at an unknown word.
 OV_EXPORT std::uint32_t FN_ShortcutFromText(const char16_t* text);

@@ -1,5 +1,5 @@
-// Test tools look into a program that the user has opened to them: with the number "EnableTestAPI" above 0 at
-// HKEY_CURRENT_USER\Software\Dunmere\Orvant\19.0.
+// Access for test tools to a running program. The user must allow it: the number "EnableTestAPI" at
+// HKEY_CURRENT_USER\Software\Dunmere\Orvant\19.0 must be above 0.
 #pragma once
 
 #include <memory>
@@ -9,7 +9,7 @@
 
 namespace testing_tools {
 
-// While it lasts, the session's windows answer. Null when the program is not open to tests.
+// Lets test tools query the session's windows while it exists. begin() returns null without permission.
 class tested_session {
   public:
     static std::unique_ptr<tested_session> begin(COB_THIS* session);
@@ -21,7 +21,7 @@ class tested_session {
     explicit tested_session(COB_THIS* session);
 
     HWND receiver_;
-    std::shared_ptr<void> classes_;  // of the program, on the bus
+    std::shared_ptr<void> classes_;  // the program's classes for test tools on the bus
 };
 
 }  // namespace testing_tools

@@ -4,13 +4,13 @@
 #include "objmgr/session.h"
 
 namespace tracing {
-// Makes a profile of the run, and tells it on standard error in the end.
+// Makes a profile of the session's run, and prints it on standard error at the end.
 void profile_run(COB_THIS* session);
-// The same for a recorded trace. False when the file is none.
+// Prints the profile of a recorded trace; `is_told` says whether it could. Returns false for another file.
 bool tell_profile(const char* file, bool* is_told);
 }  // namespace tracing
 
-// The trace that a session writes into a file. All answer a system_type::tracestatus::item.
+// These record a session's activities in a trace file. All return a system_type::tracestatus::item.
 OV_EXPORT std::uint32_t ob_open_trace(COB_THIS* session, const char16_t* file, std::uint32_t timer);
 OV_EXPORT std::uint32_t ob_begin_trace(COB_THIS* session, const char16_t* section);
 OV_EXPORT std::uint32_t ob_end_trace(COB_THIS* session);

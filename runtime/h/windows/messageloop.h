@@ -6,13 +6,13 @@
 
 OV_EXPORT std::uint16_t FN_RunMessageLoop(COB_THIS* session);
 
-// Wakes the loop. To a window, it is one more message.
+// Posted to a thread, it only wakes the message loop. A window gets it as a normal message.
 inline constexpr std::uint32_t posted_call_message = 0x808;
 
-// Takes the thread's messages for the loops above, one at a time.
+// Takes one message of the thread at a time, for the loops below.
 class OV_INTERFACE RT_StandardDispatchHandler final : public OB_DISPATCH_HANDLER {
   public:
-    // A loop may also end with a window.
+    // With `window`, the loop also ends when that is closed.
     explicit RT_StandardDispatchHandler(bool ends_on_user_message, HWND window = nullptr)
         : ends_on_user_message_(ends_on_user_message), window_(window) {}
 
@@ -26,12 +26,12 @@ class OV_INTERFACE RT_StandardDispatchHandler final : public OB_DISPATCH_HANDLER
 };
 
 namespace windows {
-// Runs the session's dispatch loop with a standard handler until a quit message ends it. Loops nest.
+// Runs the session's dispatch loop until a quit message ends it. Loops can be nested.
 std::uint32_t run_messages(COB_THIS* session);
 
-// Runs messages until the window has gone, or the session stops.
+// Runs messages until the window is closed, or the session stops.
 void run_messages_of(COB_THIS* session, HWND window);
 
-// Whether the pointer has moved since the last move that was seen. Some messages only repeat its place.
+// Whether the pointer has moved since the last WM_MOUSEMOVE. Some of these messages only repeat its place.
 bool pointer_has_moved(COB_THIS* session, const MSG* message);
 }  // namespace windows

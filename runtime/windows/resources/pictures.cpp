@@ -1,5 +1,4 @@
-// Pictures, pointers and icons by name. A session reads each picture once and shares it as long as it is in
-// use.
+// Finds pictures, pointers and icons by name. A session reads a picture once and shares it while it is used.
 #include <cctype>
 #include <charconv>
 #include <map>
@@ -24,7 +23,7 @@ struct known_pictures {
     std::map<std::u16string, std::weak_ptr<const draw::picture>, std::less<>> by_name;
 };
 
-// "Debug5_icon_2!" and "Control Debug!" are "debug".
+// Reduces a stock name to its word: "Debug5_icon_2!" and "Control Debug!" become "debug5" and "debug".
 std::string word_of(std::u16string_view name) {
     std::string word;
     for (const char16_t letter : name) {

@@ -1,16 +1,16 @@
-// Records of what a program shows: windows, controls and drawing objects. A record ties a window to its
-// object and to what holds it. What the object's fields tell stands there alone; what a class needs beside
-// them while it is open, it attaches.
+// Records of visible objects: windows, controls and drawing objects. A record ties a window to its object and
+// to the record of its holder. Values that the object has in its fields are not copied here; other state that
+// a class needs while the control is open is attached to the record.
 //
 // Every event and every sent message may run a script that closes the control, its window or the program. So
-// code that goes on with a record after one keeps it and asks:
+// code that uses a record afterwards keeps it and tests it:
 //
 //     kept_control control(app::record_of(window));
 //     app::fire(window, 0, 0, ovm_activate);
 //     if (!control) return;
 //
-// A record that is kept can still be read when its window has gone, but has no window, object or relatives
-// any more. Records belong to the thread of their session.
+// A kept record can still be read when its window has closed, but has no window, object, holder or parts any
+// more. Records belong to the thread of their session.
 #pragma once
 
 #include <utility>
@@ -22,7 +22,7 @@
 class control_family;
 struct scripted_events;
 
-// As a window's object declares it.
+// The type that a window's object declares.
 enum class window_type : std::uint16_t {
     main,
     child,
@@ -33,7 +33,7 @@ enum class window_type : std::uint16_t {
     docking_frame,
     docking_frame_with_help
 };
-// What it became when it was opened.
+// The kind that the window got when it was opened.
 enum class window_kind : std::uint16_t {
     main,
     child,
@@ -45,23 +45,24 @@ enum class window_kind : std::uint16_t {
     docked_sheet
 };
 
-// What only windows have.
+// State that only windows have.
 struct window_state {
     window_type type = window_type::main;
     window_kind kind = window_kind::main;
-    bool constructed = false;       // its event has run, and so will the destructor
-    bool opened = false;            // its opener has shown it
-    bool runs_open = false;         // the event, likewise the next one
-    bool runs_close_query = false;  // a close that is asked for now is agreed
-    bool closing = false;           // the window closes without further questions
-    bool sets_menu = false;         // its size changes for that alone
+    bool constructed = false;  // the event "constructor" has run, so "destructor" will run, too
+    bool opened = false;       // the function that opened the window has shown it
+    bool runs_open = false;    // the event "open" is running
+    // The event "closequery" is running, so another Close() only succeeds.
+    bool runs_close_query = false;
+    bool closing = false;    // the window closes without further questions
+    bool sets_menu = false;  // only a menu or toolbar resizes the window: no event "size"
 
     HWND last_focus = nullptr;  // the control that gets the focus when the window becomes active
     HWND cancel_button = nullptr;
-    HWND default_button = nullptr;  // whose attribute says so
-    HWND enter_button = nullptr;    // the one that the Enter key presses now
+    HWND default_button = nullptr;  // the button whose attribute `default` is set
+    HWND enter_button = nullptr;    // the button that the Enter key presses now
 
-    // Worked out when it is first needed; controls/taborder.h.
+    // Computed when it is first needed: controls/taborder.h.
     std::vector<HWND> tab_order;
     bool knows_tab_order = false;
 
@@ -76,19 +77,19 @@ struct FN_CTLDATA {
 
     COB_THIS* const session;
     const visible_class& its_class;
-    const control_family& family;  // controls.h
+    const control_family& family;  // declared in families.h
     OB_OBJECT* object;             // held; null when a script has destroyed it
     HWND window = nullptr;         // null for drawing objects and for data stores
-    WNDPROC replaced = nullptr;    // the procedure that ours stands before
+    WNDPROC replaced = nullptr;    // the window procedure that ours has replaced and calls
 
-    // What holds it: the window, user object or tab in whose field `control` it stands; null for windows. The
-    // window around it may be further out: window_around().
+    // The record of the window, user object or tab in whose field `control` the object stands; null for
+    // windows. To find the window around a control call window_around().
     FN_CTLDATA* holder = nullptr;
-    std::vector<FN_CTLDATA*> parts;  // in the order of the field
+    std::vector<FN_CTLDATA*> parts;  // the controls in the object's field `control`, in its order
     HWND opener = nullptr;           // the window that a window was opened for; null for controls
-    bool made_by_script = false;     // after its holder was open; its object ends with it
+    bool made_by_script = false;  // a script has added it to the open holder; closing it destroys its object
 
-    std::unique_ptr<window_state> as_window;  // null for all others
+    std::unique_ptr<window_state> as_window;  // null for all but windows
     std::shared_ptr<const scripted_events> events;
     attachments attached;
 
@@ -127,7 +128,7 @@ class kept_control {
         if (record_ && --record_->keepers_ == 0 && record_->has_ended_) delete record_;
     }
 
-    // Whether there is one, and it is still open.
+    // Whether there is a record and its control is still open.
     explicit operator bool() const { return record_ && !record_->has_ended_; }
     FN_CTLDATA* operator->() const { return record_; }
     FN_CTLDATA& operator*() const { return *record_; }
@@ -151,23 +152,22 @@ FN_CTLDATA* control_list::find(Test&& test) const {
 OV_EXPORT COB_THIS* FN_SessionFromHwnd(HWND window);
 
 namespace app {
-// A new record, not listed yet. Null for an object that is never seen.
+// Makes a record, which list_record must list. Returns null when the object's class is never visible.
 FN_CTLDATA* make_record(COB_THIS* session, OB_OBJECT* object);
-// Lists it, binds it to its window and tells the object's field `handle`.
+// Adds a record to its session's list, binds it to its window and sets the object's field `handle`.
 void list_record(FN_CTLDATA* record);
-// Ends the record of a window that goes, and those of all that it holds. True when the session has no other
-// one but data stores.
+// Ends the record of a window that closes, with its parts. Returns true when no visible object is left.
 bool end_record(FN_CTLDATA* record);
 
-// These answer null when there is none, and for windows of other threads.
+// Return null when there is no record, and for windows of other threads.
 FN_CTLDATA* record_of(HWND window);
 FN_CTLDATA* record_of(COB_THIS* session, OB_OBJECT* object);
 
-// Those that were opened for this one, or all, in the order in which they were opened.
+// Returns the windows that `opener` has opened, or all windows, in the order in which they were opened.
 std::vector<HWND> list_windows(COB_THIS* session, HWND opener = nullptr);
 }  // namespace app
 
 namespace controls {
-// A script has destroyed an object. What shows it closes, and tells no script.
+// Closes the control of an object that a script has destroyed, without running further scripts.
 void object_ends(COB_THIS* session, OB_OBJECT* object);
 }  // namespace controls

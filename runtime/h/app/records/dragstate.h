@@ -11,13 +11,15 @@ namespace app {
 
 struct drag_state {
     HWND dragged = nullptr;
-    HWND target = nullptr;                            // that was told last
-    std::function<void()> give_pointer_back = [] {};  // to what is dragged
+    HWND target = nullptr;  // the control under the pointer, which was last notified
+    std::function<void()> give_pointer_back = [] {};  // restores the pointer shape of the dragged control
     bool drops = false;
-    HWND pressed = nullptr;      // to be dragged when the pointer moves, from `begin`
-    POINT begin{};               // of the pointer, on the screen
-    draw::rectangle outlined;    // likewise, when it began; empty when the pointer has a picture
-    HWND outlined_in = nullptr;  // the top-level window that shows it
+    // The control under the pressed button. It is dragged when the pointer moves away from `begin`.
+    HWND pressed = nullptr;
+    POINT begin{};  // where the pointer was pressed, on the screen
+    // The outline's first place on the screen; empty when the pointer has a picture.
+    draw::rectangle outlined;
+    HWND outlined_in = nullptr;  // the top-level window that shows the outline
     std::unique_ptr<gui::overlay> outline;
 };
 

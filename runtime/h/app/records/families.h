@@ -1,7 +1,7 @@
-// The fields of visible objects, and what is special about a class of them.
+// Fields of visible objects, and control_family, which does what is special about a class of controls.
 //
-// The class text names the function that gives its family, so a new control needs its own folder and its
-// class alone:
+// The class text names the function that returns its family, so a new control needs only a source of its own
+// and its class text:
 //
 //     class tab 16579 < dragobject
 //       family tabs
@@ -19,11 +19,11 @@
 #include "shr/datetime.h"
 #include "win/message.h"
 
-// The fields of a visible object by the names of its attributes. What its class does not have, and what is
-// null, reads as 0 or empty, and is not written. Writing changes the object alone, not what people see.
+// Reads and writes the fields of a visible object by the names of its attributes. A null field reads as 0 or
+// empty, and so does one that the class doesn't have. Writing changes the object alone, not the control.
 //
-// Those of a record may outlive it, and its object: asking a control for what is to be written here may run
-// scripts that destroy both. Nothing is read or written then.
+// Fields made from a record may outlive the record and its object, since scripts may destroy both. Then
+// nothing is read or written.
 class visible_fields {
   public:
     visible_fields(COB_THIS* session, OB_OBJECT* object, const visible_class& its_class)
@@ -35,20 +35,21 @@ class visible_fields {
 
     const visible_class& its_class() const { return *its_class_; }
     bool has(attribute name) const { return owner() && its_class_->has(name); }
-    // The field as a number, also one that is a boolean or an item of an enumeration.
+    // The field as a number, also when it is a boolean or an item of an enumeration.
     std::int32_t number(attribute name) const { return number_at(its_class_->field_of(name)); }
     bool is_true(attribute name) const { return number(name) != 0; }
     double real(attribute name) const;
     std::u16string text(attribute name) const;
     OB_OBJECT* object(attribute name) const;
-    // Texts of an array; a single empty text stands for none.
+    // The texts of an array; an array with a single empty text reads as an empty one.
     std::vector<std::u16string> texts(attribute name) const;
     std::vector<std::int32_t> numbers(attribute name) const;
-    std::optional<shr_datetime> date(attribute name) const;  // with its time
+    std::optional<shr_datetime> date(attribute name) const;  // with its time of day
     void set(attribute name, std::int32_t number) const;
     void set(attribute name, std::u16string_view text) const;
     void set(attribute name, const shr_datetime& date) const;
-    // A part of a text of that length. False when it is another one, or has to be copied.
+    // Replaces a part of a text that has `length` letters. Returns false, and changes nothing, when the text
+    // has another length or must be copied first.
     bool replace(attribute name, std::size_t length, std::size_t place, std::size_t removed,
                  std::u16string_view text) const;
 
@@ -67,79 +68,79 @@ struct control_styles {
     std::uint32_t style = 0, extended_style = 0, flags = 0;
 };
 
-// The window that is to be made for a control.
+// The window to be made for a control.
 struct new_control {
     FN_CTLDATA& holder;
     const char16_t* window_class;
     std::u16string text;
     control_styles styles;
     draw::rectangle place;
-    void* parameter = nullptr;  // for its creation
+    void* parameter = nullptr;  // passed to the window with WM_CREATE
 
     HWND make() const;
 };
 
 class page_holder;
 
-// What a class does beyond the steps of all controls. Any of these may be called for a control whose window
-// is not made by the layer yet. A function that sends messages keeps the record (controldata.h).
+// What a class of controls does beyond the steps of all controls. Any of these functions may be called before
+// the control has a window. One that sends messages keeps the record (controldata.h).
 class control_family {
   public:
-    // Styles that depend on several fields.
+    // Sets styles that depend on several fields.
     virtual void choose_styles(const visible_fields&, control_styles&) const {}
-    // Makes its window. One of a class that the layer does not know shows its place and its name.
+    // Makes the control's window: a box with the control's name when its window class doesn't exist.
     virtual HWND make(const FN_CTLDATA&, const new_control&) const;
-    // Its window has been made, with place, text, look and styles: items, pictures, pages, limits.
+    // The window has been made, with place, text, look and styles. Adds items, pictures, pages and limits.
     virtual void made(FN_CTLDATA&) const {}
-    // Whether what it holds is made with it. A page may wait until it is shown.
+    // Whether the control's parts are made together with it. A page may wait until it is shown.
     virtual bool fills_at_once(FN_CTLDATA&) const { return true; }
-    // What it holds has been made.
+    // Called when the control's parts have been made.
     virtual void filled(FN_CTLDATA&) const {}
-    // The window that holds it has a new size, which its scripts have not heard of yet.
+    // Called when the parent window has a new size, before its scripts hear of it.
     virtual void holder_sized(FN_CTLDATA&) const {}
-    // A field was assigned that has no common step, or whose step was not all; or an item of an array.
+    // A script has assigned a field, or an item of an array, that the common steps don't handle completely.
     virtual void assigned(FN_CTLDATA&, attribute) const {}
-    // Whether a script may assign the field. Refused ones keep their value.
+    // Whether a script may assign the field. Otherwise it keeps its value.
     virtual bool can_assign(const FN_CTLDATA&, attribute) const { return true; }
-    // How it treats the user objects that it holds; pageholder.h.
+    // How the control treats the user objects that it holds; pageholder.h.
     virtual const page_holder& pages() const;
 
-    // A message to the control, before all other steps. An answer ends its way.
+    // Gets each message to the control before all other steps. A returned value ends its handling.
     virtual std::optional<LRESULT> take(FN_CTLDATA&, std::uint32_t, WPARAM, LPARAM) const { return {}; }
-    // A key typed in its window, before the control with the focus gets it. True for a shortcut of this one.
+    // Gets a key that is typed in the control's window, before the control with the focus does. Returns true
+    // when the key is a shortcut of this control.
     virtual bool takes_shortcut(FN_CTLDATA&, const MSG&) const { return false; }
-    // Whether the control needs a key that would else move the focus or press a button, such as Enter.
+    // Whether the control needs a key, such as Enter, that would otherwise move the focus or press a button.
     virtual bool wants_key(FN_CTLDATA&, std::uint32_t) const { return false; }
-    // Whether the Tab key stops here, when place and state of the control allow it.
+    // Whether the Tab key stops at the control, provided that it is visible and enabled.
     virtual bool is_tab_stop(FN_CTLDATA&) const { return true; }
-    // Letters are typed into it, or look for a row. In other controls they choose the one that has the letter
-    // underlined.
+    // Whether the control uses typed letters, as text or to look for a row. In other controls a letter
+    // chooses the control in whose text it is underlined.
     virtual bool takes_text(const FN_CTLDATA&) const { return false; }
 
-    // The control tells its parent a code (code_row). First its new state goes into the object's fields; the
-    // answer is the event to fire, no_event for none. Then what belongs behind the event.
+    // `tells` handles a notification code that the control sends its parent (code_row): it stores the new
+    // state in the object's fields and returns the event to fire, or no_event. `has_told` runs after that.
     virtual std::uint16_t tells(FN_CTLDATA&, std::int32_t, std::uint16_t event, LPARAM) const {
         return event;
     }
     virtual void has_told(FN_CTLDATA&, std::int32_t, std::uint16_t, LPARAM, event_result&) const {}
-    // An event that goes to a window and all that it holds, such as `constructor`: whether it is for this
-    // one.
+    // Whether an event for a window and all its parts, such as `constructor`, is fired for this control.
     virtual bool takes_event(FN_CTLDATA&, std::uint16_t) const { return true; }
-    // Arguments of events (argument_source). Items count from 1; -1 for none.
+    // Values for arguments of events (argument_source): the number of an item from 1, or -1 for none.
     virtual std::int32_t chosen_item(FN_CTLDATA&) const { return -1; }
     virtual std::int32_t pointed_item(FN_CTLDATA&) const { return -1; }
-    // Fills the values of the arguments that the notification tells; they have their declared types.
+    // Fills in the arguments that come from the notification. The values have their declared types.
     virtual void tell_arguments(FN_CTLDATA&, std::uint16_t, LPARAM, std::span<value_record>) const {}
-    // After the event: the same arguments with what it has put into those that are passed by reference.
+    // Called after the event, with the values that it has given to its arguments by reference.
     virtual void take_arguments(FN_CTLDATA&, std::uint16_t, LPARAM, std::span<const value_record>) const {}
 
   protected:
     ~control_family() = default;
 };
-// By the id of the system class; one without own steps for classes that have none.
+// Returns the family of a system class; a default one for classes without a family.
 const control_family& family_of(std::uint16_t class_id);
 
 namespace app {
-// A field of the application's object as text; empty when no application runs.
+// Returns a field of the application object as text; empty when no application runs.
 std::u16string text_of_application(COB_THIS* session, std::uint8_t field);
 }  // namespace app

@@ -1,4 +1,4 @@
-// Pointers by the names that scripts know.
+// Finds a pointer shape by the name that a script gives.
 #pragma once
 
 #include <memory>
@@ -8,7 +8,7 @@
 #include "objmgr/session.h"
 
 struct named_pointer {
-    int stock;  // an IDC_ number, when there is no picture; 0 for what can't be found
+    int stock;  // an IDC_ number if `picture` is null; 0 when there is no such pointer
     std::shared_ptr<const draw::picture> picture;
 };
 namespace windows {

@@ -1,4 +1,4 @@
-// What programs name: pictures, pointers, icons, colours and fonts.
+// Finds pictures, pointers, icons, colours and fonts as programs name them.
 #pragma once
 
 #include <memory>
@@ -13,19 +13,19 @@
 #include "win/types.h"
 
 namespace windows {
-// Stock names end with "!", others are files. Null for what can't be found or read. A picture that is held is
-// shared with all that ask for it meanwhile.
+// Finds a stock picture, whose name ends with "!", or reads a file. Returns null when that fails. While a
+// picture is in use, further calls return the same one.
 std::shared_ptr<const draw::picture> find_picture(COB_THIS* session, std::u16string_view name);
-std::string find_bytes(COB_THIS* session, const std::u16string& name);  // empty for no such file
+std::string find_bytes(COB_THIS* session, const std::u16string& name);  // empty when there is no such file
 void set_pointer(COB_THIS* session, HWND window, std::u16string_view name);
 void set_icon(COB_THIS* session, HWND window, std::u16string_view name);
 }  // namespace windows
-// Colours as scripts give them, with the flags of programcolours.h; the answer has none.
+// Converts a script's colour, which may have flags of programcolours.h, to red, green and blue.
 OV_EXPORT std::uint32_t FN_ResGetColor(std::uint32_t colour);
 inline draw::colour colour_of_script(std::int32_t colour) {
     return draw::colour::of_number(FN_ResGetColor(static_cast<std::uint32_t>(colour)));
 }
 namespace windows {
-// Sizes below 0 are points.
+// A size below 0 is in points, one above 0 in pixels.
 std::shared_ptr<const draw::font> find_font(draw::font_request request, std::int32_t size);
 }  // namespace windows

@@ -1,5 +1,5 @@
-// The names that end in "!", by which programs ask for pictures, icons and pointers that are always there.
-// resources/stocknames.def has them. Letters count without case.
+// Names of stock pictures, icons and pointers, which end in "!": resources/stocknames.def lists them. Upper
+// and lower case are the same.
 #pragma once
 
 #include <cstdint>
@@ -11,11 +11,11 @@ struct FN_STOCKNAME {
     std::uint16_t id;
 };
 
-// The number of the first that has the name, else 0.
+// Return the number of the first entry with the name, or 0.
 OV_EXPORT std::uint16_t FN_ResGetBitmapID(const char16_t* name);
 OV_EXPORT std::uint16_t FN_ResGetIconID(const char16_t* name);
 OV_EXPORT std::uint16_t FN_ResGetCursorID(const char16_t* name);
-// Null beyond the last one.
+// Returns null after the last row.
 OV_EXPORT const char16_t* FN_ResGetBitmapName(std::uint32_t row);
 OV_EXPORT const FN_STOCKNAME* FN_ResGetBitmapTable(std::uint32_t* count);
 OV_EXPORT const FN_STOCKNAME* FN_ResGetIconTable(std::uint32_t* count);
