@@ -55,7 +55,7 @@ class declaration_line {
         while (begins_name(unit()) || (unit() >= u'0' && unit() <= u'9') || unit() == u'-');
         return true;
     }
-    // A nested class stands behind the class that it belongs to.
+    // A nested class has the name of its outer class before its own: outer`nested.
     bool take_name() {
         if (!take_part()) return false;
         std::size_t end = place_;

@@ -180,7 +180,8 @@ void OB_GroupLoader::moveGroup(OB_GroupReference& reference, const char16_t* lib
     reference.library->references.insert_or_assign(reference.entry_name, &reference);
 }
 
-// Only the highest id can be given again: another thread may have got a higher one meanwhile.
+// Frees the id of an entry that could not be loaded. Only the highest id can be given again, and another
+// thread may have got a higher one meanwhile.
 void OB_GroupLoader::give_back(objmgr::held_group reference) {
     std::lock_guard lock(lock_);
     if (reference->count != 1 || reference->progress != stage::absent || reference->id + 1u != next_id_ ||
@@ -211,7 +212,7 @@ ob_status OB_GroupLoader::attachGroupByName(COB_THIS* session, const char16_t* e
     {
         std::lock_guard lock(lock_);
         for (const auto& each : references_) {
-            // One whose library has left the list has no place to come from.
+            // Without a library, which has left the list, the entry can't be loaded.
             if (!each || !each->library || !each->entry_name || !shr_text_same_name(each->entry_name, entry))
                 continue;
             *reference = each.get();

@@ -24,8 +24,8 @@ std::uint32_t OB_GroupReference::AddRef() {
 }
 
 void OB_GroupReference::releaseGroup(COB_THIS* session) {
-    // Once the count is down, another thread may give back the id of an entry that it could not load, and
-    // this reference with it.
+    // Once the count is down, another thread may free this reference, with the id of an entry that it could
+    // not load.
     OB_GroupLoader& owner = *loader;
     std::uint16_t own_id = id;
     if (--count) return;

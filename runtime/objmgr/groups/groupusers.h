@@ -1,7 +1,8 @@
-// Which loaded groups know something of which others: kept while a session compiles entries one by one, so
-// that not all groups are searched for each.
+// An index of which loaded groups refer to which others. It is kept while a session compiles entries one by
+// one, so that not all groups are searched for each.
 //
-// Groups refer to each other by names. One that leaves is not looked for: its load counts no more.
+// Groups refer to each other by names. What a group has entered stays in the index when the group leaves, and
+// is ignored, since the number of the group's load has changed.
 #pragma once
 
 #include "digests.h"
@@ -12,17 +13,19 @@ namespace objmgr {
 
 class group_users {
   public:
-    // Unlocked groups that bear the name or refer to it, and their users, by rising ids.
+    // Returns the unlocked groups that bear the name or refer to it, and all that refer to these, by rising
+    // ids.
     std::vector<std::uint16_t> find(COB_THIS* session, std::u16string_view name);
-    // Until the next search.
+    // Drops the index; the next find() builds it anew.
     void forget() { *this = {}; }
 
-    // The group was loaded, or refers to something new.
+    // Call it when the group was loaded, or refers to something new.
     void has_changed(std::uint16_t id);
     void has_left(std::uint16_t id);
 
-    // What a class is like, as long as its group stays: its users go when an ancestor does. Without bounds
-    // until it has been worked out; null while nothing is kept.
+    // Returns the place for the cached digests of a class, whose bounds are 0 until they are computed. They
+    // are valid until the group leaves, as it does when the group of an ancestor leaves. Null without an
+    // index.
     digests* digests_of(const ob_group* group, ob_class_id class_id);
 
   private:
@@ -46,7 +49,7 @@ class group_users {
     std::vector<std::uint16_t> changed_;
 };
 
-// Null while the session keeps none.
+// Returns the session's index, or null when it keeps none.
 group_users* users_kept_by(COB_THIS* session);
 
 }  // namespace objmgr
