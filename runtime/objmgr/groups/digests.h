@@ -30,8 +30,7 @@ class_place foreign_ancestor(COB_THIS* session, const class_place& place);
 std::size_t count_fields(const class_place& place);
 
 struct digests {
-    // The functions, events and fields of a class, or the items of an enumeration; the arguments and result
-    // of a global function, or the type of a variable. 0 when there is no such symbol.
+    // Members of a class or enumeration; arguments and result of a function; type of a variable; 0 for none.
     std::uint64_t members = 0;
     // Of a class: its kind, its system class, whether variables hold its objects themselves, and the decimal
     // places of its fields. Of an enumeration: all items, also those with explicit values.
@@ -47,8 +46,7 @@ digests digests_of(COB_THIS* session, const ancestry& ancestry, std::uint32_t sl
 // Returns the digests of an enumeration's first items, since a later version may have more.
 digests digests_of_items(const class_place& enumeration, std::uint16_t count);
 digests digests_of_symbol(COB_THIS* session, const ob_glbsym_entry& found, const char16_t* name);
-// Returns the digest of a part or structure. It covers the system class too, since a part may have no members
-// of its own.
+// Returns the digest of a part or structure: its members and, as it may have none, its system class.
 std::uint64_t digest_of_type(const ancestry& type, std::uint64_t members);
 
 }  // namespace objmgr

@@ -1,5 +1,4 @@
-// Names of library entries, whose extension tells the kind of object; and lists of what the session's
-// libraries hold.
+// Names of library entries, whose extension tells the kind of object, and lists of these names.
 #include "groups.h"
 #include "objmgr/elements.h"
 #include "objmgr/librarylist.h"

@@ -9,8 +9,7 @@
 #include "objmgr/status.h"
 
 struct ob_found_classes {
-    // The class that a name means for objects of the class `asking`. Programs create objects by the same few
-    // names over and over.
+    // What a name means to objects of a class: programs create objects by the same few names over and over.
     struct meaning {
         ob_class_hndl asking = 0, found = 0;  // 0: not known
         std::u16string name;

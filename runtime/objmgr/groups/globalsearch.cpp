@@ -65,8 +65,7 @@ std::unique_ptr<ob_listed_names> list_names(COB_THIS* session, const char16_t* l
     return names;
 }
 
-// Returns the library's first entry that matches and has an object of that name; an empty name when there is
-// none.
+// Returns the first matching entry of the library with an object of that name, or an empty name.
 template <typename Matches>
 std::u16string find_entry(COB_THIS* session, ob_liblist_entry* library, std::u16string_view name,
                           Matches matches) {
@@ -93,9 +92,8 @@ declaration search_entry(COB_THIS* session, ob_liblist_entry* library, const std
     return group ? declared_in(session, group, name, kind) : declaration{.unusable = true};
 }
 
-// Finds the entry of an object that can declare global names: no application, which is searched on its own,
-// no Gridlet, and none whose extension begins with "d". The library that is built into the runtime is
-// skipped, since its classes lie in one group, which was searched before.
+// Finds the entry that declares a global name. Skips applications, which are searched on their own, Gridlets
+// and extensions with "d", which declare nothing, and the runtime's own library, which was searched before.
 std::u16string find_declaring_entry(COB_THIS* session, ob_liblist_entry* library, const char16_t* name) {
     if (std::size_t size; shr_lib_registered_entry(library->name, typedef_entry_name, &size)) return {};
     return find_entry(session, library, name, [](std::u16string_view each) {
@@ -234,8 +232,7 @@ ob_class_id ob_global_class_search(COB_THIS* session, const char16_t* name, std:
     return found.id;
 }
 
-// Returns the library that has the entry. The runtime's own one is searched last: it holds only system
-// classes, and programs start sooner.
+// The runtime's own library is searched last: it holds only system classes, and programs start sooner.
 const char16_t* ob_grp_srch_in_appl(COB_THIS* session, const char16_t* entry) {
     for (bool is_own : {false, true})
         for (ob_liblist_entry* library : elements<ob_liblist_entry>(session->liblist)) {

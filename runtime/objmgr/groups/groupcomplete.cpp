@@ -38,8 +38,7 @@ std::uint32_t resolve_inherited_types(COB_THIS* session, ob_group* group) {
     });
 }
 
-// Whether the group has a main class, which bears its name, with an ancestor that can be found; or an
-// enumeration of that name, which needs none.
+// Whether a class bears the group's name and has a known ancestor. An enumeration needs none.
 bool has_main_class(COB_THIS* session, ob_group* group) {
     ob_class_id main = ob_type_reference(session, group, group->name());
     if (main == no_class) return false;

@@ -160,8 +160,7 @@ class group_saving {
     entry_content resources_;
 };
 
-// Returns the entry's name. While a compiler works on the group, it begins with the compiler's current
-// namespace.
+// Returns the entry's name, with the current namespace of a compiler that works on the group.
 std::u16string saved_entry(COB_THIS* session, ob_group* group) {
     const char16_t* entry = session->group_table[group->id].entry_name;
     if (!session->compiler) return entry;

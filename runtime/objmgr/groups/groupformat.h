@@ -63,13 +63,11 @@ static_assert(sizeof(foreign_declaration) == sizeof(class_inheritance));
 // ones.
 std::uint32_t write_inheritances(COB_THIS* session, const ob_group* group);
 [[nodiscard]] bool read_inheritances(COB_THIS* session, ob_group* group);
-// Updates the ids by which classes name their ancestors in other libraries. Call it before the classes get
-// their tables.
+// Updates the ids of ancestors in other libraries, before classes get their tables.
 void renumber_ancestors(COB_THIS* session, ob_group* group);
 // Whether the classes still fit their ancestors in other libraries; if not, library_fault() tells which one.
 [[nodiscard]] bool fits_ancestors(COB_THIS* session, ob_group* group);
-// Whether the class, function or variable to which a global symbol has just been resolved is still what the
-// group was compiled with.
+// Whether what a global symbol was just resolved to is still declared as when the group was compiled.
 [[nodiscard]] bool fits_symbol(COB_THIS* session, ob_group* group, std::uint32_t symbol,
                                const ob_glbsym_entry& found);
 

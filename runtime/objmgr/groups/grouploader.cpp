@@ -180,8 +180,7 @@ void OB_GroupLoader::moveGroup(OB_GroupReference& reference, const char16_t* lib
     reference.library->references.insert_or_assign(reference.entry_name, &reference);
 }
 
-// Frees the id of an entry that could not be loaded. Only the highest id can be given again, and another
-// thread may have got a higher one meanwhile.
+// Frees an id whose entry could not be loaded, unless another thread has got a higher one meanwhile.
 void OB_GroupLoader::give_back(objmgr::held_group reference) {
     std::lock_guard lock(lock_);
     if (reference->count != 1 || reference->progress != stage::absent || reference->id + 1u != next_id_ ||

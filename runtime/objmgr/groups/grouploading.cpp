@@ -112,8 +112,7 @@ void OB_GroupLoader::keep_ancestors(COB_THIS* session, ob_group* descendant) {
     }
 }
 
-// Links a group that was read. Returns true when this thread is already linking it, and needs it for its own
-// classes.
+// Returns true when this thread is linking the group already, and needs it for its own classes.
 bool OB_GroupLoader::link(COB_THIS* session, OB_GroupReference& wanted, std::uint32_t lock_state) {
     linking_scope linking(*this, session);
     {

@@ -159,8 +159,7 @@ std::vector<std::uint16_t> unlocked_groups(COB_THIS* session) {
     return unlocked;
 }
 
-// Takes the groups out of the session. No lock is held meanwhile, since the destructors of their objects may
-// run scripts.
+// No lock is held meanwhile, since the destructors of the groups' objects may run scripts.
 void clear(COB_THIS* session, const std::vector<std::uint16_t>& groups) {
     for (std::uint16_t id : groups) {
         ob_group_slot& slot = session->group_table[id];
@@ -226,8 +225,7 @@ void ob_reset_locked_groups(COB_THIS* session) {
         ob_destroy_group_instances(session, reference->group);
         restore_variables(session, static_cast<std::uint16_t>(id));
     }
-    // Native libraries may be rebuilt between the runs of a program under development, so their entry points
-    // are looked up again. Groups that other sessions may use keep theirs.
+    // Native libraries may be rebuilt between runs. Groups that other sessions use keep their entry points.
     for (std::uint32_t id = 0; session->development_env && id < session->group_table_size; ++id) {
         OB_GroupReference* reference = session->group_table[id].reference;
         ob_group* group = reference && reference->count == 1 ? reference->group.load() : nullptr;

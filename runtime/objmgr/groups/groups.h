@@ -60,8 +60,7 @@ void forget_found_classes(COB_THIS* session);
 // Copies the names into one block: the pointers, followed by the texts.
 char16_t** pack_names(COB_THIS* session, const std::vector<std::u16string_view>& names, shr_subpool subpool);
 
-// Removes the group that is loaded from this library entry, to make room for the given one. Returns false
-// when the given one descends from it.
+// Removes another group that is loaded from this entry. Returns false when the given one descends from it.
 [[nodiscard]] bool clear_place(COB_THIS* session, ob_group* group, const char16_t* library,
                                const char16_t* entry);
 // Gives the group and its main class another name.

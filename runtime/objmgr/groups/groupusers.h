@@ -1,8 +1,7 @@
 // An index of which loaded groups refer to which others. It is kept while a session compiles entries one by
 // one, so that not all groups are searched for each.
 //
-// Groups refer to each other by names. What a group has entered stays in the index when the group leaves, and
-// is ignored, since the number of the group's load has changed.
+// Groups refer to each other by names. The names of a group that has left are ignored: its load has changed.
 #pragma once
 
 #include "digests.h"
@@ -13,8 +12,7 @@ namespace objmgr {
 
 class group_users {
   public:
-    // Returns the unlocked groups that bear the name or refer to it, and all that refer to these, by rising
-    // ids.
+    // Returns the unlocked groups that bear the name or refer to it, and all their users, by rising ids.
     std::vector<std::uint16_t> find(COB_THIS* session, std::u16string_view name);
     // Drops the index; the next find() builds it anew.
     void forget() { *this = {}; }
@@ -23,9 +21,8 @@ class group_users {
     void has_changed(std::uint16_t id);
     void has_left(std::uint16_t id);
 
-    // Returns the place for the cached digests of a class, whose bounds are 0 until they are computed. They
-    // are valid until the group leaves, as it does when the group of an ancestor leaves. Null without an
-    // index.
+    // Returns the place for a class's digests, whose bounds are 0 until they are computed; null without an
+    // index. They last as long as the group, which leaves when an ancestor's group does.
     digests* digests_of(const ob_group* group, ob_class_id class_id);
 
   private:

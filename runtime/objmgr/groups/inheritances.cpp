@@ -63,8 +63,7 @@ bool has_several_libraries(COB_THIS* session) {
 
 // ---- what the group was compiled with
 
-// Returns what write_inheritances() has stored. Several threads may ask a shared group, so the list's cursor
-// is not moved: it stays at the block that was added.
+// Several threads may use a shared group, so the list's cursor isn't moved: it stays at the block.
 std::span<const class_inheritance> inheritances_of(const ob_group* group) {
     if (!group->extra_blocks) return {};
     const auto* const first = static_cast<const class_inheritance*>(shr_list_current(group->extra_blocks));
@@ -73,8 +72,7 @@ std::span<const class_inheritance> inheritances_of(const ob_group* group) {
     return {first, end};
 }
 
-// Returns the declaration with that id from the list behind the inheritances. Null when there is none, as in
-// older entries.
+// Returns a record of the list behind the inheritances; null when there is none, as in older entries.
 const foreign_declaration* declaration_of(const ob_group* group, std::uint16_t id) {
     const std::span<const class_inheritance> before = inheritances_of(group);
     if (!before.data()) return nullptr;
@@ -102,8 +100,7 @@ bool fits_declaration(const ob_group* group, std::uint16_t id, std::uint64_t dig
     return !compiled || (compiled->digest == digest && (!compiled->bounds || compiled->bounds == bounds));
 }
 
-// Returns how many fields the stored digest covers, with inherited ones. For a main class used_fields counts
-// only its own.
+// Returns how many fields the digest covers, with inherited ones, which used_fields lacks for a main class.
 std::size_t fields_of(const class_inheritance& use, const ancestry& whole) {
     if (use.is_of_ancestor()) return all_fields;
     const std::size_t inherited =
@@ -125,8 +122,7 @@ bool fits(COB_THIS* session, const ob_group* group, const class_inheritance& use
     return now.members == use.digest && fits_declaration(group, use.class_id, now.kind, now.bounds);
 }
 
-// Updates the id by which the group refers to a type of another entry, whose new version may have given the
-// id to another type.
+// Updates the id of a type in another entry, whose new version may have given it to another type.
 void renumber(COB_THIS* session, const class_place& named, ob_group* there) {
     std::uint16_t& number = named.record()->header->item_count;
     const ob_class_id found = ob_type_reference(session, there, plain_type_name(named).data());

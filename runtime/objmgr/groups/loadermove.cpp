@@ -8,8 +8,7 @@ namespace objmgr {
 
 using stage = OB_GroupReference::stage;
 
-// Whether an id means the same entry and record in the loader. System classes are the same in every loader
-// with the same first library, even where they are not loaded yet.
+// System classes are the same in every loader with the same first library, even before they are loaded.
 bool loader_move::is_same(const OB_GroupLoader& loader, std::uint16_t id) const {
     const ob_group_slot& slot = session_->group_table[id];
     if (!slot.entry_name) return true;

@@ -1,9 +1,8 @@
 // The change of a session from its loader to another one, when its libraries change.
 //
 // Everything that the session knows by group id must stay valid: class handles, objects, running routines. So
-// the session can only join a loader in which its ids mean the same entries and its groups are the same
-// records. A loader that is made for the session takes over all ids of the old one, and shares the groups
-// that the session has.
+// it can join a loader only if its ids mean the same entries there, and its groups are the same records. A
+// new loader takes over all ids of the old one, and shares the groups that the session has.
 #pragma once
 
 #include "objmgr/loader.h"

@@ -22,8 +22,7 @@ Entry* find_or_make(ob_property_entries<Entry>& entries, Id id, ob_conpool* pool
     return found || !create ? found : entries.emplace_back(std::make_unique<Entry>(id, pool)).get();
 }
 
-// Makes an empty list, but only when the group is known to have no properties: stored ones that can't be read
-// now would be lost.
+// Only a group that is known to have no properties gets a new list, or unreadable stored ones would be lost.
 ob_group_properties* make_properties(COB_THIS* session, ob_group* group) {
     if (group->properties != no_property_list) return nullptr;
     ob_conpool* pool = ob_init_conpool(session, 10, group->subpool);
