@@ -59,7 +59,7 @@ void free_libraries(COB_THIS* session) {
     session->liblist = nullptr;
 }
 
-// Children may look for what the session has until it is taken away.
+// Takes each out under the lock, since child sessions may still look for it, and frees it without.
 void free_attachments(COB_THIS* session) {
     for (bool are_more = true; are_more;) {
         std::unique_ptr<attachments::attachment> last;
@@ -143,7 +143,7 @@ ob_status ob_runtime_create(COB_THIS* parent, COB_THIS** session) {
         shr_heap_destroy(heap);
         return status::fail;
     }
-    // From the start, so that it locks what its parent locks.
+    // Set from the start, so that the child locks what its parent locks.
     child->parent = parent;
     prepare(child, parent->groups->vm_library_name);
     ob_set_mode(child, mode_run);
@@ -162,7 +162,7 @@ ob_status ob_runtime_create(COB_THIS* parent, COB_THIS** session) {
 
 void ob_mgr_terminate(COB_THIS* session) {
     bool is_outlived = !objmgr::leave_process(session);
-    // While what the requests hold still exists.
+    // Closed while the objects that its requests hold still exist.
     if (session->request_queue) session->request_queue->close();
     ob_delete_working_group(session);
     free_libraries(session);
@@ -176,7 +176,7 @@ void ob_mgr_terminate(COB_THIS* session) {
     values::close_lasting_texts(session);
     free_context(session);
     rt_free_task();
-    // Other threads reach the queue through it until then. The heap may go with it.
+    // Until then, other threads reach the queue through the session object. The heap may go with that object.
     if (session->local_session) session->local_session->detach();
     if (session->request_queue) session->request_queue->destroy(slots::free_memory);
     session->request_queue = nullptr;
