@@ -34,7 +34,7 @@ std::u16string bounds_code(const ob_arraydef* definition) {
     return text + u"]";
 }
 
-// The name of an argument may end in its bounds.
+// An array may also be declared by bounds at the end of the argument's name.
 bool is_array(const ob_group* group, const ob_prototype_argument& argument) {
     return argument.is_array() ||
            (argument.name != no_offset && shr_find_char(group->types->name_pool->text(argument.name), u'['));
@@ -70,7 +70,7 @@ class declaration_store {
         for (ob_prototype_argument& argument : arguments_) argument.flags |= is_array(group, argument);
     }
 
-    // The same prototype in the session's table.
+    // Finds the same prototype in the session's table.
     ob_index find() const {
         std::uint32_t difference;
         return find_prototype(session_, group_,

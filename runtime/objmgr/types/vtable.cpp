@@ -114,7 +114,7 @@ class table_builder {
         return found;
     }
 
-    // In ascending order; the first one to have a token keeps it.
+    // Adds the event's token, in ascending order. The first event with a token keeps it.
     void bind_token(const ob_prototype& prototype) {
         if (!prototype.is_event() || prototype.token == no_index || prototype.routine_id == no_index) return;
         auto below = [](const ob_event_item& item, std::uint16_t token) { return item.token < token; };
@@ -167,7 +167,7 @@ bool load_vtable(COB_THIS* session, ob_group* group, ob_class_entry* record, boo
     for (std::uint32_t i = 0; i < record->ext->override_count; ++i) {
         const ob_vtable_override& own = record->vtable_overrides[i];
         ob_prototype& prototype = record->prototypes[own.prototype];
-        if (prototype.slot != own.slot) prototype.slot = own.slot;  // the runtime's own can't be written
+        if (prototype.slot != own.slot) prototype.slot = own.slot;  // the runtime's own records are read-only
         slots[own.slot] = {prototype.routine_id, own.prototype, group->id, place.id};
     }
     if (!set_vtable(session, group, record, slots)) return false;
