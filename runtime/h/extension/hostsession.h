@@ -1,5 +1,5 @@
-// The session that a host application gets, the same one that extensions see. Its host chooses the width of
-// the texts when it is made.
+// The session that a host application gets, the same that extensions see. By making one of the two, the host
+// chooses between UTF-16 and 8-bit texts.
 #pragma once
 
 #include "objmgr/session.h"
