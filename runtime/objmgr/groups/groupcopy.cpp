@@ -108,7 +108,7 @@ class group_copy {
 
 }  // namespace
 
-// Renames the main class too, also where other groups look it up.
+// Also renames the main class, in the group and in its declarations for other groups.
 bool objmgr::name_group(COB_THIS* session, ob_group* group, const char16_t* new_name) {
     std::u16string old_name = group->name(), class_name = new_name;
     shr_text_lower(class_name.data());

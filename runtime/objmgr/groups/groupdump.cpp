@@ -36,7 +36,7 @@ void for_each_entry(const ob_looksym& table, Call call) {
     for (std::uint32_t i = 0; const ob_lookup_entry* entry = table.entry(i); ++i) call(i, *entry);
 }
 
-// Writes the entries of a table, then its pool. Adds the number of each entry when `number` names it.
+// Writes the entries of a table, then its pool. With a label in `number`, adds the index of each entry.
 void dump_names(const dump_output& output, const char* title, const ob_looksym& table, const char* pool_title,
                 const char* number = nullptr) {
     output.title(title);

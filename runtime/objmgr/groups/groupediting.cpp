@@ -37,7 +37,7 @@ ob_flag compile(COB_THIS* session, std::uint16_t group_id, ob_group* group) {
     return status == 0;
 }
 
-// The groups of their ancestors may have gone while this one was set aside. No other session uses it.
+// Drops the group's runtime classes: their ancestors may have gone while the group was set aside.
 void forget_runtime_classes(ob_group* group) {
     const ob_type_descript* types = group->types->descriptors;
     for (std::uint32_t i = 0; i < types->used; ++i) types->records[i]->runtime_class = nullptr;
@@ -110,7 +110,7 @@ ob_flag ob_replace_group(COB_THIS* session, std::uint16_t group_id, ob_group* gr
                {library.c_str(), entry.c_str(), slot->lock_state, load_full, slot->compile_result}) >= 0;
 }
 
-// Sets the group aside, out of the session. Its record stays unchanged, even if other sessions use it.
+// Takes the group out of the session and keeps it aside, unchanged even if other sessions use it.
 void ob_save_working_group(COB_THIS* session, std::uint16_t group_id) {
     shr::trace_scope trace(session->trace, trace::groups, "ob_save_working_group");
     ob_group* group = find_group(session, group_id);

@@ -31,8 +31,8 @@ inline constexpr std::uint32_t oldest_group_version = 0x10000;
 // Checks a group of which only the global symbols were read.
 [[nodiscard]] bool check_global_symbols(const ob_group* group);
 
-// What the nearest ancestor in another entry was like when a class of this group was compiled; or what a
-// class of another entry was like that this group uses.
+// The state, at the time of compiling, of the nearest ancestor that a class has in another entry; or of a
+// class in another entry that this group uses.
 struct class_inheritance {
     std::uint64_t digest;
     // For a main class that is used, its global symbol, from 1; for all others, the type's id in this group.

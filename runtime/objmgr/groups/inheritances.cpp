@@ -63,7 +63,7 @@ bool has_several_libraries(COB_THIS* session) {
 
 // ---- what the group was compiled with
 
-// Several threads may use a shared group, so the list's cursor isn't moved: it stays at the block.
+// Several threads may use a shared group, so the list's cursor isn't moved: it stays at the only block.
 std::span<const class_inheritance> inheritances_of(const ob_group* group) {
     if (!group->extra_blocks) return {};
     const auto* const first = static_cast<const class_inheritance*>(shr_list_current(group->extra_blocks));
@@ -72,7 +72,7 @@ std::span<const class_inheritance> inheritances_of(const ob_group* group) {
     return {first, end};
 }
 
-// Returns a record of the list behind the inheritances; null when there is none, as in older entries.
+// Returns a declaration from the list behind the inheritances; null if there is none, as in older entries.
 const foreign_declaration* declaration_of(const ob_group* group, std::uint16_t id) {
     const std::span<const class_inheritance> before = inheritances_of(group);
     if (!before.data()) return nullptr;

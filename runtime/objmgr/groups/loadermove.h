@@ -27,8 +27,8 @@ class loader_move {
 
     COB_THIS* session_;
     OB_GroupLoader* old_;
-    std::vector<OB_GroupReference*> taken_;   // to the session's groups, each one counted
-    std::vector<OB_GroupReference*> shared_;  // to the groups that this move has brought into the new loader
+    std::vector<OB_GroupReference*> taken_;   // references to the session's groups, counted
+    std::vector<OB_GroupReference*> shared_;  // references that this move has given a group
 };
 
 }  // namespace objmgr
