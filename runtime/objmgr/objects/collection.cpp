@@ -144,8 +144,8 @@ bool ends_plainly(COB_THIS* session, const OB_OBJECT* object) {
 
 }  // namespace
 
-// Ends no object if the end of any would be noticed, since others may refer to that one. The more objects
-// remain, the more must be made before the next call, so each new object adds little cost.
+// Ends objects that only refer to each other, but none if a script could notice the end of one. The more
+// objects remain, the more must be made before the next call, so each new object adds little cost.
 void objmgr::collect_rings(COB_THIS* session) {
     session->lifetimes->is_crowded = 0;
     if (!session->runtime_flag || session->gc_running) return;

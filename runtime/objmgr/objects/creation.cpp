@@ -32,7 +32,7 @@ bool may_be_made(COB_THIS* session, const OB_RUNTIME_CLASS* runtime_class) {
            !runtime_class->is_menu || !ob_is_group_locked(session, runtime_class->group->id);
 }
 
-// Builds the initial field values if need be. A class without fields has none; image_time is set then.
+// Builds the initial values of the fields if need be. For a class without fields it only sets image_time.
 bool has_image(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class) {
     if (!runtime_class->instance_image) {
         std::atomic_ref image_time(runtime_class->image_time);

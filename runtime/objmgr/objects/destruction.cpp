@@ -39,7 +39,7 @@ struct ob_ending_objects {
 
 namespace {
 
-// Lets objects that a destructor event releases end at once, not after the present one.
+// Lets objects that a destructor event releases end at once, not after the object of the event.
 class immediate_endings {
   public:
     explicit immediate_endings(COB_THIS* session)
@@ -95,7 +95,7 @@ bool ends_unseen(COB_THIS* session, const OB_OBJECT_LOCAL* object) {
            !trace_active(session) && objmgr::has_plain_end(session, object);
 }
 
-// Whether the end of the object may end others than its structures.
+// Whether the end of the object may end other objects, apart from its structures.
 bool leads_on(const OB_OBJECT_LOCAL* object, int depth = 0) {
     if (object->runtime_class->holds == OB_RUNTIME_CLASS::contents::numbers) return false;
     return !std::all_of(object->fields, object->fields + object->field_count,
@@ -109,7 +109,7 @@ bool leads_on(const OB_OBJECT_LOCAL* object, int depth = 0) {
                         });
 }
 
-// Does all that comes before the release of the fields.
+// Runs the destructor event and ends the parts: all that comes before the release of the fields.
 ob_status begin_end(COB_THIS* session, OB_OBJECT_LOCAL* object) {
     object->phase = life::ending;
     if (ends_unseen(session, object)) {

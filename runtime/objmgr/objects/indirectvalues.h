@@ -5,7 +5,7 @@
 
 struct ob_indirect_value {
     const char16_t* getter;     // null when no routine computes the value
-    std::uint16_t type;         // of a value without getter
+    std::uint16_t type;         // the type of a value without getter
     const char16_t* item_name;  // the item's name, when the value is an item of a system enumeration
 };
 

@@ -55,7 +55,7 @@ ob_status OB_OBJECT_SYSTEM::clone(OB_OBJECT** copy) {
 value_record* OB_OBJECT_SYSTEM::getFieldLvalue(std::uint32_t) { return nullptr; }
 ob_status OB_OBJECT_SYSTEM::reserved29() { return status::ok; }
 
-// All places that name this object name the target then, which must belong to the same session.
+// Makes all places that name this object name the target, which must belong to the same session.
 void OB_OBJECT_SYSTEM::transferReferences(OB_OBJECT* target) {
     if (target == this) return;
     holders.for_each([&](void* place, bool external) {

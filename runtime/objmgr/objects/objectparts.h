@@ -53,7 +53,7 @@ inline value_record copied_value(const value_record& declared) {
     return {declared.bits, static_cast<std::uint16_t>(declared.flags & ~dropped), declared.type};
 }
 
-// Whether an exception was thrown since `earlier` was pending: objects are also made while one is.
+// Whether a new exception is pending in place of `earlier`: objects are also made while one is pending.
 inline bool has_new_exception(const COB_THIS* session, const OB_OBJECT* earlier) {
     return session->pending_exception && session->pending_exception != earlier;
 }
@@ -68,7 +68,7 @@ inline const char16_t* class_name_of(OB_OBJECT* object) {
     return object->getClassName(&name) >= 0 && name ? name : u"";
 }
 
-// Whether the object ends without a destructor event, a parent or a native object that must be told.
+// Whether the object has no destructor event, no parent and no native object that must be told of its end.
 bool has_plain_end(COB_THIS* session, const OB_OBJECT_LOCAL* object);
 
 // Reports the activity object_create or object_destroy of an object.
