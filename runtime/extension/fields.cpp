@@ -140,7 +140,7 @@ OVStatus COV_Session::UpdateField(OVObject object, OVId field) {
 #include "typedslots.def"
 
 IOV_Value* COV_Session::GetAnyField(OVObject object, OVId field, OVBool* is_null) {
-    // The result of an indirect field's function is kept in a place of type any.
+    // Functions of indirect fields give a place of type any, so the field's own type is checked here.
     if (is_indirect(field) && GetFieldType(GetClass(object), field) != ov_any) field = ov_no_id;
     return find(*this, object, field).show(*this, is_null);
 }

@@ -89,7 +89,7 @@ class native_call {
         return has_outermost_ ? &outermost_ : nullptr;
     }
     void push_frame();
-    // Also leaves a nesting level: at the outermost one, waiting work is done, as exceptions are reported.
+    // Also leaves a nesting level. Waiting work, such as reporting exceptions, is done at the outermost one.
     void pop_frame();
     // Ends what the innermost frame has; the frame stays.
     void renew_frame();

@@ -43,6 +43,6 @@ struct ob_native_class {
     ob_group* group;
     const char16_t* name;
     bool is_visual;
-    std::uint16_t inherited_methods = 0;  // from the same library; its own are numbered behind them
+    std::uint16_t inherited_methods = 0;  // of ancestors from the same library; own ones are numbered behind
     ob_native_class* next = nullptr;
 };

@@ -139,7 +139,7 @@ class lifetime_event {
 void end_extension(COV_Session& session, const ob_native_class& its_class, void* extension,
                    const char16_t* routine) {
     outward_call call(session, its_class.library->is_wide);
-    // The virtual function has the same place in both kinds of extension objects.
+    // Destroy() has the same virtual slot in both kinds of extension objects.
     if (!call.run("Destroy", [&] { static_cast<IOVX_ExtensionObject*>(extension)->Destroy(); }))
         raise_failure(session.session, error::native_object_not_ended, its_class.library->path.c_str(),
                       its_class.name, routine);

@@ -47,7 +47,7 @@ COV_Session::COV_Session(COB_THIS* its_session) : session(its_session), global_(
 
 COV_Session::~COV_Session() = default;
 
-// Repeated, since the objects that end may run scripts, which may use extensions again.
+// Repeats all steps, since objects that end may run scripts, which may use extensions again.
 void COV_Session::end() {
     std::vector<std::shared_ptr<library>> left;
     do {

@@ -1,5 +1,5 @@
-// The session that a host application gets, the same that extensions see. By making one of the two, the host
-// chooses between UTF-16 and 8-bit texts.
+// The session that a host application gets, the same that extensions see. The function that the host calls
+// decides whether texts are UTF-16 or 8-bit.
 #pragma once
 
 #include "objmgr/session.h"

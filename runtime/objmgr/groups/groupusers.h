@@ -1,8 +1,7 @@
 // An index of which loaded groups refer to which others. It is kept while a session compiles entries one by
 // one, so that not all groups are searched for each.
 //
-// Groups refer to each other by names. Names are ignored when their group has left, as its load number
-// differs.
+// Groups refer to each other by names. The names of a group that has left are ignored, by its load number.
 #pragma once
 
 #include "digests.h"

@@ -108,7 +108,7 @@ bool take_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t field, value
 
 ob_status move_into_field(OB_OBJECT* object, std::uint32_t field, value_record* value) {
     ob_status result = object->setField(field, value);
-    // The field has taken these over, but they are still in the record.
+    // Arrays and blobs belong to the field now, but are still in the record.
     if (result >= 0 && (value->is_array() || value->type == type_blob)) value->bits = 0;
     return result;
 }

@@ -237,7 +237,7 @@ ob_status OB_INPROC_MARSHALING::writeError(const rt_error_record* error) {
     return send(answer::error, content);
 }
 
-// The caller gets a copy. Objects of all other system classes have native parts, which can't be copied.
+// The caller gets a copy. Only exceptions of these system classes can be copied: others have native parts.
 ob_status OB_INPROC_MARSHALING::writeException(OB_OBJECT* exception) {
     COB_THIS* session = target_->getObThis();
     const OB_RUNTIME_CLASS* its_class = ob_get_obinst_record(exception);

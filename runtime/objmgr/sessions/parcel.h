@@ -86,7 +86,7 @@ class parcel {
     std::size_t read_ = 0;
     std::vector<exported_object> exports_;
     std::size_t next_export_ = 0;
-    const void* loader_ = nullptr;  // the sender's; only compared
+    const void* loader_ = nullptr;  // the sender's loader; only compared
 };
 
 }  // namespace objmgr

@@ -95,7 +95,7 @@ class OB_PROCESS final : public OB_IPROCESS {
         return end_sessions([parent](const entry& each) { return each.parent == parent; });
     }
 
-    // Children that have not ended still take the lock of their root session, and ask whether it is open.
+    // Keeps a closed root session, whose lock and state are still used by children that have not ended.
     void keep_outlived(COB_THIS* record, OB_ILOCAL_SESSION* session) {
         std::scoped_lock lock(lock_);
         outlived_.try_emplace(record, session);

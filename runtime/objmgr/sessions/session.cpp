@@ -52,14 +52,14 @@ void take_libraries(COB_THIS* session, COB_THIS* parent) {
     ob_share_typedef_group(session, parent);
 }
 
-// Without the lock: objects that go with their groups may run scripts.
+// Call it without the session's lock, since objects that go with their groups may run scripts.
 void free_libraries(COB_THIS* session) {
     ob_release_group_table(session);
     if (session->liblist) ob_liblist_free(session, session->liblist, nullptr);
     session->liblist = nullptr;
 }
 
-// Takes each out under the lock, since child sessions may still look for it, and frees it without.
+// Takes attachments out under the lock, as child sessions may look for them, and frees them without it.
 void free_attachments(COB_THIS* session) {
     for (bool are_more = true; are_more;) {
         std::unique_ptr<attachments::attachment> last;
@@ -176,7 +176,7 @@ void ob_mgr_terminate(COB_THIS* session) {
     values::close_lasting_texts(session);
     free_context(session);
     rt_free_task();
-    // Until then, other threads reach the queue through the session object. The heap may go with that object.
+    // Until it is detached, other threads reach the queue through the session object. It may own the heap.
     if (session->local_session) session->local_session->detach();
     if (session->request_queue) session->request_queue->destroy(slots::free_memory);
     session->request_queue = nullptr;

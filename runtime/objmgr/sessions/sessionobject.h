@@ -39,7 +39,7 @@ class OB_REMOTE_REFERENCE final : public OB_IREMOTE_REFERENCE {
     std::atomic<std::uint32_t> count_{1};
     std::uint32_t id_;
     OB_LOCAL_SESSION* owner_;
-    OB_OBJECT* object_;       // this place is a holder
+    OB_OBJECT* object_;       // counts as a holder of the object
     const OB_OBJECT* known_;  // the key in exported_objects_
 };
 

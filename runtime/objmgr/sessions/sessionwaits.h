@@ -9,7 +9,7 @@
 
 namespace objmgr {
 
-inline constexpr ob_status endless_wait = status::code(0x80040C71);  // of a refused call
+inline constexpr ob_status endless_wait = status::code(0x80040C71);  // the status of a refused call
 
 class session_wait {
   public:
@@ -23,7 +23,7 @@ class session_wait {
 
   private:
     const OB_ILOCAL_SESSION* const waiting_;
-    const OB_ILOCAL_SESSION* target_ = nullptr;  // null in another program
+    const OB_ILOCAL_SESSION* target_ = nullptr;  // null when it is in another program
     session_wait* outer_ = nullptr;              // of the same session
     COB_THIS* const session_;
     const std::uint32_t sequence_;

@@ -53,7 +53,7 @@ inline class_place ancestor_of(COB_THIS* session, const class_place& place) {
     return resolve(session, ancestor) == 1 ? ancestor : no_place;
 }
 
-// Returns the first ancestor with the answer true. Those of damaged groups may lead round in circles.
+// Returns the first ancestor for which answer() is true. Damaged groups may have circles of ancestors.
 template <typename Answer>
 class_place find_ancestor(COB_THIS* session, class_place place, Answer answer) {
     for (std::uint32_t level = 0; level < deepest_ancestry; ++level) {

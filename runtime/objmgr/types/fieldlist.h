@@ -37,7 +37,7 @@ struct class_field {
 
 struct field_list {
     std::vector<class_field> fields;
-    std::uint32_t from_system_classes = 0;  // the number; if there are none, that from the root class
+    std::uint32_t from_system_classes = 0;  // the number of fields of the root and of system classes
     std::uint32_t status = field_ok;
 };
 
@@ -56,7 +56,7 @@ class ancestor_types {
         if (to.group != from.group && to.group != session_->system_typedef_group) passed_.push_back(to);
     }
     std::size_t passed() const { return passed_.size(); }
-    // Forgets the steps behind the first ones, whose number passed() has given.
+    // Forgets all but the first `passed` steps.
     void descend(std::size_t passed) { passed_.resize(passed); }
 
     // Returns the id; no_class, and a status that is not 0, when the type can't have one.

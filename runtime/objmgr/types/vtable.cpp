@@ -1,8 +1,8 @@
 // Virtual tables and event tables.
 //
 // A class's table begins as a copy of its ancestor's, so the tables of all ancestors come first. A class that
-// is declared gets its table from its prototypes. One that was read gets it from the entries that it stored
-// of itself; only when an ancestor has changed since are its prototypes placed anew.
+// is declared gets its table from its prototypes. A class that was read gets it from the stored entries of
+// its own slots; only when an ancestor has changed since are its prototypes placed anew.
 #include <cstdlib>
 #include <vector>
 
