@@ -51,7 +51,6 @@ auto in_its_kind(COV_Session& session, const library& asked, const char16_t* tex
 
 // Returns the native class that declares a routine of an extension. Null after a runtime error.
 ob_native_class* class_of_routine(COB_THIS* session, const ob_called_routine& routine);
-// Raises the runtime error of that number.
 void raise_failure(COB_THIS* session, std::uint32_t error, const char16_t* library, const char16_t* its_class,
                    const char16_t* routine);
 // Ends the extension object of an object, if it has one.

@@ -6,8 +6,7 @@ namespace {
 
 constexpr std::u16string_view blanks = u" \t";
 
-// The first line of a function's script: up to its closing parenthesis, and behind that the classes that it
-// throws.
+// Reads the first line of a function's script: up to its closing parenthesis, and the classes that it throws.
 class declaration_line {
   public:
     explicit declaration_line(std::u16string_view script) : script_(script) {}

@@ -1,5 +1,5 @@
 // Reading compiled groups. A group and all its parts lie in a sub-pool of the group heap; when any part can't
-// be read, the sub-pool goes as a whole and the status says why.
+// be read, the sub-pool is freed as a whole and the status says why.
 #include "groupformat.h"
 #include "groups.h"
 #include "objmgr/editing.h"

@@ -18,7 +18,7 @@ OVRESULT OB_GroupReference::QueryInterface(const OVIID&, void** object) {
 }
 
 std::uint32_t OB_GroupReference::AddRef() {
-    // Under the lock, so that a release that has just reached zero sees it.
+    // Counted under the lock, so that a release that has just reached zero sees the new count.
     std::lock_guard lock(loader->lock_);
     return ++count;
 }

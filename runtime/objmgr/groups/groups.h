@@ -11,8 +11,8 @@
 
 namespace objmgr {
 
-// A session has one library and one entry open at a time. While this lives it can open others: groups are
-// also loaded in the middle of writing one.
+// A session has one library and one entry open at a time. While this object lives the session can open
+// others: groups are also loaded in the middle of writing one.
 class library_aside {
   public:
     explicit library_aside(COB_THIS* session)

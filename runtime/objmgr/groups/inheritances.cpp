@@ -100,7 +100,7 @@ bool fits_declaration(const ob_group* group, std::uint16_t id, std::uint64_t dig
     return !compiled || (compiled->digest == digest && (!compiled->bounds || compiled->bounds == bounds));
 }
 
-// Returns how many fields the digest covers, with inherited ones, which used_fields lacks for a main class.
+// Returns the number of fields in the digest; used_fields leaves out those that a main class inherits.
 std::size_t fields_of(const class_inheritance& use, const ancestry& whole) {
     if (use.is_of_ancestor()) return all_fields;
     const std::size_t inherited =

@@ -212,7 +212,7 @@ ob_status ob_get_routine_arg_property_set(COB_THIS* session, ob_class_hndl handl
 void ob_free_group_property_list(ob_group_properties* properties) {
     ob_group_properties* own = properties;
     properties->group->properties.compare_exchange_strong(own, nullptr);
-    // Without a session the pool goes with the group.
+    // Without a session the pool is freed with the group.
     if (COB_THIS* session = rt_get_current_this()) ob_del_conpool(session, properties->pool);
     delete properties;
 }

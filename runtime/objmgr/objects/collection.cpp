@@ -1,4 +1,4 @@
-// Collection: ends the objects that nothing outside them leads to, then lets go of the groups that nothing
+// Garbage collection: ends the objects that nothing else refers to, then unloads the groups that nothing
 // needs.
 //
 // It looks at loaded groups alone and never loads one. Ending objects runs their destructor events, which may

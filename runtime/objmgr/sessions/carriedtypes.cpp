@@ -32,8 +32,7 @@ class type_walk {
         return name ? name : u"class";
     }
 
-    // Structures may have arrays of their own kind. The runtime takes care of inherited fields of system
-    // classes.
+    // Structures may have arrays of their own kind. Fields of system classes are left to the runtime.
     std::u16string look_at_fields(ob_class_hndl declared) {
         const OB_RUNTIME_CLASS* const its_class = runtime_class_of(session_, declared);
         if (!its_class || std::ranges::find(seen_, declared) != seen_.end()) return {};

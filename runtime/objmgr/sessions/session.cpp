@@ -150,7 +150,7 @@ ob_status ob_runtime_create(COB_THIS* parent, COB_THIS** session) {
     child->run_flags |= run_flags_of_children;
     rt_init(child, heap);
     child->development_env = 0;
-    child->service_flags = parent->service_flags;  // what is secured stays so on other threads
+    child->service_flags = parent->service_flags;  // withheld services stay so on other threads
     child->native_code_app = parent->native_code_app;
     FN_Init(child, heap, FN_GetExeInstance(parent), 1);
     take_libraries(child, parent);

@@ -74,7 +74,7 @@ class OB_REMOTE_SESSION final : public OB_IREMOTE_SESSION {
     objmgr::proxy_set proxies_;
 };
 
-// A part of its session, whose count it shares.
+// A part of its session, with the same reference count.
 class OB_INPROC_MARSHALING_FACTORY final : public OB_IMARSHALING_FACTORY {
   public:
     explicit OB_INPROC_MARSHALING_FACTORY(OB_ILOCAL_SESSION* target) : target_(target) {}

@@ -53,7 +53,7 @@ std::u16string signature(COB_THIS* session, ob_group* group, std::uint16_t retur
     return text;
 }
 
-// What a declaration says may lie in the pools that grow meanwhile, so everything is copied first.
+// The texts and arguments of a declaration may lie in pools that grow meanwhile, so all are copied first.
 class declaration_store {
   public:
     declaration_store(COB_THIS* session, ob_group* group, const ob_prototype_declaration& from)

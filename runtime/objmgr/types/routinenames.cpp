@@ -16,7 +16,7 @@ namespace {
 constexpr std::uint16_t name_flags = 0x1500;  // declared, and the value is an index
 constexpr std::uint16_t has_body = 1;
 
-// Functions that are declared in several groups may lead round in circles.
+// Limits the steps from group to group: functions that are declared in several may lead round in circles.
 constexpr unsigned longest_way = 256;
 
 ob_index find_name(COB_THIS* session, ob_looksym* names, const char16_t* name, std::uint16_t kind,

@@ -63,7 +63,7 @@ OB_RUNTIME_CLASS* ob_get_runtime_class(COB_THIS* session, ob_group* group, ob_cl
     if (!record || !record->ext) return nullptr;
     OB_RUNTIME_CLASS* present = record->runtime_class.load(std::memory_order_acquire);
     if (present) return present;
-    // Sessions may make it at the same time. The first one stays, the others go with the group.
+    // Several sessions may make one at the same time. The first is used, the others are freed with the group.
     OB_RUNTIME_CLASS* made = objmgr::new_runtime_class(session, group, record);
     return record->runtime_class.compare_exchange_strong(present, made) ? made : present;
 }
