@@ -15,7 +15,7 @@ namespace extension {
 
 namespace {
 
-constexpr std::size_t longest_name = 1024;  // with the ending 0
+constexpr std::size_t longest_name = 1024;  // with the null at the end
 
 class item final : public IOV_RSItemData {
   public:
@@ -46,7 +46,7 @@ class item final : public IOV_RSItemData {
     std::vector<std::byte> bytes_;
 };
 
-// Answers whether the bytes are a number of the type.
+// Reads the bytes as a number of the type. Returns false when they are none.
 bool read_number(const item& given, OVType type, double& number) {
     switch (given.size()) {
         case 1: number = given.as<std::uint8_t>(); return true;

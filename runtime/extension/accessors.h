@@ -1,4 +1,4 @@
-// Between tabular results and the simpler interface by which extensions give and read them.
+// Converts between tabular results and the simpler interface by which extensions give and read them.
 #pragma once
 
 #include "objmgr/slots.h"
@@ -7,9 +7,9 @@
 
 namespace extension {
 
-// A result that reads what the extension's accessor gives. Null when the accessor fails.
+// Returns a result that reads from an extension's accessor; null when the accessor fails.
 slots::counted<IOV_ResultSet> result_of(IOV_ResultSetAccessor* accessor);
-// With one count, for the extension.
+// Returns an accessor to the result. The extension releases its one reference.
 IOV_ResultSetAccessor* accessor_of(IOV_ResultSet* result);
 
 }  // namespace extension

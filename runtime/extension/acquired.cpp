@@ -5,7 +5,7 @@ using namespace extension;
 
 namespace {
 
-// Null, of the same type.
+// Returns a null value of the same type.
 value_record emptied(const value_record& value) {
     constexpr std::uint16_t kept = value_flag::detail | value_flag::storage | value_flag::takes_any;
     if (value.is_array())
@@ -13,7 +13,7 @@ value_record emptied(const value_record& value) {
     return {0, static_cast<std::uint16_t>((value.flags & kept) | value_flag::null), value.type};
 }
 
-// With the other's type.
+// Returns a new value that is a copy of the source, with its type.
 owned_value& copy_of(COV_Session& session, const place& source) {
     owned_value& copy = session.keep(source.class_group());
     if (const value_record* value = source.target()) copy.record = emptied(*value);
@@ -23,7 +23,7 @@ owned_value& copy_of(COV_Session& session, const place& source) {
 
 }  // namespace
 
-// What is taken out of a variable leaves it null. Arrays are copied, and so is what may not be changed.
+// Moves a value out of its variable, which becomes null. Arrays and read-only values are copied.
 IOV_Value* COV_Session::AcquireValue(IOV_Value* source) {
     if (!source) return nullptr;
     place from = static_cast<value*>(source)->where();
@@ -38,8 +38,8 @@ IOV_Value* COV_Session::AcquireArrayItemValue(OVArray array, const std::int32_t*
     return item ? AcquireValue(&shown) : nullptr;
 }
 
-// A value that the extension has acquired takes the other's type. Those of the program keep theirs, which its
-// compiled code trusts.
+// A value that the extension has acquired gets the source's type. Values of the program keep their type,
+// which its compiled code trusts.
 void COV_Session::SetValue(IOV_Value* target, IOV_Value* source) {
     if (!target || !source) return;
     place to = static_cast<value*>(target)->where();
@@ -49,7 +49,7 @@ void COV_Session::SetValue(IOV_Value* target, IOV_Value* source) {
     const auto acquired = std::find_if(kept_.begin(), kept_.end(),
                                        [target](const owned_value& each) { return &each.shown == target; });
     if (acquired == kept_.end()) return void(to.set(from));
-    // The source may lie in what the target lets go of.
+    // Copied first, since the source may lie in what the target releases.
     const owned_value& copy = copy_of(*this, from);
     acquired->clear();
     acquired->record = emptied(copy.record);

@@ -11,7 +11,7 @@ operand_list::operand_list(COV_Session& session, const ob_called_routine& routin
     values_.reserve(count);
     expr_stack_slot* first = session.session->expr_stack_top - count;
     for (std::uint32_t i = 0; i < count; ++i) {
-        // A variable is declared as the method has it, an operand as its caller had it.
+        // The type id of a variable belongs to the method's group, that of an operand to its caller's.
         const bool is_declared = first[i].flags & expr_stack_slot::variable;
         const bool is_read_only = i < prototype.argument_count() && parameters[i].mode() == pass_readonly;
         values_.emplace_back(place(session.session, &first[i].value,

@@ -1,5 +1,5 @@
-// How an extension answers the call of a script: with the arguments and the place for the result that it
-// knows as OVCallInfo.
+// Calls of extensions by scripts. The extension gets the arguments and the place for the result as
+// OVCallInfo.
 #pragma once
 
 #include <memory_resource>
@@ -25,7 +25,7 @@ class operand_list final : public IOV_Arguments {
     std::pmr::vector<value> values_{&memory_};
 };
 
-// On the topmost operands, which are the method's while it lasts.
+// A call with the topmost operands as arguments, which can be used as long as this lives.
 class answered_call {
   public:
     answered_call(COV_Session& session, bool texts_are_wide, const ob_called_routine& routine,
@@ -33,8 +33,8 @@ class answered_call {
     answered_call(const answered_call&) = delete;
     ~answered_call();
 
-    // The call gets the record and answers a status. The result becomes that of the running call. False when
-    // it has failed or crashed.
+    // Runs call(), which gets the OVCallInfo and returns a status. Its result becomes that of the running
+    // call. Returns false when it has failed or crashed.
     template <typename Call>
     bool run(Call&& call) {
         OVStatus status = ov_failed;

@@ -1,7 +1,7 @@
 // Arrays and their items.
 //
-// An item has one index for each dimension. In a list that grows it counts from 1: writing makes all up to
-// it.
+// An item has one index for each dimension. In an unbounded array it counts from 1, and writing an item makes
+// all before it.
 #include "objmgr/arrays.h"
 
 #include "located.h"
@@ -15,7 +15,7 @@ namespace {
 
 constexpr std::uint32_t no_item = 0xFFFFFFFF;
 
-// From 0.
+// Returns the index of an item from 0, or no_item.
 std::uint32_t position(COB_THIS* session, const ob_array* array, const std::int32_t* indexes) {
     if (!array || !indexes) return no_item;
     if (array->is_unbounded())
@@ -75,7 +75,7 @@ OVArray COV_Session::NewUnboundedObjectArray(OVClass its_class) {
 
 std::uint32_t COV_Session::GetArrayLength(OVArray array) { return array ? array->size() : 0; }
 
-// A list that grows has one dimension, from 1 to its present length.
+// An unbounded array has one dimension, from 1 to its present length.
 OVArrayInfo* COV_Session::GetArrayInfo(OVArray array) {
     if (!array) return nullptr;
     const std::size_t dimensions = array->is_unbounded() ? 1 : array->dimensions;
@@ -134,7 +134,7 @@ IOV_Value* COV_Session::GetAnyArrayItem(OVArray array, const std::int32_t* index
     return find_item(session, array, indexes).show(*this, is_null);
 }
 
-// The description saves nothing here: the array knows its bounds.
+// The description isn't needed, since the array knows its bounds.
 OVStatus COV_Session::SetByteArrayItemWithInfo(OVArray array, const std::int32_t* indexes, std::uint8_t given,
                                                const OVArrayInfo* info) {
     return info ? SetByteArrayItem(array, indexes, given) : OVStatus{ov_ok};

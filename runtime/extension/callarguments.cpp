@@ -4,7 +4,7 @@
 
 using namespace extension;
 
-// One that is null stays a null of the type. One that can't be set is not added.
+// Adds an argument. A null one stays a null of the type; one that can't be set is dropped.
 template <typename Set>
 OVStatus COV_Session::add_argument(OVCallInfo* call, OVType type, OVBool is_null, Set set) {
     if (!call) return ov_no_memory;

@@ -20,7 +20,7 @@ value_record null_of(COV_Session& session, const ob_called_routine& routine) {
                                 prototype.flags & ob_prototype::returns_array);
 }
 
-// What a call gets of an argument. It takes over the data of a copy, but no hold of an object.
+// Returns what a call gets for an argument. The call owns copied data, but is no holder of an object.
 value_record passed(COB_THIS* session, const value& argument) {
     const place& its_place = argument.where();
     value_record given = its_place.record();
@@ -63,7 +63,7 @@ OVStatus told(ob_status done) {
     }
 }
 
-// The call gets the arguments and the place for the result.
+// Makes a call with the arguments of `info`, and puts the result there.
 template <typename Call>
 OVStatus invoke(COB_THIS* session, OVCallInfo* info, Call call) {
     objmgr::nesting_scope nesting(session);
@@ -110,7 +110,7 @@ prepared_call::prepared_call(COV_Session& session, const ob_called_routine& rout
         if (each.mode() != pass_variable) add(routine.group, each);
 }
 
-// Numbers begin as 0, texts empty, objects null.
+// Adds an argument for a parameter. Numbers begin as 0, texts empty, objects null.
 void prepared_call::add(const ob_group* group, const ob_prototype_argument& parameter) {
     COB_THIS* session = session_.session;
     value_record begins = objmgr::null_of_type(session, group, parameter.type, parameter.is_array());

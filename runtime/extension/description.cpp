@@ -14,7 +14,7 @@ namespace {
 
 constexpr std::size_t most_dimensions = 8;
 
-// Every function answers false after a problem, and nothing is read from then on.
+// Reads a description. Every function returns false after an error, which ends the reading.
 class description_reader {
   public:
     description_reader(std::u16string_view text, reading depth) : lines_(text), depth_(depth) {}
@@ -151,7 +151,7 @@ bool description_reader::read_system_event(described_method& method) {
             fail("Invalid event token name:%s in line:%d\n", event.c_str(), lines_.number()));
 }
 
-// Functions of a class may share a name, events share theirs with nothing before them. Null after a problem.
+// Only functions of a class may have a name that another method has. Returns null after an error.
 described_method* description_reader::add(described_method method) {
     bool is_global = section_ == section::functions;
     auto& methods = is_global ? found_.functions : found_.classes.back().methods;
@@ -176,7 +176,7 @@ bool description_reader::read_arguments(described_method& method) {
     return take(token_kind::line_end, "<EOL>");
 }
 
-// With the sign behind it.
+// Reads an argument and the sign behind it.
 bool description_reader::read_argument(described_argument& argument) {
     argument.mode = lines_.next_is(token_kind::ref_)        ? passing::by_reference
                     : lines_.next_is(token_kind::readonly_) ? passing::read_only

@@ -26,7 +26,7 @@
 
 namespace extension {
 
-// As prototypes have it.
+// The values are those of pass_mode.
 enum class passing : std::uint8_t { by_value = 0, by_reference = 1, read_only = 3 };
 
 struct described_bounds {
@@ -37,7 +37,7 @@ struct described_argument {
     std::u16string name;
     std::u16string type;
     passing mode;
-    std::optional<std::vector<described_bounds>> bounds;  // of an array; none when it grows
+    std::optional<std::vector<described_bounds>> bounds;  // of an array; none for an unbounded one
 };
 
 struct described_method {
@@ -61,11 +61,11 @@ struct described_class {
 struct description {
     std::vector<described_class> classes;
     std::vector<described_method> functions;
-    std::u16string problem;  // the first one, which ended the reading; else empty
+    std::u16string problem;  // the error that has ended the reading, or empty
 };
 
-// Signatures alone are for who gives them to the compiler: whatever follows the name of a method is left to
-// it, and methods have neither arguments nor system events. A method may then come twice.
+// With signatures alone, whatever follows the name of a method is left to the compiler: methods have neither
+// arguments nor system events, and the same method may come twice.
 enum class reading { whole, signatures };
 
 description read_description(std::u16string_view text, reading depth);

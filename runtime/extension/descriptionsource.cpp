@@ -15,7 +15,7 @@ std::u16string quoted(std::u16string_view text) {
     return made + u"\"";
 }
 
-// With the words that the compiler wants in place of the description's.
+// Returns the declaration of a method, with the compiler's keywords in place of the description's.
 std::u16string declaration_of(const described_method& method) {
     const std::size_t parameters = method.signature.find(u'(');
     const bool has_result = method.type != u"void";

@@ -10,12 +10,12 @@
 namespace extension {
 
 struct entry_source {
-    std::u16string entry;  // the name of what is compiled
+    std::u16string entry;  // the name of the compiled entry
     std::u16string text;
 };
 
-// The path is that of the library. What is described twice has the last source alone; a forward one gives way
-// to the class itself.
+// Returns the sources for the library with that path. When a name is described twice, the last source counts;
+// a forward declaration counts only without the class itself.
 std::vector<entry_source> sources_of(const description& described, std::u16string_view path);
 
 }  // namespace extension

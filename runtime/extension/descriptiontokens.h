@@ -33,7 +33,7 @@ enum class token_kind : std::uint8_t {
 
 struct token {
     token_kind kind = token_kind::unknown;
-    std::u16string text;  // in lower case; of signs and the line end as messages write them
+    std::u16string text;  // in lower case; for signs and line ends, their name in messages
 };
 
 // Walks over the lines that are not empty, and over the tokens of one. Lines count from 1.

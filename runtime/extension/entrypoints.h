@@ -6,7 +6,7 @@
 
 namespace extension {
 
-// What a library is linked with has functions, too, such as the runtime's own OVX_GetVersion.
+// Ignores functions of libraries that this one is linked with, such as the runtime's own OVX_GetVersion.
 template <typename Function>
 Function entry_point(HMODULE library, const char* name) {
     void* found = GetProcAddress(library, name);

@@ -8,7 +8,7 @@
 
 namespace {
 
-// The group that declares the type. Null for none.
+// Returns the group that declares the type, or null.
 ob_group* find_type(COB_THIS* session, const char16_t* name, ob_class_id* type) {
     std::uint16_t group_id = no_index;
     const ob_class_hndl handle = ob_global_reference(session, extension::lower(name).c_str(), &group_id);

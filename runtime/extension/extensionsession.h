@@ -15,9 +15,9 @@
 namespace extension {
 class library;
 class prepared_call;
-// In the user's code page; empty when it has other characters.
+// Returns the text in the user's code page; empty when it has other characters.
 std::string narrow_text(const char16_t* text);
-// As names are stored.
+// Returns the name in lower case, as names are stored.
 std::u16string lower(const char16_t* name);
 }  // namespace extension
 
@@ -31,52 +31,52 @@ class OV_INTERFACE COV_Session final : public IOV_Session {
 #include "ovxslots.def"
 #undef OV_SLOT
 
-    // The same for libraries with 8-bit texts; it belongs to this one.
+    // Returns the session for libraries with 8-bit texts, which this one owns.
     IOV_SessionA* narrow();
 
-    // The innermost call of a native method. The outermost one is there without any.
+    // Returns the innermost call of a native method. The outermost call exists even when none runs.
     extension::native_call& call() { return *innermost_; }
-    // Answers how many there were, which is what ends a call with those above it.
+    // Returns the number of calls before this one. end_calls() with that number ends it and all calls inside.
     std::size_t begin_call();
     void end_calls(std::size_t kept);
-    // The outermost call that what stands behind an object is answering; null for none.
+    // Returns the outermost running call of an extension object; null when there is none.
     extension::native_call* call_on(const void* extension);
 
-    // These belong to the innermost frame from then on. Without one they end at once, and null comes back.
+    // Gives a value, object or place to the innermost frame. Without a frame it ends, and the result is null.
     value_record* own(value_record value);
     OB_OBJECT* own(OB_OBJECT* object);
     IOV_Value* show(const extension::place& place);
-    // A null value that stays until it is dropped. Its type is read in the terms of the group.
+    // Makes a null value that stays until drop(). The group is the one that its type id belongs to.
     extension::owned_value& keep(std::uint16_t group_id = no_index);
-    // False for a value that is not kept.
+    // Returns false when the value is not a kept one.
     bool drop(const IOV_Value* value);
 
-    // A library may use a group or class that it was given until the session ends, also when no script needs
-    // it any more.
+    // Keeps a group loaded until the session ends, since the library that gets it, or one of its classes, may
+    // use it until then.
     OVGroup give(OVGroup group);
     OVClass give(OVClass its_class);
 
-    // Before the library makes an object for the session. False when it fails to take that in; the error is
-    // raised then.
+    // Call it before the library makes an object for the session. Returns false, with a runtime error raised,
+    // when the library fails to accept the session.
     bool join(const std::shared_ptr<extension::library>& joined);
-    // Tells the libraries that the session ends, and lets go of everything.
+    // Tells the libraries that the session ends, and releases everything.
     void end();
     void mark();
 
     COB_THIS* const session;
-    // What the library that is called takes.
+    // Whether the library that is being called uses UTF-16 texts.
     bool texts_are_wide = true;
 
   private:
     bool tell(const extension::library& told, OVNotification event);
-    // The end of the list for the call of a script.
+    // Returns the end of the list for a call that a script makes.
     std::list<extension::prepared_call>::iterator find_prepared(const OVCallInfo* call);
     template <typename Set>
     OVStatus add_argument(OVCallInfo* call, OVType type, OVBool is_null, Set set);
-    // Where a global variable is shared.
+    // Returns the group that shares a global variable, and the variable's number there.
     std::pair<OVGroup, OVId> find_global(OVId variable);
 
-    // Behind the innermost one lie empty ones that are used again.
+    // Calls behind the innermost one are empty, and are used again.
     std::list<extension::native_call> calls_;
     std::list<extension::native_call>::iterator innermost_;
     std::size_t depth_ = 1;
@@ -84,11 +84,11 @@ class OV_INTERFACE COV_Session final : public IOV_Session {
     std::list<extension::owned_value> kept_;
     std::list<extension::prepared_call> prepared_;
     std::vector<std::shared_ptr<extension::library>> joined_;
-    std::vector<bool> given_groups_;  // by their number
+    std::vector<bool> given_groups_;  // by group id
     std::map<std::u16string, void*, std::less<>> properties_;
-    std::vector<std::pair<std::uint16_t, OVId>> globals_of_entries_;  // by group
+    std::vector<std::pair<std::uint16_t, OVId>> globals_of_entries_;  // group id and number there
     std::shared_ptr<IOV_SessionA> narrow_;
 };
 
-// Made when somebody first asks for it.
+// Returns the session that extensions see; the first call makes it.
 OV_EXPORT COV_Session* ob_get_extension_session(COB_THIS* session);

@@ -1,8 +1,8 @@
 // Fields of objects.
 //
-// The number of a field is its place in the object. An indirect one has no place: functions of its class read
-// and write it. Its number has the highest bit set and counts the indirect fields from the root ancestor on.
-// It can be read alone; what its function gives belongs to the innermost frame.
+// The number of a field is its place in the object. An indirect field has no place: functions of its class
+// read and write it. Its number has the highest bit set and counts the indirect fields from the root ancestor
+// on. Extensions can only read it; the result of its function belongs to the innermost frame.
 #include "objmgr/fields.h"
 
 #include "located.h"
@@ -18,7 +18,7 @@ namespace {
 constexpr OVId indirect = 0x8000;
 constexpr int reader = 1;  // among the functions of a field
 
-// Calls with the number of each field that objects have until one is taken.
+// Calls take() with each field that objects have, and its number, until it returns true.
 template <typename Take>
 void look_through(COB_THIS* session, OVClass its_class, Take take) {
     std::uint32_t count = 0, status;
@@ -34,7 +34,7 @@ void look_through(COB_THIS* session, OVClass its_class, Take take) {
 
 bool is_indirect(OVId field) { return field & indirect && field != ov_no_id; }
 
-// As the class declares it.
+// Returns the field as the class declares it.
 value_record declared(COB_THIS* session, OVClass its_class, OVId field) {
     value_record found{0, value_flag::null, type_void};
     if (!its_class) return found;
@@ -140,7 +140,7 @@ OVStatus COV_Session::UpdateField(OVObject object, OVId field) {
 #include "typedslots.def"
 
 IOV_Value* COV_Session::GetAnyField(OVObject object, OVId field, OVBool* is_null) {
-    // What a function gives is kept in a place of type any.
+    // Functions of indirect fields give a place of type any, so the field's own type is checked here.
     if (is_indirect(field) && GetFieldType(GetClass(object), field) != ov_any) field = ov_no_id;
     return find(*this, object, field).show(*this, is_null);
 }

@@ -14,7 +14,7 @@ void hold_at(COB_THIS* session, OB_OBJECT*& place, OB_OBJECT* object) {
     ob_insert_inst_ref_dbg(session, object, &place, "extension", __LINE__);
 }
 
-// The end of an object may run scripts and bring new elements, so each list is left whole before.
+// Takes each element out of its list first: its end may run scripts, which add new elements.
 template <typename List, typename End>
 void end_each(List& list, End end) {
     while (!list.empty()) {
@@ -104,7 +104,7 @@ void native_call::clear() {
     local.clear();
 }
 
-// The groups stay, too, when a script has meanwhile let go of all that needed them.
+// Also marks the groups that a running method needs, even if no script needs them any more.
 void native_call::mark() {
     if (group) ob_mark_group_referenced(session_, group);
     if (ended_as) ob_mark_group_referenced(session_, ended_as->group);

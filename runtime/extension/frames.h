@@ -39,7 +39,7 @@ class references {
 // A value that lies in no variable, as extensions see it. It owns what it holds.
 class owned_value {
   public:
-    // The type is read in the terms of the group.
+    // The group is the one that the value's type id belongs to.
     owned_value(COB_THIS* session, const value_record& begins, std::uint16_t group_id, const bool& is_wide)
         : record(begins), shown({session, &record, group_id}, is_wide), session_(session) {}
     owned_value(const owned_value&) = delete;
@@ -64,7 +64,7 @@ class frame {
     void hold(OB_OBJECT* object);
     // Takes over what the record owns. The copy stays at its address.
     value_record* own(const value_record& value) { return &values_.emplace_back(value); }
-    // Shows a place that somebody else owns.
+    // Shows a place that the frame does not own.
     IOV_Value* show(const place& of, const bool& texts_are_wide) {
         return &shown_.emplace_back(of, texts_are_wide);
     }
@@ -89,11 +89,11 @@ class native_call {
         return has_outermost_ ? &outermost_ : nullptr;
     }
     void push_frame();
-    // What waits for the outermost level, such as reporting an exception, is done when that is reached.
+    // Also leaves a nesting level. Waiting work, such as reporting exceptions, is done at the outermost one.
     void pop_frame();
     // Ends what the innermost frame has; the frame stays.
     void renew_frame();
-    // Whether it is as at the beginning. Clearing ends all that the call has.
+    // Whether the call is as at the beginning. clear() ends all that it has.
     bool is_empty() const {
         return has_outermost_ && frames_.empty() && outermost_.is_empty() && local.is_empty();
     }
@@ -101,18 +101,18 @@ class native_call {
     void mark();
 
     references local;
-    // For a method that runs: the place of its result, and what stands behind its object. That lasts as long
-    // as its outermost call, also when a script destroys the object meanwhile.
+    // Of a method that runs: the place of its result, and the extension object, which lasts as long as its
+    // outermost call, even when a script destroys its object meanwhile.
     owned_value* result = nullptr;
     void* extension = nullptr;
-    const ob_native_class* ended_as = nullptr;  // the class of what ends with the call
+    const ob_native_class* ended_as = nullptr;  // the class of an extension object that ends with the call
     ob_group* group = nullptr;                  // that declares the method
 
   private:
     void end_innermost();
 
     COB_THIS* session_;
-    // Most calls need no other one.
+    // Most calls need no other frame.
     frame outermost_;
     bool has_outermost_ = true;
     std::list<frame> frames_;

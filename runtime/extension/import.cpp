@@ -1,7 +1,7 @@
 // Importing extension libraries.
 //
-// Their descriptions become sources, which a session of its own compiles in a draft. That stands before the
-// libraries that the sources may need. What has compiled as a whole goes into the target in one transaction.
+// Their descriptions become sources, which a session of its own compiles in a new library. That is searched
+// before the libraries that the sources may need. If all compile, they go into the target in one transaction.
 #include <glob.h>
 
 #include "descriptionsource.h"
@@ -24,7 +24,7 @@ libraries::open_library open(const std::u16string& library) {
     return libraries::open(library.c_str(), SHR_LIB_READ_WRITE);
 }
 
-// The guard ends at the first text that can't be read.
+// The text is copied within the guard, since it may not be readable.
 import_status ask_description(HMODULE library, std::u16string& text) {
     using wide = OVLibraryFunctions<IOV_Session>;
     void* describe = extension::entry_point<void*>(library, "OVX_GetDescription");
@@ -111,7 +111,7 @@ bool import(const extension::description& described, const std::u16string& exten
     return copy_entries(made.name(), target, stored);
 }
 
-// The command.
+// Prints to the output of the import command.
 
 template <typename... Arguments>
 void tell(const char* format, Arguments... arguments) {
@@ -147,7 +147,7 @@ std::vector<std::u16string> files_like(const std::u16string& pattern) {
     return files;
 }
 
-// How many extensions were imported.
+// Returns how many extensions were imported.
 int import_all(std::span<const char16_t* const> patterns, const std::u16string& library,
                const std::u16string& shown) {
     int imported = 0;

@@ -27,7 +27,7 @@ loaded_libraries& loaded() {
     return libraries;
 }
 
-// False when it crashes.
+// Asks the library whether it uses UTF-16 texts. Returns false when it crashes.
 bool read_width(library& asked) {
     const auto get_version =
         entry_point<OVLibraryFunctions<IOV_Session>::get_version>(asked.module, "OVX_GetVersion");
@@ -50,7 +50,7 @@ library::library(HMODULE its_module, const char16_t* its_path)
 
 library::~library() { FreeLibrary(module); }
 
-// What a library does while it is loaded, and asked, is foreign code: no lock is held then.
+// No lock is held while foreign code runs, as it does when a library is loaded and asked.
 std::shared_ptr<library> library::load(const char16_t* path) {
     HMODULE module = nullptr;
     if (const std::optional<win_exception> crash = win::guard([&] { module = LoadLibraryW(path); }))

@@ -1,7 +1,7 @@
 // The libraries of extensions.
 //
-// Each is loaded once in the process, however its path is written. The classes that came from it keep it,
-// and every session that makes objects of them: it is told when that begins and when it ends, always on the
+// Each is loaded once in the process, however its path is written. It stays loaded for its classes, and for
+// every session that makes objects of them. It is told when such a session begins and ends, always on the
 // session's own thread.
 #pragma once
 
@@ -16,9 +16,9 @@ namespace extension {
 
 class library {
   public:
-    // Null when there is none that can be loaded.
+    // Returns null when the library can't be loaded.
     static std::shared_ptr<library> load(const char16_t* path);
-    // One that is loaded, by its module or any address in it.
+    // Finds a loaded library by its module, or by any address in it.
     static std::shared_ptr<library> find(const void* module);
 
     // Takes over the module, which may lack any of the functions.
@@ -31,7 +31,7 @@ class library {
     // Functions of the types that OVLibraryFunctions has for the library's kind; null for what it lacks.
     void *const create_object, *const create_visual_object, *const invoke_global_function,
                                                                 *const draw_visual_object, *const notify;
-    // Whether it knows UTF-16 texts, and the session that has them.
+    // Whether the library uses UTF-16 texts, and the session that has them.
     bool is_wide = false;
 };
 
@@ -43,6 +43,6 @@ struct ob_native_class {
     ob_group* group;
     const char16_t* name;
     bool is_visual;
-    std::uint16_t inherited_methods = 0;  // from the same library: the numbers of its own begin behind them
+    std::uint16_t inherited_methods = 0;  // of ancestors from the same library; own ones are numbered behind
     ob_native_class* next = nullptr;
 };

@@ -1,5 +1,5 @@
-// A value that a session was asked for by object and field, by variable, or by array and indexes. What is not
-// there reads as null, and can't be written.
+// A value that a session was asked for by object and field, by variable, or by array and indexes. A value
+// that doesn't exist reads as null, and can't be written.
 #pragma once
 
 #include <type_traits>
@@ -18,7 +18,7 @@ class located {
     bool is_null() { return !is_there_ || value_.IsNull(); }
     bool is_any() const;
 
-    // Numbers that lie in the record are read as they are, whatever their type. What has a cell is null for
+    // Reads numbers that lie in the record as they are, whatever their type. A value in a cell is null for
     // another type.
     template <typename Result>
     Result read(Result (value::*get)(), OVBool* is_null) {
@@ -37,17 +37,17 @@ class located {
     void clear() {
         if (is_there_) value_.SetToNull();
     }
-    // The value itself, for places of type any alone.
+    // Returns the value itself, but only for places of type any.
     IOV_Value* show(COV_Session& session, OVBool* is_null);
 
   private:
-    static constexpr bool is_wide = true;  // whoever has other texts converts them before
+    static constexpr bool is_wide = true;  // 8-bit texts are converted before
 
     value value_;
     bool is_there_;
 };
 
-// An array has one index for each dimension. The second makes a list that grows reach the item.
+// Find an item by one index for each dimension. reach_item() extends an unbounded array up to the item.
 located find_item(COB_THIS* session, OVArray array, const std::int32_t* indexes);
 located reach_item(COB_THIS* session, OVArray array, const std::int32_t* indexes);
 

@@ -30,7 +30,7 @@ std::uint16_t entry_kind(OVGroupKind kind) {
 
 OVBool COV_Session::HasExceptionThrown() { return session->pending_exception != nullptr; }
 OVObject COV_Session::GetException() { return session->pending_exception; }
-// The extension may have asked for the object, which therefore lives as long as the call.
+// Keeps the object as long as the call, since the extension may have asked for it.
 void COV_Session::ClearException() {
     call().local.add(session->pending_exception);
     engine::set_pending_exception(session, nullptr);

@@ -1,7 +1,7 @@
 // The session for libraries with 8-bit texts: the same operations, with texts turned into UTF-16 and back.
 //
-// A text that the session lends is a copy here, until the extension releases it or the session ends. What
-// extensions release by other operations belongs to them.
+// A text that the session lends is a copy here, until the extension releases it or the session ends. Texts
+// that extensions release by other operations belong to the extensions.
 #include <algorithm>
 #include <type_traits>
 
@@ -10,7 +10,7 @@
 
 namespace {
 
-// Arguments as the session for UTF-16 takes them.
+// Converts arguments for the session with UTF-16 texts.
 template <typename Given>
 Given widened(Given given) {
     return given;
@@ -35,7 +35,7 @@ class narrow_session final : public IOV_SessionA {
 #undef OV_SLOT
 
   private:
-    // Texts that are made for the extension, and those that it gives back.
+    // Slots that make a text for the extension; the slot behind each one releases the text.
     static constexpr bool is_made(int slot) {
         return slot == 237 || slot == 239 || slot == 241 || slot == 245;
     }

@@ -1,9 +1,9 @@
 // Calls of the methods, events and functions that extensions bring.
 //
-// Behind each object stands one of the library, made when the object begins and ended with it. Its class and
-// the descendants that scripts make share it; so do classes of one library that descend from each other.
-// Objects without a window also get their events `constructor` and `destructor` here, unless a script in an
-// ancestor fires them.
+// Each object has an extension object, which the library makes when the object begins, and which ends with
+// it. There is only one, even when several of the object's classes come from the library. Objects without a
+// window also get their events `constructor` and `destructor` here, unless a script in an ancestor fires
+// them.
 #include "answer.h"
 #include "engine/errornumbers.h"
 #include "engine/pendingexception.h"
@@ -27,7 +27,7 @@ bool is_lifetime_event(const ob_prototype& prototype) {
     return prototype.is_event() && prototype.slot <= kernobject::slot::destroy;
 }
 
-// Counts those of the ancestors from the same library. Methods of one class mostly name the same one.
+// Counts the methods of ancestors from the same library. Methods of one class mostly have the same path.
 OVId count_inherited_methods(const std::shared_ptr<library>& its_library, const OB_RUNTIME_CLASS* its_class) {
     OVId all = 0;
     std::u16string_view asked;
@@ -68,7 +68,7 @@ ob_native_class* make_class(COB_THIS* session, const ob_called_routine& routine,
     return made;
 }
 
-// What happens in the place of a script for the events `create` and `destroy`.
+// Runs for the events `create` and `destroy`, in place of a script.
 class lifetime_event {
   public:
     lifetime_event(COV_Session& session, const ob_called_routine& routine, ob_native_class& its_class,
@@ -97,7 +97,7 @@ class lifetime_event {
   private:
     void run(OB_RUNTIME_CLASS* its_class, std::uint16_t slot) {
         value_record result{};
-        // What it throws is pending.
+        // An exception stays pending.
         (void)ob_invoke_native_method(its_class, session_.session, object_, slot, 0, nullptr, &result);
     }
     bool make_object() {
@@ -139,7 +139,7 @@ class lifetime_event {
 void end_extension(COV_Session& session, const ob_native_class& its_class, void* extension,
                    const char16_t* routine) {
     outward_call call(session, its_class.library->is_wide);
-    // The place of the function is the same for both kinds.
+    // Destroy() has the same virtual slot in both kinds of extension objects.
     if (!call.run("Destroy", [&] { static_cast<IOVX_ExtensionObject*>(extension)->Destroy(); }))
         raise_failure(session.session, error::native_object_not_ended, its_class.library->path.c_str(),
                       its_class.name, routine);
@@ -154,7 +154,7 @@ OVStatus invoke_method(COV_Session& session, const ob_native_class& its_class, O
         ->Invoke(session.narrow(), object, method, call);
 }
 
-// An object can only be asked by the library that has made it.
+// Only the library that has made an extension object can run its methods.
 bool run_method(COV_Session& session, const ob_called_routine& routine, const ob_native_class& its_class,
                 OB_OBJECT* object, std::uint32_t count) {
     const library& its_library = *its_class.library;
@@ -269,7 +269,7 @@ ob_status extension::run_native_method(COB_THIS* session, const ob_called_routin
     return done;
 }
 
-// How applications in machine code call such a routine, for the current object and on the topmost operands.
+// Runs a routine of an extension for machine code, with the current object and the topmost operands.
 OV_EXPORT ob_status obHvppNormalBody(COB_THIS* session, std::uint32_t count, ob_group* group,
                                      ob_class_id class_id, std::uint32_t, std::uint16_t slot) {
     const OB_RUNTIME_CLASS* its_class = ob_get_runtime_class(session, group, class_id);

@@ -24,7 +24,7 @@ class outward_call {
         session_.texts_are_wide = outer_width_;
     }
 
-    // False when it did not return. The place is for the log.
+    // Returns false when the code did not return. `place` is for the log.
     template <typename Call>
     bool run(const char* place, Call&& call) {
         const objmgr::call_mark mark(session_.session);
@@ -49,19 +49,18 @@ auto in_its_kind(COV_Session& session, const library& asked, const char16_t* tex
     return call(session.narrow(), narrow_text(text).c_str());
 }
 
-// The group and class that declare a routine of an extension. Null after a runtime error.
+// Returns the native class that declares a routine of an extension. Null after a runtime error.
 ob_native_class* class_of_routine(COB_THIS* session, const ob_called_routine& routine);
-// Raises the runtime error of that number.
 void raise_failure(COB_THIS* session, std::uint32_t error, const char16_t* library, const char16_t* its_class,
                    const char16_t* routine);
-// Ends what stands behind the object, if there is something.
+// Ends the extension object of an object, if it has one.
 void end_native_object(COV_Session& session, const ob_native_class& its_class, OB_OBJECT* object,
                        const char16_t* routine);
-// Those that the extension has made and that are still there.
+// Destroys the remaining windows of an extension object.
 void end_windows(const void* extension);
 
-// While what stands behind an object answers the innermost call. When a script destroys the object meanwhile,
-// it ends with the outermost of these.
+// Marks the extension object as the one that runs the innermost call. When a script destroys its object
+// meanwhile, the extension object ends with the outermost of its calls.
 class extension_at_work {
   public:
     extension_at_work(COV_Session& session, void* extension) : session_(session), call_(session.call()) {

@@ -93,7 +93,7 @@ OVStatus place::admit(OVType type, bool is_array) const {
     return is_guarded_ ? ov_read_only : ov_ok;
 }
 
-// What is given is used up.
+// Stores the value, and frees what the place doesn't take over.
 OVStatus place::store(value_record given) {
     if (is_reference(*record_)) {
         values::assign_value(session_, record_->pointer<ot_refpak>(), given);

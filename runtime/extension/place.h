@@ -13,14 +13,14 @@ namespace extension {
 
 class place {
   public:
-    // The group is that in whose terms the record names its class and its constants. A guarded place refuses
+    // The group is the one that the record's class id and constants belong to. A guarded place refuses
     // changes.
     place(COB_THIS* session, value_record* record, std::uint16_t group_id, bool is_guarded = false)
         : session_(session), record_(record), group_id_(group_id), is_guarded_(is_guarded) {}
 
-    // The record that has the value, which may stand behind a reference. Null when that is gone.
+    // Returns the record with the value, which may be the target of a reference. Null when that is gone.
     value_record* target() const;
-    // In whose terms its class is named.
+    // Returns the group that the value's class id belongs to.
     std::uint16_t class_group() const;
     value_record& record() const { return *record_; }
     COB_THIS* session() const { return session_; }
@@ -29,7 +29,7 @@ class place {
 
     // The bits of a value that lies in the record itself, else 0.
     std::uint64_t inline_bits() const;
-    // What such a value has in the heap: a number, a text, an ob_blob, a date. It stays the place's.
+    // Returns a value's data in the heap: a number, a text, an ob_blob, a date. The place owns it.
     void* cell(OVType type) const;
     OB_OBJECT* object() const;
     ob_array* array() const;
@@ -40,7 +40,7 @@ class place {
     OVStatus set_object(OB_OBJECT* object);
     OVStatus set_array(ob_array* array);
     OVStatus set_null();
-    // A copy of what the other place holds, in the same way.
+    // Copies the value of the other place, in the same way.
     OVStatus set(const place& source);
 
   private:

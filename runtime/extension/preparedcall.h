@@ -11,7 +11,7 @@ namespace extension {
 
 class prepared_argument {
   public:
-    // The type is told in the terms of the group.
+    // The group is the one that the type id belongs to.
     prepared_argument(COV_Session& session, const value_record& begins, std::uint16_t group_id,
                       pass_mode mode);
     prepared_argument(const prepared_argument&) = delete;

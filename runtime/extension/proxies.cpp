@@ -1,4 +1,4 @@
-// Proxies whose calls an extension gets.
+// Proxies whose calls go to an extension.
 #include "answer.h"
 #include "engine/errornumbers.h"
 #include "objmgr/extensionproxy.h"
@@ -8,7 +8,7 @@ using namespace extension;
 
 namespace {
 
-// The marshaler of an extension, as proxies know them. It goes with the proxy.
+// The marshaler of an extension, as the runtime calls it. It ends with the proxy.
 class marshaler_side final : public ob_marshaler {
   public:
     marshaler_side(void* marshaler, std::shared_ptr<library> its_library)

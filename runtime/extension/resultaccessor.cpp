@@ -1,4 +1,4 @@
-// What extensions read of a result set.
+// The accessor by which extensions read a result set.
 #include <cmath>
 
 #include "accessors.h"

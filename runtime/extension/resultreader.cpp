@@ -77,7 +77,7 @@ OVRESULT result_reader::read(std::uint32_t place, value& item) {
         case datetime:
             return take_cell<OVIDateTimeRuntime>(&IOV_ResultSet::GetDateTime, OVIID_OVIDateTimeRuntime,
                                                  column, item, item.moment);
-        case int64:  // a double has no room for the largest
+        case int64:  // a double can't hold the largest
             if (take_cell<OVIDecimalRuntime>(&IOV_ResultSet::GetDecimal, OVIID_OVIDecimalRuntime, column,
                                              item, item.decimal) < 0 ||
                 item.is_null)
@@ -90,7 +90,7 @@ OVRESULT result_reader::read(std::uint32_t place, value& item) {
     std::uint32_t is_null = 0;
     double number = 0;
     const OVRESULT done = from_.GetNumber(row_, column, &number, &is_null);
-    const bool is_truth = item.type == boolean;  // some have -1 for true
+    const bool is_truth = item.type == boolean;  // some results have -1 for true
     item = {double_, is_null != 0};
     item.number = is_truth ? number != 0 : number;
     return done;

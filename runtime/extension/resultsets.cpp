@@ -25,7 +25,7 @@ IOV_ResultSet* extension::result_set_of(COB_THIS* session, OB_OBJECT* object) {
     return place && !place->is_null() ? place->pointer<IOV_ResultSet>() : nullptr;
 }
 
-// An object with something underlying never ends unseen.
+// Sets `underlying`, so that the object never ends without a call of ends(), which releases the result.
 OB_OBJECT* extension::make_result_set(COB_THIS* session, IOV_ResultSet* result) {
     OB_OBJECT* made = nullptr;
     if (!result || !ob_instantiate_system_object(session, system_type::resultset::id, &made)) return nullptr;

@@ -47,7 +47,7 @@ COV_Session::COV_Session(COB_THIS* its_session) : session(its_session), global_(
 
 COV_Session::~COV_Session() = default;
 
-// What ends may run scripts, and these may use extensions again.
+// Repeats all steps, since objects that end may run scripts, which may use extensions again.
 void COV_Session::end() {
     std::vector<std::shared_ptr<library>> left;
     do {
@@ -100,7 +100,7 @@ void COV_Session::end_calls(std::size_t kept) {
         ended->group = nullptr;
         ended->ended_as = nullptr;
         if (ended->is_empty()) continue;
-        // What ends may run scripts, which begin calls.
+        // Taken out first, since the objects that end may run scripts, which begin calls.
         std::list<native_call> clearing;
         clearing.splice(clearing.end(), calls_, ended);
         ended->clear();
@@ -172,7 +172,7 @@ bool COV_Session::drop(const IOV_Value* value) {
     return true;
 }
 
-// The session may end with the last use of its local one.
+// Releasing the local session may end this one.
 std::uint32_t COV_Session::Release() {
     call().renew_frame();
     OB_ILOCAL_SESSION* local = ob_get_local_session(session);

@@ -44,7 +44,7 @@ struct time_parts {
     double second = 0;
 };
 
-// What names no date or time leaves the record as it is.
+// Leaves the target as it is when the parts are no date or time.
 OVStatus set_moment(shr_datetime* target, const day_parts& day, const time_parts& time) {
     if (!target) return ov_null_argument;
     shr_datetime made;
@@ -177,13 +177,13 @@ COV_Session::text COV_Session::GetDecimalString(OVDecimal decimal) {
     return ob_dup_string(session, text);
 }
 
-// All of them are blocks of the session.
+// All these texts are blocks of the session's heap.
 void COV_Session::ReleaseDateString(text string) { FreeSessionMemory(const_cast<char16_t*>(string)); }
 void COV_Session::ReleaseTimeString(text string) { FreeSessionMemory(const_cast<char16_t*>(string)); }
 void COV_Session::ReleaseDateTimeString(text string) { FreeSessionMemory(const_cast<char16_t*>(string)); }
 void COV_Session::ReleaseDecimalString(text string) { FreeSessionMemory(const_cast<char16_t*>(string)); }
 
-// A frame that owns the handle finds it empty.
+// The handle is empty then, also for a frame that owns it.
 OVStatus COV_Session::FreeStringHandleText(OVString string) { return FreeHandleData(string); }
 OVStatus COV_Session::FreeHandleData(value_record* handle) {
     return handle ? place(session, handle, no_index).set_null() : OVStatus{ov_ok};

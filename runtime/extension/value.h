@@ -10,8 +10,8 @@ namespace extension {
 
 class value final : public IOV_Value {
   public:
-    // Texts are UTF-16 or 8-bit as the flag says when one comes: it belongs to the session, whose running
-    // call sets it.
+    // The flag tells whether the running call uses UTF-16 or 8-bit texts. It belongs to the session, and may
+    // change.
     value(place of, const bool& texts_are_wide) : place_(of), texts_are_wide_(texts_are_wide) {}
 
     const place& where() const { return place_; }

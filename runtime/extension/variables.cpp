@@ -1,7 +1,7 @@
 // Variables that an entry shares among its instances, and global ones.
 //
-// A global variable is one that its entry shares, too. Those of the application have the same number in both
-// ways; others get one here, which leads to their own entry.
+// A global variable is also shared by its entry. Those of the application have the same number in both ways;
+// others get one here, which leads to their own entry.
 #include "objmgr/variables.h"
 
 #include "located.h"

@@ -8,12 +8,12 @@ using namespace extension;
 
 namespace {
 
-// All that goes to a visual object is UTF-16, whatever its library is.
+// All texts for a visual object are UTF-16, whatever its library uses.
 IOVX_VisualExtensionObject* visual(void* extension) {
     return static_cast<IOVX_VisualExtensionObject*>(static_cast<IOVX_ExtensionObject*>(extension));
 }
 
-// What the call has given before a crash does not count.
+// Returns `otherwise` when the call crashes.
 template <typename Result, typename Call>
 Result guarded(void* extension, const char* place, Result otherwise, Call call) {
     COV_Session& seen = *ob_get_extension_session(rt_get_current_this());

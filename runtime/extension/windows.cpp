@@ -24,7 +24,7 @@ namespace {
 struct extension_window {
     OVWindowProcedure procedure;
     void* owner;
-    void* extension;  // that was at work when the window was made
+    void* extension;  // the extension object that has made the window
     bool texts_are_wide;
 };
 thread_local std::unordered_map<HWND, extension_window> windows_of_thread;

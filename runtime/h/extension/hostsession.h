@@ -1,5 +1,5 @@
-// The session that a host application gets, the same one that extensions see. Its host chooses the width of
-// the texts when it is made.
+// The session that a host application gets, the same that extensions see. The function that the host calls
+// decides whether texts are UTF-16 or 8-bit.
 #pragma once
 
 #include "objmgr/session.h"

@@ -10,21 +10,21 @@
 #include "shr/database.h"
 
 namespace extension {
-// Null for none; it stays the object's.
+// Returns the object's result, which the object owns; null when it has none.
 IOV_ResultSet* result_set_of(COB_THIS* session, OB_OBJECT* object);
-// A new object that holds the result. Null when it can't be made.
+// Makes an object that holds the result; null when that fails.
 OB_OBJECT* make_result_set(COB_THIS* session, IOV_ResultSet* result);
 }  // namespace extension
 
-// Reads any result. A failing operation ends it.
+// Reads the columns and rows of a result. Nothing is read after an operation that fails.
 class result_reader {
   public:
     explicit result_reader(IOV_ResultSet& from);
 
     bool is_sound() const { return is_sound_; }
     std::span<const shr::db::column> columns() const { return columns_; }
-    // One item for each column: numbers as doubles or decimals, bytes as null, for which results have no
-    // words. Texts stay until the next row. False when there is none.
+    // Reads the next row, one item for each column: numbers as doubles or decimals, and bytes as null, since
+    // results can't express them. Texts are valid until the next row. Returns false when there is none.
     bool next(std::span<shr::db::value> items);
 
   private:

@@ -16,7 +16,7 @@ class library_handle {
   public:
     library_handle(COB_THIS* session, const char16_t* path, shr_lib_mode mode)
         : library_(shr_lib_open(session->heap, path, mode)) {}
-    // What was begun and not committed is undone.
+    // Closing undoes a transaction that was not committed.
     ~library_handle() { shr_lib_close(library_); }
     library_handle(const library_handle&) = delete;
     library_handle& operator=(const library_handle&) = delete;
@@ -30,8 +30,8 @@ class library_handle {
 
 enum class copied { nothing, without_source, whole };
 
-// Whatever goes wrong, the target stays as it was. Resources and properties that the source library lacks go
-// from the target too: they were another object's.
+// Copies an entry with its companions; after a failure the target stays as it was. Resources and properties
+// that only the target has are deleted: they belong to another object.
 copied copy_together(const char16_t* entry, const companions& others, shr_lib* from, shr_lib* to) {
     if (shr_lib_begin(to) != SHR_LIB_OK || shr_lib_entry_copy(from, to, entry) != SHR_LIB_OK)
         return copied::nothing;
@@ -116,8 +116,8 @@ ob_flag ob_copy_lib_entry_with_companions(COB_THIS* session, const char16_t* ent
     return source && target && copy_together(entry, companions_of(entry), source, target) == copied::whole;
 }
 
-// The source library is locked for writers from the beginning, and gives its entries up when the target has
-// them safely.
+// The source library is locked for writers from the beginning. Its entries are deleted when the target
+// library has them safely.
 ob_flag ob_move_lib_entry_with_companions(COB_THIS* session, const char16_t* entry, const char16_t* from,
                                           const char16_t* to) {
     shr::trace_scope trace(session->trace, trace::io, "ob_move_lib_entry_with_companions");

@@ -11,7 +11,7 @@ namespace {
 
 struct library_names {
     std::u16string library;
-    objmgr::name_map<ob_global_decl_entry> entries;  // without their extensions
+    objmgr::name_map<ob_global_decl_entry> entries;  // by entry names without extension
 };
 
 }  // namespace

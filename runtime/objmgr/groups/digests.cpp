@@ -13,7 +13,7 @@ namespace {
 
 class digest {
   public:
-    // Types are known under several names, which end alike.
+    // Adds only the last part of the type's name, since one type is known under several names that end alike.
     void add_type(COB_THIS* session, ob_group* group, std::uint16_t type) {
         const char16_t* name = ot_get_class_name(session, group, type);
         const std::u16string_view word = name ? name : u"";
@@ -75,12 +75,11 @@ void add_item(digest& all, const class_place& enumeration, const ob_enum_item& i
     all.add(static_cast<std::uint64_t>(item.value));
 }
 
-// Code rounds what it assigns to a decimal.
+// Returns the decimal places of a variable + 1, because compiled code rounds to them; 0 for other types.
 std::uint64_t places_of(const value_record& declared) {
     return declared.type == type_decimal ? declared.detail() + 1 : 0;
 }
 
-// Only fields with a number count.
 std::vector<const ob_lookup_entry*> numbered_fields(const class_place& place) {
     std::vector<const ob_lookup_entry*> found;
     for (std::uint32_t i = 0; const ob_lookup_entry* entry = place.record()->fields.entry(i); ++i)

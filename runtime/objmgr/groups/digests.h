@@ -1,8 +1,8 @@
-// What an entry has from others, each as some numbers. Those that are stored stay as they are: what is new
-// gets a number of its own.
+// Digests of what an entry uses from others. Stored digests stay as they are, or existing libraries no longer
+// load: what is new gets a digest of its own.
 //
-// Those of a class take in what has a number: the functions and events in the order of their slots, and the
-// fields, as the ancestors below the system classes declare them.
+// The digest of a class covers its functions and events in the order of their slots, and its numbered fields,
+// with those of its ancestors below the system classes.
 #pragma once
 
 #include "types/routineplace.h"
@@ -24,29 +24,29 @@ struct ancestry {
     std::uint32_t first_slot;
     ob_class_id system_class;
 };
-// The nearest one of another entry; none when that is a system class.
+// Returns the nearest ancestor that another entry declares; no_place when that is a system class.
 class_place foreign_ancestor(COB_THIS* session, const class_place& place);
-// Those of the class itself that have a number.
+// Counts the numbered fields that the class itself declares.
 std::size_t count_fields(const class_place& place);
 
 struct digests {
-    // 0 when there is nothing. Of a global function its arguments and result, of a variable its type.
+    // Members of a class or enumeration; arguments and result of a function; type of a variable; 0 for none.
     std::uint64_t members = 0;
-    // Of a class: which kind it is of, its system class, whether variables hold its objects themselves, and
-    // the places of its decimals; or all items of an enumeration, also those with numbers of their own.
+    // Of a class: its kind, its system class, whether variables hold its objects themselves, and the decimal
+    // places of its fields. Of an enumeration: all items, also those with explicit values.
     std::uint64_t kind = 0;
-    // Of arrays; never 0.
+    // The bounds of arrays; 0 only before the digests are computed.
     std::uint32_t bounds = 0;
 };
 
 inline constexpr std::size_t all_fields = SIZE_MAX;
-// With the first slots and fields alone.
+// Returns the digests of a class as if it had only its first slots and fields.
 digests digests_of(COB_THIS* session, const ancestry& ancestry, std::uint32_t slots,
                    std::size_t fields = all_fields);
-// Of the first items: others have come later.
+// Returns the digests of an enumeration's first items, since a later version may have more.
 digests digests_of_items(const class_place& enumeration, std::uint16_t count);
 digests digests_of_symbol(COB_THIS* session, const ob_glbsym_entry& found, const char16_t* name);
-// Parts may have no members of their own, so it counts which kind of control they are.
+// Returns the digest of a part or structure: its members and, as it may have none, its system class.
 std::uint64_t digest_of_type(const ancestry& type, std::uint64_t members);
 
 }  // namespace objmgr

@@ -1,4 +1,4 @@
-// What the dumps of groups share: lines of one category in the session's text trace.
+// Output for the dumps of groups: lines of one category in the session's text trace.
 #pragma once
 
 #include "objmgr/group.h"
@@ -36,7 +36,7 @@ class dump_indent {
     shr_trace_context* trace_;
 };
 
-// The items, and then the bytes. Arguments have their names in another pool.
+// Writes the items of a pool, then its bytes. The names of arguments lie in another pool, `names`.
 void dump_pool(const dump_output& output, const char* title, const ob_conpool* pool,
                const ob_conpool* names = nullptr);
 void dump_code(const dump_output& output, const ob_routine& routine, const ob_pcode_blk* block);

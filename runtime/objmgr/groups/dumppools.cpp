@@ -1,4 +1,4 @@
-// Constant pools in dumps. A pool notes where its items lie, but for texts, which fill the room between them.
+// Constant pools in dumps. A pool lists where its items lie, but for texts, which fill the room between them.
 #include "dumpoutput.h"
 #include "objmgr/arrays.h"
 #include "shr/datetime.h"

@@ -1,4 +1,4 @@
-// Names of library entries: the extension tells the kind of object. And what the libraries of the list hold.
+// Names of library entries, whose extension tells the kind of object, and lists of these names.
 #include "groups.h"
 #include "objmgr/elements.h"
 #include "objmgr/librarylist.h"
@@ -27,7 +27,7 @@ constexpr entry_kind entry_kinds[] = {{system_type::function_object::id, u"fun"}
 
 bool same_extension(std::u16string_view a, std::u16string_view b) { return objmgr::name_equal()(a, b); }
 
-// The names of the entries that the pattern takes; null when the library can't be opened.
+// Returns the names of the entries that match the pattern; null when the library can't be opened.
 shr_list* list_entries(COB_THIS* session, const char16_t* library, const char16_t* pattern) {
     shr_list* names = shr_list_create(session->heap, session->record_subpool);
     if (names && ob_enum_lib_entries(session, library, names, ob_get_group_in_list, pattern)) return names;
@@ -40,7 +40,7 @@ void free_names(COB_THIS* session, shr_list* names) {
     if (names) shr_list_destroy(names);
 }
 
-// The entries of a kind in one library, or in all that are listed.
+// Returns the library and name of each entry of a kind, in one library or in all that are listed.
 std::vector<std::pair<const char16_t*, std::u16string>> objects_of(COB_THIS* session,
                                                                    std::uint16_t system_type,
                                                                    const char16_t* only_library) {
@@ -103,8 +103,8 @@ char16_t* ob_get_qualified_name(COB_THIS* session, const char16_t* name, std::ui
     return shr_heap_strdup(session->heap, entry.c_str(), session->record_subpool);
 }
 
-// "sr" and the first letter of the extension, but "zur" for Gridlet objects. Groups without a main object
-// have no source.
+// The extension of a source is "sr" and the first letter of the entry's own, but "zur" for Gridlet objects.
+// Groups without a main object have no source.
 std::u16string objmgr::source_entry_name(std::u16string_view entry) {
     std::u16string name(entry);
     std::u16string_view extension = extension_of(entry);

@@ -6,8 +6,7 @@ namespace {
 
 constexpr std::u16string_view blanks = u" \t";
 
-// The first line of a function's script: up to its closing parenthesis, and behind that the classes that it
-// throws.
+// Reads the first line of a function's script: up to its closing parenthesis, and the classes that it throws.
 class declaration_line {
   public:
     explicit declaration_line(std::u16string_view script) : script_(script) {}
@@ -55,7 +54,7 @@ class declaration_line {
         while (begins_name(unit()) || (unit() >= u'0' && unit() <= u'9') || unit() == u'-');
         return true;
     }
-    // A nested class stands behind the class that it belongs to.
+    // A nested class has the name of its outer class before its own: outer`nested.
     bool take_name() {
         if (!take_part()) return false;
         std::size_t end = place_;

@@ -1,6 +1,6 @@
-// Global names, searched through the libraries in the order of the list: in each one first the application,
-// if that is there, then the entry that bears the name. What an entry declares stands in the global symbols
-// of its group, which is loaded on the way.
+// Searches the libraries for global names, in the order of the list: in each library first the application,
+// if it is there, then the entry that bears the name. Loads the entry's group, whose global symbols tell what
+// it declares.
 //
 // While a program runs, libraries stay as they are: their entry names are kept with the list, and classes
 // that were found are remembered by name. The names are also kept while a program is compiled, with those
@@ -65,7 +65,7 @@ std::unique_ptr<ob_listed_names> list_names(COB_THIS* session, const char16_t* l
     return names;
 }
 
-// The first entry of the library with an object of that name that matches, or an empty name.
+// Returns the first matching entry of the library with an object of that name, or an empty name.
 template <typename Matches>
 std::u16string find_entry(COB_THIS* session, ob_liblist_entry* library, std::u16string_view name,
                           Matches matches) {
@@ -79,7 +79,7 @@ std::u16string find_entry(COB_THIS* session, ob_liblist_entry* library, std::u16
     return found;
 }
 
-// Finds the entry that bears the whole name.
+// Finds an entry by its name with the extension.
 std::u16string find_entry(COB_THIS* session, ob_liblist_entry* library, std::u16string_view entry) {
     return find_entry(session, library, name_part(entry),
                       [entry](std::u16string_view each) { return name_equal()(each, entry); });
@@ -92,8 +92,8 @@ declaration search_entry(COB_THIS* session, ob_liblist_entry* library, const std
     return group ? declared_in(session, group, name, kind) : declaration{.unusable = true};
 }
 
-// Applications are searched on their own; what begins with "d" holds no declarations, nor does a Gridlet. The
-// library that the runtime carries has its classes in one group, which was searched before.
+// Finds the entry that declares a global name. Skips applications, which are searched on their own, Gridlets
+// and extensions with "d", which declare nothing, and the runtime's own library, which was searched before.
 std::u16string find_declaring_entry(COB_THIS* session, ob_liblist_entry* library, const char16_t* name) {
     if (std::size_t size; shr_lib_registered_entry(library->name, typedef_entry_name, &size)) return {};
     return find_entry(session, library, name, [](std::u16string_view each) {
@@ -232,7 +232,7 @@ ob_class_id ob_global_class_search(COB_THIS* session, const char16_t* name, std:
     return found.id;
 }
 
-// The runtime's own library is opened last: it holds the system classes alone, and programs start sooner.
+// The runtime's own library is searched last: it holds only system classes, and programs start sooner.
 const char16_t* ob_grp_srch_in_appl(COB_THIS* session, const char16_t* entry) {
     for (bool is_own : {false, true})
         for (ob_liblist_entry* library : elements<ob_liblist_entry>(session->liblist)) {

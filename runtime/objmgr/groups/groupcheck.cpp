@@ -16,10 +16,10 @@ bool is_name(const ob_conpool* pool, std::uint32_t offset) {
 
 bool is_known_type(std::uint16_t type) { return is_class_type(type) || type < simple_type_count; }
 
-// Whether following the steps from any place comes to an end. A step names the next place, or one beyond the
-// last for the end.
+// Whether no chain of indexes runs in a circle. Each step is the next index; one beyond the last ends the
+// chain.
 bool all_ways_end(const std::vector<std::uint32_t>& steps) {
-    std::vector<std::uint32_t> walked(steps.size());  // in which walk, from 1
+    std::vector<std::uint32_t> walked(steps.size());  // the walk that came through here, from 1
     for (std::uint32_t start = 0; start < steps.size(); ++start) {
         std::uint32_t place = start;
         for (; place < steps.size() && !walked[place]; place = steps[place]) walked[place] = start + 1;
@@ -127,7 +127,7 @@ class group_check {
                });
     }
 
-    // Five records of 16 bytes, each beginning with the name of a function.
+    // Checks an indirect field: five records of 16 bytes, each beginning with the name of a function.
     bool has_sound_functions(const ob_looksym& fields, const ob_lookup_entry& field) const {
         constexpr std::uint32_t functions = 5;
         if (!field.is_declared()) return true;
@@ -138,7 +138,7 @@ class group_check {
         });
     }
 
-    // Deleted prototypes leave routines and names that lead to none.
+    // Unsets routine keys and names whose prototype is gone, as deleted prototypes leave them behind.
     void drop_idle_links(const ob_class_entry* record) const {
         for (std::uint32_t i = 0; i < record->routines->count; ++i) {
             ob_routine_header* header = record->routines->routines[i].header;
@@ -152,7 +152,7 @@ class group_check {
         }
     }
 
-    // Lists are made as long as these say.
+    // Counts the events and functions anew, since lists are allocated with these counts.
     static void count_prototypes(const ob_class_entry* record) {
         ob_class_ext& ext = *record->ext;
         ext.event_count = ext.declared_event_count = 0;
@@ -164,8 +164,8 @@ class group_check {
         ext.function_count = ext.prototype_count - ext.event_count;
     }
 
-    // Neither ancestors nor enclosing classes lead back to where they came from. Ways through other groups
-    // are not known here.
+    // Whether no chain of ancestors or enclosing classes leads back to its beginning. Chains through other
+    // groups can't be checked here.
     bool has_rooted_types() const {
         std::uint32_t count = types_->type_names.names ? types_->type_names.names->count : 0;
         std::vector<std::uint32_t> ancestors(count, count), enclosing(count, count);

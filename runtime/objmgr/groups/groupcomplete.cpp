@@ -38,7 +38,7 @@ std::uint32_t resolve_inherited_types(COB_THIS* session, ob_group* group) {
     });
 }
 
-// The main class bears the group's name, and its ancestor is there. An enumeration has none.
+// Whether a class bears the group's name and has a known ancestor. An enumeration needs none.
 bool has_main_class(COB_THIS* session, ob_group* group) {
     ob_class_id main = ob_type_reference(session, group, group->name());
     if (main == no_class) return false;
@@ -50,7 +50,7 @@ bool has_main_class(COB_THIS* session, ob_group* group) {
     return ob_get_class_entry(session, &holder, record->ext->ancestor) != nullptr;
 }
 
-// Everything but 0 leaves the group usable.
+// Gives the classes their tables. Returns 0 when the group is unusable.
 std::uint32_t refresh(COB_THIS* session, ob_group* group, bool free_overrides) {
     bool newer = false;
     for_each_class(group, kind_class, [&](ob_class_entry* record) {

@@ -28,7 +28,7 @@ class group_copy {
   public:
     group_copy(COB_THIS* session, ob_group* original) : session_(session), original_(original) {}
 
-    // Null when memory runs out, or when the original is too large to be stored.
+    // Returns null when memory runs out, or when the original is too large to be stored.
     ob_group* make() {
         ob_group* copy = copy_record();
         if (!copy) return nullptr;
@@ -108,7 +108,7 @@ class group_copy {
 
 }  // namespace
 
-// The main class goes by the group's name, also for other groups.
+// Also renames the main class, in the group and in its declarations for other groups.
 bool objmgr::name_group(COB_THIS* session, ob_group* group, const char16_t* new_name) {
     std::u16string old_name = group->name(), class_name = new_name;
     shr_text_lower(class_name.data());

@@ -36,7 +36,7 @@ void for_each_entry(const ob_looksym& table, Call call) {
     for (std::uint32_t i = 0; const ob_lookup_entry* entry = table.entry(i); ++i) call(i, *entry);
 }
 
-// The entries of a table, each with its number if that has a name, then the pool.
+// Writes the entries of a table, then its pool. With a label in `number`, adds the index of each entry.
 void dump_names(const dump_output& output, const char* title, const ob_looksym& table, const char* pool_title,
                 const char* number = nullptr) {
     output.title(title);
@@ -237,7 +237,7 @@ void ob_dump_group(COB_THIS* session, ob_group* group) {
     dump_type_details(dump_output(session, trace::dumped_classes), *group);
 }
 
-// The levels: the group alone, its tables and classes, and their code too.
+// Dumps a group for a script: at level 0 its tables, at 1 also its classes, at 2 their code too.
 OV_EXPORT std::uint32_t ob_extern_dump_group(COB_THIS* session, std::uint32_t count) {
     constexpr std::uint32_t categories[] = {trace::dumped_tables, trace::dumped_classes, trace::dumped_code};
     sysfunc::arguments given(session, count);

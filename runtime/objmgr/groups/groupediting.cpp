@@ -31,13 +31,13 @@ ob_flag compile(COB_THIS* session, std::uint16_t group_id, ob_group* group) {
     std::uint32_t status = group_not_opened;
     std::uint32_t result =
         ob_compile_entry_ok(session, place.library.c_str(), place.entry.c_str(), group, &status);
-    // Without a result the group keeps the texts that it has.
+    // Without a result the group keeps the source texts that it has.
     if (result) session->group_table[group_id].compile_result = result;
     session->last_status = status;
     return status == 0;
 }
 
-// While a group lay aside, those of its ancestors may have gone. Nobody else uses the classes.
+// Drops the group's runtime classes: their ancestors may have gone while the group was set aside.
 void forget_runtime_classes(ob_group* group) {
     const ob_type_descript* types = group->types->descriptors;
     for (std::uint32_t i = 0; i < types->used; ++i) types->records[i]->runtime_class = nullptr;
@@ -110,7 +110,7 @@ ob_flag ob_replace_group(COB_THIS* session, std::uint16_t group_id, ob_group* gr
                {library.c_str(), entry.c_str(), slot->lock_state, load_full, slot->compile_result}) >= 0;
 }
 
-// The record stays as it is, also when other sessions use it.
+// Takes the group out of the session and keeps it aside, unchanged even if other sessions use it.
 void ob_save_working_group(COB_THIS* session, std::uint16_t group_id) {
     shr::trace_scope trace(session->trace, trace::groups, "ob_save_working_group");
     ob_group* group = find_group(session, group_id);
@@ -139,11 +139,11 @@ void ob_restore_working_group(COB_THIS* session, std::uint16_t group_id) {
     trace_line(session, trace::groups, "Group : %s\n", group->name());
     std::u16string entry = slot->entry_name, library = slot->library->name;
     if (group->holders == 1) forget_runtime_classes(group);
-    // Without this the group would go with the last session that leaves it, and the edits with it.
     if (session->group_loader->registerGroup(
             session, group,
             {library.c_str(), entry.c_str(), slot->lock_state, load_full, has_source_texts(group)}) < 0)
         return;
+    // Otherwise the edits would be lost when the last session leaves the group.
     session->group_table[group_id].reference->retention = lock_kept;
     session->groups->working = nullptr;
     let_go(session, group);

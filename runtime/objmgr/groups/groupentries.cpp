@@ -1,7 +1,7 @@
 // Saving a group: the compiled entry, its source and its properties change together or not at all.
 //
-// What the group doesn't hold in memory is unchanged: such a source stays as it is, and comes along when the
-// group is saved under another name or in another library than it was read from. So do the resources.
+// A source that is not in memory is unchanged. It is copied along when the group is saved under another name
+// or in another library than it was read from. So are the resources.
 #include "groups.h"
 #include "objmgr/companions.h"
 #include "objmgr/compilercontext.h"
@@ -36,8 +36,8 @@ entry_content read_entry(COB_THIS* session, const std::u16string& library, const
     return content;
 }
 
-// In memory, before the library is open for writing: what the group tells of its ancestors may have to be
-// read from there.
+// Writes the group into memory, before the library is open for writing: what the group records about its
+// ancestors may have to be read from that library.
 std::uint32_t write_image(COB_THIS* session, ob_group* group, entry_content& image) {
     objmgr::library_aside aside(session);
     session->entry->image = &image.bytes;
@@ -122,7 +122,7 @@ class group_saving {
         return failure;
     }
 
-    // Resources that the library has already are newer, and stay.
+    // Writes the resources, unless the library already has some: those are newer.
     std::uint32_t write_resources() {
         if (others_.resources.empty() || !resources_.is_there ||
             !shr_lib_entry_missing(session_->entry->library, others_.resources.c_str()))
@@ -133,8 +133,8 @@ class group_saving {
     std::uint32_t write_properties(ob_group_properties* properties) {
         const char16_t* name = others_.properties.c_str();
         if (!properties) {
-            // Only a group that is known to have none loses its stored ones. Otherwise they are there, but
-            // can't be read now.
+            // Stored properties are deleted only when the group is known to have none. Otherwise they exist,
+            // and can't be read now.
             if (group_->properties == no_property_list) ob_lib_entry_delete(session_, name);
             return 0;
         }
@@ -160,7 +160,7 @@ class group_saving {
     entry_content resources_;
 };
 
-// A compiler that works on the group knows its namespace.
+// Returns the entry's name, with the current namespace of a compiler that works on the group.
 std::u16string saved_entry(COB_THIS* session, ob_group* group) {
     const char16_t* entry = session->group_table[group->id].entry_name;
     if (!session->compiler) return entry;
@@ -183,7 +183,7 @@ std::uint32_t ob_write_group_entries(COB_THIS* session, const char16_t* library,
                                      std::uint32_t with_source, const char16_t* comment) {
     ob_group* group = find_group(session, group_id);
     if (!group) return session->last_status ? session->last_status : std::uint32_t{group_absent};
-    // Into the program that is being built.
+    // A program that is being built gets the compiled entry alone.
     if (session->run_mode == mode_build) {
         entry_content compiled;
         const std::uint32_t failure = write_image(session, group, compiled);

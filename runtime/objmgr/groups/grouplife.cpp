@@ -1,4 +1,4 @@
-// How a group record comes into being and goes, and how groups are asked for by name.
+// Creates and frees group records, and finds groups by name.
 #include <ctime>
 
 #include "groups.h"
@@ -91,7 +91,7 @@ void ob_add_group_to_session_list(COB_THIS* session, ob_group* group) {
     if (session->current_group) {
         if (!session->groups->outer)
             session->groups->outer = shr_list_create(session->heap, session->record_subpool);
-        // Never 0, which a list takes for its end.
+        // The list gets the id + 1, because it takes 0 for its end.
         auto record = std::uintptr_t{session->current_group->id} + 1;
         if (session->groups->outer) shr_list_append(session->groups->outer, reinterpret_cast<void*>(record));
     }
@@ -100,7 +100,7 @@ void ob_add_group_to_session_list(COB_THIS* session, ob_group* group) {
 
 ob_flag ob_release_session_groups(COB_THIS* session, std::uint32_t) {
     session->current_group = nullptr;
-    // The cursor of the list stays on the last one.
+    // The cursor of the list is always at the last element.
     shr_list* list = session->groups->outer;
     void* last = list ? shr_list_current(list) : nullptr;
     if (!last) return 0;
@@ -141,7 +141,7 @@ void ob_copy_group_shrsym_data(COB_THIS* session, ob_group* group) {
     if (!slot || !slot->shared_variables || !slot->shared_variables->names) return;
     ob_lookup* copy = ob_lookup_copy(session, slot->shared_variables->names, group->subpool);
     if (!copy) return;
-    // What the session's own values hold in its heap stays the session's.
+    // Values on the session's heap, such as texts, stay the session's own.
     for (ob_lookup_entry* entry = copy->entries; entry != copy->entries + copy->count; ++entry)
         if (entry->value.kind() == storage_kind::heap) entry->value.bits = 0;
     if (group->shared_variables.names) ob_del_lookup(session, group->shared_variables.names);

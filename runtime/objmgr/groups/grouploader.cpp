@@ -180,7 +180,7 @@ void OB_GroupLoader::moveGroup(OB_GroupReference& reference, const char16_t* lib
     reference.library->references.insert_or_assign(reference.entry_name, &reference);
 }
 
-// Only the highest id can be given again: another thread may have got a higher one meanwhile.
+// Frees an id whose entry could not be loaded, unless another thread has got a higher one meanwhile.
 void OB_GroupLoader::give_back(objmgr::held_group reference) {
     std::lock_guard lock(lock_);
     if (reference->count != 1 || reference->progress != stage::absent || reference->id + 1u != next_id_ ||
@@ -211,7 +211,7 @@ ob_status OB_GroupLoader::attachGroupByName(COB_THIS* session, const char16_t* e
     {
         std::lock_guard lock(lock_);
         for (const auto& each : references_) {
-            // One whose library has left the list has no place to come from.
+            // An entry whose library has left the list can't be loaded.
             if (!each || !each->library || !each->entry_name || !shr_text_same_name(each->entry_name, entry))
                 continue;
             *reference = each.get();

@@ -1,4 +1,4 @@
-// How groups come into a loader, and from there into a session.
+// Loads groups into a loader, and enters them in sessions.
 #include <algorithm>
 
 #include "groups.h"
@@ -10,8 +10,8 @@
 
 using stage = OB_GroupReference::stage;
 
-// The thread that links. When its outermost group is done, the shared variables of all the groups that came
-// in meanwhile get their values, which may run scripts.
+// Makes this thread the one that links. When its outermost group is linked, the shared variables of all
+// groups that were loaded meanwhile get their values, which may run scripts.
 struct OB_GroupLoader::linking_scope {
     linking_scope(OB_GroupLoader& loader, COB_THIS* linking_session)
         : owner(loader), session(linking_session), lock(loader.linking_) {
@@ -39,7 +39,7 @@ void OB_GroupLoader::share_variables(COB_THIS* session, ob_group* group) {
     if (ob_copy_shared_symbols(session, group, !linking) && linking) uninitialised_.push_back(group->id);
 }
 
-// Where linking must begin: classes of every group descend from the system classes.
+// Loads the system classes before anything is linked, since classes of every group descend from them.
 void OB_GroupLoader::open_system_classes(COB_THIS* session) {
     if (session->system_typedef_group || no_system_classes_) return;
     objmgr::held_group held = hold(session, typedef_group_id);
@@ -91,7 +91,7 @@ std::uint32_t OB_GroupLoader::read(COB_THIS* session, OB_GroupReference& wanted,
     return group_ok;
 }
 
-// Class descriptors point to those of their ancestors.
+// Keeps the groups of all ancestors loaded, since class descriptors point to those of their ancestors.
 void OB_GroupLoader::keep_ancestors(COB_THIS* session, ob_group* descendant) {
     OB_GroupReference* reference = descendant->id == no_index ? nullptr : getReference(descendant->id);
     if (!reference || reference->group != descendant) return;
@@ -112,7 +112,7 @@ void OB_GroupLoader::keep_ancestors(COB_THIS* session, ob_group* descendant) {
     }
 }
 
-// True when this thread is linking the group already and needs it for its own classes.
+// Returns true when this thread is linking the group already, and needs it for its own classes.
 bool OB_GroupLoader::link(COB_THIS* session, OB_GroupReference& wanted, std::uint32_t lock_state) {
     linking_scope linking(*this, session);
     {
@@ -144,8 +144,8 @@ bool OB_GroupLoader::link(COB_THIS* session, OB_GroupReference& wanted, std::uin
     return false;
 }
 
-// Brings the group to the stage at which the session may have it, and enters it there. The caller holds the
-// reference. A group that was read but can't be used is null without a failure.
+// Reads and links the group as far as the session needs it, and enters it there. The caller holds the
+// reference. When the group was read but can't be used, it is null and the result is no failure.
 std::uint32_t OB_GroupLoader::load(COB_THIS* session, OB_GroupReference& wanted, std::uint32_t lock_state,
                                    bool full) {
     bool symbols_only = session->run_mode == mode_symbols && !full;
@@ -184,7 +184,7 @@ std::uint32_t OB_GroupLoader::load(COB_THIS* session, OB_GroupReference& wanted,
     return group_ok;
 }
 
-// The slot of the session, or its library list, tells where the entry is.
+// Finds the library of an entry, from the session's slot or else its library list.
 bool OB_GroupLoader::place(COB_THIS* session, std::uint16_t id) {
     std::u16string entry;
     const char16_t* library = nullptr;
@@ -252,7 +252,7 @@ ob_group* OB_GroupLoader::loadGroupByName(COB_THIS* session, const char16_t* lib
     } else if (result == group_ok) {
         group = held->group;
     } else if (result == group_not_compiled) {
-        // The id stays, for those who ask what the library holds.
+        // The id stays in use, for callers that list what the library holds.
         ob_enter_group_in_session(session, held.get(), lock_none, false);
         if (ob_group_slot* slot = objmgr::slot_of(session, held->id))
             objmgr::free_shared_variables(session, *slot);
@@ -274,7 +274,7 @@ void OB_GroupLoader::replace(COB_THIS* session, OB_GroupReference& reference, ob
         reference.state = load_state;
         reference.links.clear();
         reference.progress = reached;
-        // Other sessions may still look at it.
+        // Other sessions may still use the former group.
         if (former && reference.count > 1) replaced_.push_back(std::exchange(former, nullptr));
     }
     if (former) objmgr::let_go(session, former);

@@ -159,7 +159,7 @@ std::vector<std::uint16_t> unlocked_groups(COB_THIS* session) {
     return unlocked;
 }
 
-// Objects that go with their group may run scripts: so no lock is held meanwhile.
+// No lock is held meanwhile, since the destructors of the groups' objects may run scripts.
 void clear(COB_THIS* session, const std::vector<std::uint16_t>& groups) {
     for (std::uint16_t id : groups) {
         ob_group_slot& slot = session->group_table[id];
@@ -194,7 +194,7 @@ void ob_clear_all_other_unlocked_groups(COB_THIS* session, std::uint16_t group_i
 
 namespace {
 
-// The values that the group's variables had when it was loaded.
+// Gives the group's variables the values that they had when it was loaded.
 void restore_variables(COB_THIS* session, std::uint16_t group_id) {
     ob_group_slot& slot = session->group_table[group_id];
     ob_group* group = slot.reference ? slot.reference->group.load() : nullptr;
@@ -225,7 +225,7 @@ void ob_reset_locked_groups(COB_THIS* session) {
         ob_destroy_group_instances(session, reference->group);
         restore_variables(session, static_cast<std::uint16_t>(id));
     }
-    // Libraries may be built anew between the runs of a developer. What other sessions may run keeps its own.
+    // Native libraries may be rebuilt between runs. Groups that other sessions use keep their entry points.
     for (std::uint32_t id = 0; session->development_env && id < session->group_table_size; ++id) {
         OB_GroupReference* reference = session->group_table[id].reference;
         ob_group* group = reference && reference->count == 1 ? reference->group.load() : nullptr;

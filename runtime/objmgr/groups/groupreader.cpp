@@ -1,5 +1,5 @@
 // Reading compiled groups. A group and all its parts lie in a sub-pool of the group heap; when any part can't
-// be read, the sub-pool goes as a whole and the status says why.
+// be read, the sub-pool is freed as a whole and the status says why.
 #include "groupformat.h"
 #include "groups.h"
 #include "objmgr/editing.h"
@@ -143,7 +143,7 @@ std::uint32_t read_global_part(COB_THIS* session, ob_group** result) {
     return group_ok;
 }
 
-// Reads the entry into the session's buffer and hands it to the reader. What the runtime itself carries is
+// Reads an entry into the session's buffer and calls the reader. An entry that is built into the runtime is
 // used where it lies, and is known to be sound.
 template <typename Reader>
 void read_entry(COB_THIS* session, const char16_t* library, const char16_t* entry, std::uint32_t* status,

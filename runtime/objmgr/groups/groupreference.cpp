@@ -18,14 +18,14 @@ OVRESULT OB_GroupReference::QueryInterface(const OVIID&, void** object) {
 }
 
 std::uint32_t OB_GroupReference::AddRef() {
-    // Under the lock, so that a release that has just reached zero sees it.
+    // Counted under the lock, so that a release that has just reached zero sees the new count.
     std::lock_guard lock(loader->lock_);
     return ++count;
 }
 
 void OB_GroupReference::releaseGroup(COB_THIS* session) {
-    // Once the count is down, another thread may give back the id of an entry that it could not load, and
-    // this reference with it.
+    // Once the count is down, another thread may free this reference, with the id of an entry that it could
+    // not load.
     OB_GroupLoader& owner = *loader;
     std::uint16_t own_id = id;
     if (--count) return;

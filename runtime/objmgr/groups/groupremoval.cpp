@@ -9,8 +9,8 @@
 
 namespace {
 
-// Ends the objects that the group has now, and perhaps some that their destructors make. False when it had
-// none.
+// Destroys the objects that the group has now, and perhaps some that their destructors make. Returns false
+// when it had none.
 bool destroy_listed(COB_THIS* session, std::uint32_t id) {
     // The table may grow meanwhile, so the slot is looked up anew each time.
     auto slot = [session, id]() -> ob_group_slot& { return session->group_table[id]; };
@@ -20,8 +20,8 @@ bool destroy_listed(COB_THIS* session, std::uint32_t id) {
     return true;
 }
 
-// Destructors may make objects, whose destructors may do so again. What is left after some rounds ends
-// without them.
+// Destructors may make objects, whose destructors may do so again. Objects that are left after some rounds
+// are freed without running their destructors.
 template <typename Round>
 void destroy_in_rounds(COB_THIS* session, Round destroy_some) {
     constexpr int rounds = 4;
@@ -71,7 +71,7 @@ void ob_restore_group(COB_THIS* session, std::uint16_t group_id) {
     ob_group_slot* slot = objmgr::slot_of(session, group_id);
     if (!slot || !slot->reference || !slot->reference->group) return;
     trace_line(session, trace::groups, "Group : %s\n", slot->entry_name);
-    // A working group that was put back is kept for its edits.
+    // A working group that was restored stays loaded, or its edits would be lost.
     if (slot->lock_state != lock_kept) slot->reference->retention = lock_none;
     ob_remove_group(session, slot->reference->group);
 }

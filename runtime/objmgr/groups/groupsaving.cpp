@@ -15,7 +15,7 @@ namespace {
 
 constexpr ob_class_id window_class = system_type::window::id;
 
-// The source control of the development environment, a library that may be there or not.
+// The source control of the development environment, an optional library.
 class OV_INTERFACE source_control {
   public:
     virtual void saved(const char16_t* library, ob_typedef* types, std::uint32_t flag) = 0;
@@ -44,7 +44,7 @@ void tell_source_control(const char16_t* library, ob_group* group) {
     shr_free_library(module);
 }
 
-// The group belongs to the library that it was saved to.
+// Writes the group's entries, and moves the group to that library.
 bool save(COB_THIS* session, std::uint16_t group_id, const char16_t* library, const char16_t* comment) {
     session->last_status = 0;
     if (std::uint32_t failure = ob_write_group_entries(session, library, group_id, 1, comment)) {

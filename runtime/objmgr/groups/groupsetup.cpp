@@ -20,7 +20,7 @@ ob_group* OB_GroupLoader::createGroup(COB_THIS* session, const char16_t* library
     group->system_type = objmgr::system_type_of(entry);
     ob_touch_group_time(session, group);
     group->unsaved = 1;
-    // The properties of an entry that the group will replace are not its own.
+    // An existing entry that the group will replace may have properties, which are not the group's.
     group->properties = no_property_list;
     return group;
 }
@@ -38,7 +38,7 @@ void OB_GroupLoader::forget(COB_THIS* session, std::uint16_t id) {
     if (unused) objmgr::let_go(session, unused);
 }
 
-// Ids that other sessions use stay.
+// Takes groups out of the session, and frees their ids unless other sessions use them.
 void OB_GroupLoader::clearGroups(COB_THIS* session, bool keep_typedef, std::uint16_t kept_id,
                                  bool keep_locked) {
     std::uint32_t end;
@@ -57,8 +57,8 @@ void OB_GroupLoader::clearGroups(COB_THIS* session, bool keep_typedef, std::uint
     while (next_id_ > typedef_group_id + 1u && !reference_at(next_id_ - 1)) --next_id_;
 }
 
-// Slot i gets id i; an empty name leaves it free. When the loader's other sessions know the ids by other
-// names, this session gets a loader of its own.
+// Gives the i-th name the id i; an empty name leaves the id free. When the loader's other sessions know the
+// ids by other names, this session gets a loader of its own.
 ob_status OB_GroupLoader::loadGroupTable(COB_THIS* session, const char16_t* names, std::uint32_t count) {
     std::vector<const char16_t*> entries;
     for (; entries.size() < count; names += std::char_traits<char16_t>::length(names) + 1)
@@ -77,7 +77,7 @@ ob_status OB_GroupLoader::loadGroupTable(COB_THIS* session, const char16_t* name
             if (there && *entries[id] && !shr_text_same_name(there->entry_name, entries[id])) fits = false;
         }
         if (!fits) {
-            // The session may have been the last one here: this loader can be gone afterwards.
+            // Unlocks first: when no other session uses this loader, renewing frees it.
             lock.unlock();
             OB_GroupLoader* own = objmgr::renew_loader(session);
             ob_status result = own->loadGroupTable(session, entries[0], count);

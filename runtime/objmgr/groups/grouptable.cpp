@@ -1,5 +1,5 @@
 // The group table of a session: which groups it has, and its own part of each: shared variables, instances
-// and locks. Slots are changed by the session's own thread, under the session's lock, since others may look.
+// and locks. Only the session's own thread changes slots, under a lock, since others may read them.
 #include <algorithm>
 #include <new>
 

@@ -1,7 +1,7 @@
-// Which loaded groups know something of which others: kept while a session compiles entries one by one, so
-// that not all groups are searched for each.
+// An index of which loaded groups refer to which others. It is kept while a session compiles entries one by
+// one, so that not all groups are searched for each.
 //
-// Groups refer to each other by names. One that leaves is not looked for: its load counts no more.
+// Groups refer to each other by names. The names of a group that has left are ignored, by its load number.
 #pragma once
 
 #include "digests.h"
@@ -12,17 +12,17 @@ namespace objmgr {
 
 class group_users {
   public:
-    // Unlocked groups that bear the name or refer to it, and their users, by rising ids.
+    // Returns the unlocked groups that bear the name or refer to it, and all their users, by rising ids.
     std::vector<std::uint16_t> find(COB_THIS* session, std::u16string_view name);
-    // Until the next search.
+    // Drops the index; the next find() builds it anew.
     void forget() { *this = {}; }
 
-    // The group was loaded, or refers to something new.
+    // Call it when the group was loaded, or refers to something new.
     void has_changed(std::uint16_t id);
     void has_left(std::uint16_t id);
 
-    // What a class is like, as long as its group stays: its users go when an ancestor does. Without bounds
-    // until it has been worked out; null while nothing is kept.
+    // Returns the place for a class's digests, whose bounds are 0 until they are computed; null without an
+    // index. They last as long as the group, which leaves when an ancestor's group does.
     digests* digests_of(const ob_group* group, ob_class_id class_id);
 
   private:
@@ -46,7 +46,7 @@ class group_users {
     std::vector<std::uint16_t> changed_;
 };
 
-// Null while the session keeps none.
+// Returns the session's index, or null when it keeps none.
 group_users* users_kept_by(COB_THIS* session);
 
 }  // namespace objmgr

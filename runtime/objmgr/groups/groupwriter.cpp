@@ -11,7 +11,7 @@ using namespace objmgr;
 
 namespace {
 
-// The pool is written before the images that refer to it.
+// Puts values that are too wide for the instance images into the pool, which is written before the images.
 bool keep_wide_image_values(COB_THIS* session, ob_group* group) {
     const ob_type_descript* descriptors = group->types->descriptors;
     for (std::uint32_t i = 0; i < descriptors->used; ++i) {
@@ -35,7 +35,7 @@ ob_looksym* shared_variables_of(COB_THIS* session, ob_group* group) {
     return &group->shared_variables;
 }
 
-// In a program that is built they lead where the linker has found it. That stands in the session's copy.
+// For a program that is being built, writes the session's copy of the symbols, which the linker has resolved.
 std::uint32_t write_global_symbols(COB_THIS* session, ob_group* group) {
     const ob_group_slot* slot = slot_of(session, group->id);
     const ob_glbsym_entry* linked = slot ? slot->linker_symbols : nullptr;

@@ -1,13 +1,13 @@
-// Whether a group still fits what its code has from other entries: classes that its own descend from,
-// classes, functions and variables that it uses.
+// Checks whether a group still fits the other entries that it was compiled with: ancestors of its classes,
+// and classes, functions and variables that it uses.
 //
-// An ancestor may have got more functions since, as long as the class has none whose slots begin behind them.
-// A class that is only used may have got more fields, too, and an enumeration more items.
+// An ancestor may have got more functions since, unless the class adds functions itself, whose slots follow
+// the ancestor's. A class that is only used may have got more fields, too, and an enumeration more items.
 //
-// Entries of one library were compiled together. All others are compared once: ancestors when the group is
-// loaded, all else when its global symbol is resolved, with the parts and structures of its entry that the
-// code names. Code also names members of what it reaches through others, as in area.street.text, without ever
-// asking for those classes. So their symbols are resolved before the group's code first runs.
+// Entries of one library were compiled together and always fit. Others are compared once: ancestors when the
+// group is loaded, all else when its global symbol is resolved, with the parts and structures of its entry
+// that the code names. Code also uses members that it reaches through others, as in area.street.text, without
+// resolving the symbols of their classes. So these symbols are resolved before the group's code first runs.
 #include <algorithm>
 #include <atomic>
 
@@ -27,7 +27,7 @@ namespace {
 
 struct misfit {
     std::u16string text;
-    std::u16string told;  // by the last error that gave it as its reason
+    std::u16string told;  // the text that the last error gave as its reason
 };
 
 bool refuse(COB_THIS* session, const ob_group* group, const std::u16string& other) {
@@ -37,7 +37,7 @@ bool refuse(COB_THIS* session, const ob_group* group, const std::u16string& othe
     return false;
 }
 
-// As people know it: a part or structure goes with its entry.
+// Returns the name of a type for messages: that of a part or structure follows the name of its entry.
 std::u16string told_name(const ob_group* entry, std::u16string_view type) {
     std::u16string name = entry->name();
     if (!name_equal()(type, name)) name.append(u".").append(type);
@@ -63,7 +63,7 @@ bool has_several_libraries(COB_THIS* session) {
 
 // ---- what the group was compiled with
 
-// Several threads may ask a shared group: none moves the cursor, which stays where the block was added.
+// Several threads may use a shared group, so the list's cursor isn't moved: it stays at the only block.
 std::span<const class_inheritance> inheritances_of(const ob_group* group) {
     if (!group->extra_blocks) return {};
     const auto* const first = static_cast<const class_inheritance*>(shr_list_current(group->extra_blocks));
@@ -72,7 +72,7 @@ std::span<const class_inheritance> inheritances_of(const ob_group* group) {
     return {first, end};
 }
 
-// What stands behind the inheritances. Null in older entries.
+// Returns a declaration from the list behind the inheritances; null if there is none, as in older entries.
 const foreign_declaration* declaration_of(const ob_group* group, std::uint16_t id) {
     const std::span<const class_inheritance> before = inheritances_of(group);
     if (!before.data()) return nullptr;
@@ -83,7 +83,7 @@ const foreign_declaration* declaration_of(const ob_group* group, std::uint16_t i
 
 constexpr unsigned through_symbol = 1;  // ob_lookup_entry::reference_kind
 
-// The global symbol of the other entry's main class; 65535 in a damaged group.
+// Returns the global symbol of the main class in the entry that declares the class; 65535 in a damaged group.
 std::uint32_t symbol_of(ob_group* group, const class_inheritance& use) {
     if (use.is_of_main()) return use.class_id - 1u;
     const ob_class_entry* type = class_place{group, use.class_id}.record();
@@ -100,7 +100,7 @@ bool fits_declaration(const ob_group* group, std::uint16_t id, std::uint64_t dig
     return !compiled || (compiled->digest == digest && (!compiled->bounds || compiled->bounds == bounds));
 }
 
-// For a main class only its own fields were counted.
+// Returns the number of fields in the digest; used_fields leaves out those that a main class inherits.
 std::size_t fields_of(const class_inheritance& use, const ancestry& whole) {
     if (use.is_of_ancestor()) return all_fields;
     const std::size_t inherited =
@@ -122,15 +122,15 @@ bool fits(COB_THIS* session, const ob_group* group, const class_inheritance& use
     return now.members == use.digest && fits_declaration(group, use.class_id, now.kind, now.bounds);
 }
 
-// A type of another entry goes by its number there, which another version may have given to another type.
+// Updates the id of a type in another entry, whose new version may have given it to another type.
 void renumber(COB_THIS* session, const class_place& named, ob_group* there) {
     std::uint16_t& number = named.record()->header->item_count;
     const ob_class_id found = ob_type_reference(session, there, plain_type_name(named).data());
-    // Threads that share the group write the same.
+    // Threads that share the group write the same value.
     if (found != no_class && found != number) std::atomic_ref(number).store(found, std::memory_order_relaxed);
 }
 
-// A part or structure of another entry that the group names.
+// Whether a part or structure of another entry still fits the group that uses it.
 bool fits_type(COB_THIS* session, ob_group* group, const class_inheritance& use, ob_group* there) {
     const class_place named{group, use.class_id};
     renumber(session, named, there);
@@ -139,7 +139,7 @@ bool fits_type(COB_THIS* session, ob_group* group, const class_inheritance& use,
            refuse(session, group, told_name(there, plain_type_name(named)));
 }
 
-// One that came with an ancestor.
+// Checks a part or structure whose entry was loaded with an ancestor. All others are checked by fits_class().
 bool fits_loaded_type(COB_THIS* session, ob_group* group, const class_inheritance& use) {
     const ob_glbsym_entry* symbol = linked_symbol(session, group, symbol_of(group, use));
     return !symbol || !symbol->is_resolved() || are_of_one_library(session, group, symbol->group_id) ||
@@ -154,8 +154,8 @@ bool fits_ancestor(COB_THIS* session, ob_group* group, const class_inheritance& 
            refuse(session, group, told_name(ancestor.group, plain_type_name(ancestor)));
 }
 
-// With the parts and structures of its entry that the group names. Ancestors are compared when the group is
-// there.
+// Whether a class of another entry still fits, with those parts and structures of its entry that the group
+// names. Ancestors are compared when the group is loaded.
 bool fits_class(COB_THIS* session, ob_group* group, std::uint32_t symbol, const class_place& found) {
     const std::span<const class_inheritance> uses = inheritances_of(group);
     const auto main = std::ranges::find_if(uses, [symbol](const class_inheritance& each) {
@@ -170,7 +170,7 @@ bool fits_class(COB_THIS* session, ob_group* group, std::uint32_t symbol, const 
     });
 }
 
-// The symbols of classes in other libraries that nobody has asked for yet.
+// Returns the symbols of classes in other libraries that are not resolved yet.
 std::vector<std::uint32_t> uncompared_symbols(COB_THIS* session, ob_group* group) {
     std::vector<std::uint32_t> found;
     if (!session->runtime_flag || !has_several_libraries(session)) return found;
@@ -191,7 +191,7 @@ bool objmgr::read_inheritances(COB_THIS* session, ob_group* group) {
     entry_reader reader(session);
     const std::uint32_t count = reader.left() / sizeof(class_inheritance);
     if (!count) return true;
-    // With an empty one more, for older entries have no declarations.
+    // An empty record is added, since older entries have no declarations.
     auto* const all = static_cast<class_inheritance*>(shr_heap_alloc(
         objmgr::group_heap(), (count + std::size_t{1}) * sizeof(class_inheritance), group->subpool));
     group->extra_blocks = all ? shr_list_create(objmgr::group_heap(), group->subpool) : nullptr;
@@ -268,7 +268,7 @@ std::u16string objmgr::library_fault(COB_THIS* session) {
 
 std::u16string objmgr::missing_class(COB_THIS* session, std::u16string name) {
     std::u16string fault = library_fault(session);
-    // An error that comes behind another one takes its place, with the reason.
+    // An error that follows another one replaces it, and repeats its reason.
     if (const misfit* last = session->attached ? session->attached->find<misfit>() : nullptr;
         last && fault.empty() && session->pending_exception)
         fault = last->told;

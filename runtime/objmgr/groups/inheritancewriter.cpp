@@ -1,4 +1,4 @@
-// What a group that is written has from other entries, for those who will load it beside others.
+// Writes what a group uses from other entries, for inheritances.cpp to compare when the group is loaded.
 #include <algorithm>
 
 #include "digests.h"
@@ -12,7 +12,7 @@ using namespace objmgr;
 
 namespace {
 
-// What the class is like, with all that it inherits. A session that compiles many entries works it out once.
+// Returns the digests of a class with all that it inherits. A session that compiles many entries caches them.
 digests digests_of_whole(COB_THIS* session, const ancestry& whole) {
     const class_place& place = whole.line.front();
     group_users* const users = users_kept_by(session);
@@ -23,7 +23,7 @@ digests digests_of_whole(COB_THIS* session, const ancestry& whole) {
     return made;
 }
 
-// A global variable or function. Leads nowhere when there is none.
+// Finds the declaration of a global variable or function; its group_id is no_index when there is none.
 ob_glbsym_entry find_symbol(COB_THIS* session, const ob_glbsym_entry& symbol, const char16_t* name) {
     ob_glbsym_entry found = symbol;
     found.symbol_id = symbol.kind() == glbsym_variable

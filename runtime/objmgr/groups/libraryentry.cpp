@@ -2,7 +2,7 @@
 //
 // An entry that is opened for reading is read whole into the session's entry buffer; section readers take
 // their records from there. An entry that is opened for writing takes record after record and is stored when
-// it is closed. Failures are traced and answered, never raised.
+// it is closed. Failures are traced and returned, never raised.
 #include <string>
 #include <string_view>
 
@@ -102,7 +102,7 @@ std::uint32_t ob_open_entry_for_write(COB_THIS* session, const char16_t* entry, 
 
 std::uint32_t ob_close_entry(COB_THIS* session) {
     shr::trace_scope trace(session->trace, trace::io, "ob_close_entry");
-    // An entry that is left open is dropped with the library, or when the next one is opened.
+    // A refused entry is left open: it is dropped with the library, or when the next one is opened.
     bool stored = !session->entry->is_refused &&
                   (!session->entry->library || shr_lib_entry_close(session->entry->library) == SHR_LIB_OK);
     if (!stored) trace_line(session, trace::always, "Failure writing library entry\n");

@@ -32,7 +32,7 @@ bool has_locked_group(COB_THIS* session, const ob_liblist_entry* library) {
     return false;
 }
 
-// A global function runs without an object.
+// Whether a routine of the group is running or it has objects; a global function runs without an object.
 bool is_needed(COB_THIS* session, std::uint16_t group_id) {
     for (const ob_routine_instance* each = session->call_stack_list; each; each = each->below)
         if (each->group_id == group_id) return true;
@@ -47,7 +47,7 @@ OB_GroupLoader* take_loader(COB_THIS* session, bool force_new) {
         session, names.data(), static_cast<std::uint32_t>(names.size()), false, true, force_new);
 }
 
-// The session's list is new or longer: it gets the loader for it.
+// Gives the session the loader for its new list of libraries.
 void change_loader(COB_THIS* session) {
     OB_GroupLoader* former = session->group_loader;
     OB_GroupLoader* loader = take_loader(session, false);
@@ -57,7 +57,7 @@ void change_loader(COB_THIS* session) {
     objmgr::forget_found_classes(session);
 }
 
-// Puts the record of a library into the session's list: that of the old list, with its groups, or a new one.
+// Adds a library to the session's list: its record from the old list, with its groups, or a new one.
 void list_library(COB_THIS* session, shr_list* old, const char16_t* name, std::uint32_t kind) {
     ob_liblist_entry* library = old ? ob_liblist_find_library(session, name, old) : nullptr;
     if (!library) {
@@ -123,8 +123,8 @@ void ob_liblist_free(COB_THIS* session, shr_list* list, ob_group_slot* table) {
     shr_list_destroy(list);
 }
 
-// Groups of libraries that stay are carried along, whatever the caller asks: objects and class handles refer
-// to them.
+// Groups of libraries that remain in the list are kept, whatever the last argument says: objects and class
+// handles refer to them.
 std::int32_t ob_set_liblist(COB_THIS* session, const char16_t* const* names, std::uint32_t count,
                             std::uint32_t) {
     shr::trace_scope trace(session->trace, trace::loader, "ob_set_liblist");
@@ -164,7 +164,7 @@ std::int32_t ob_add_liblist(COB_THIS* session, const char16_t* const* names, std
     return 1;
 }
 
-// One block: the pointers, then the names.
+// Returns one block: the pointers, then the names.
 char16_t** ob_get_liblist(COB_THIS* session, std::uint32_t* count) {
     std::vector<const char16_t*> names = listed_libraries(session);
     *count = static_cast<std::uint32_t>(names.size());

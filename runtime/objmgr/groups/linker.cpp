@@ -1,10 +1,10 @@
-// Linking: finds out where the names lead that groups use of each other.
+// Linking: resolves the names by which groups refer to each other.
 //
 // A running program resolves a reference when it first needs it. Before a program is built, the whole of it
-// is linked: from the application to every group that it reaches, each visited once. A group leaves the
-// memory when it is done; its resolved symbols stay in the session's group table for the builder. Other
-// sessions may run programs of the same groups, so what is found is written into that copy, or published as a
-// running program does it.
+// is linked: from the application to every group that it reaches, each visited once. A linked group leaves
+// the memory; its resolved symbols stay in the session's group table for the builder. Other sessions may run
+// programs of the same groups, so what is found is written into that copy, or published as a running program
+// does it.
 #include "objmgr/linker.h"
 
 #include <algorithm>
@@ -41,7 +41,7 @@ class linking_scope {
     COB_THIS* session_;
 };
 
-// While the visitor answers 1.
+// Calls visit() for each reference, as long as it returns 1.
 template <typename Visit>
 std::uint32_t visit_references(std::span<ob_glbsym_entry> symbols, Visit visit) {
     std::uint32_t status = 1;
@@ -56,10 +56,10 @@ std::span<ob_glbsym_entry> linked_symbols(COB_THIS* session, ob_group* group) {
     return {linked_symbol(session, group, 0), group->symbols->count};
 }
 
-// Each search may load groups, which may move the group table.
+// Look the slot up anew after each search, which may load groups and so move the table.
 ob_group_slot& slot_of(COB_THIS* session, std::uint16_t group_id) { return session->group_table[group_id]; }
 
-// The copy that the builder finds in the group table; empty without memory.
+// Puts a copy of the group's symbols into the group table, for the builder. Empty when memory runs out.
 std::span<ob_glbsym_entry> copy_symbols(COB_THIS* session, ob_group* group) {
     ob_glbsym_entry* copy = ob_glbsym_copy_entries(session, group->symbols, session->aux_subpool);
     shr_heap_free(session->heap, std::exchange(slot_of(session, group->id).linker_symbols, copy));
@@ -125,7 +125,7 @@ ob_flag ob_link_project(COB_THIS* session, std::uint16_t group_id) {
     return status == 1 && !session->stop_requested;
 }
 
-// Links may be out of date when sources have changed. Those that another session uses stay.
+// Unsets all links, which may be out of date when sources have changed; not those that another session uses.
 void ob_clear_link_marks(COB_THIS* session) {
     objmgr::session_lock lock(session);
     for (std::uint32_t id = 0; id < session->group_table_size; ++id) session->group_table[id].link_mark = 0;
@@ -175,7 +175,7 @@ std::uint32_t ob_link_reference(COB_THIS* session, ob_group* group, ob_glbsym_en
     session->last_status = 0;
     if (!slot_of(session, target_id).link_mark)
         if (ob_group* target = find_group(session, target_id)) status = ob_link_group(session, target);
-    // Such a library is searched again when the program runs.
+    // A separate library is searched again when the program runs.
     if (slot_of(session, target_id).library_flag) {
         reference->set_resolved(false);
         reference->group_id = no_index;

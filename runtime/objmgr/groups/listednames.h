@@ -15,7 +15,7 @@ class ob_listed_names {
         same.emplace_back(entry);
     }
 
-    // The first of that name in the library that matches; null for none.
+    // Returns the first entry with an object of that name that matches; null when there is none.
     template <typename Matches>
     const std::u16string* find(std::u16string_view name, Matches matches) const {
         const auto same = entries_.find(name);

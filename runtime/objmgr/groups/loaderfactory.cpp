@@ -82,7 +82,7 @@ void OB_GroupLoaderFactory::removeLoader(OB_GroupLoader* loader) {
     ob_group* unused = nullptr;
     {
         std::lock_guard lock(lock_);
-        // A session may have found it again meanwhile, and even have removed it.
+        // A session may have got the loader again meanwhile, and even have released it.
         auto place = std::find(loaders_.begin(), loaders_.end(), loader);
         if (place == loaders_.end() || loader->count_) return;
         loaders_.erase(place);

@@ -8,7 +8,7 @@ namespace objmgr {
 
 using stage = OB_GroupReference::stage;
 
-// System classes are the same in every loader with the same first library, open there or not.
+// System classes are the same in every loader with the same first library, even before they are loaded.
 bool loader_move::is_same(const OB_GroupLoader& loader, std::uint16_t id) const {
     const ob_group_slot& slot = session_->group_table[id];
     if (!slot.entry_name) return true;
@@ -59,7 +59,7 @@ OB_GroupReference& loader_move::share(OB_GroupLoader& loader, const OB_GroupRefe
     return mine;
 }
 
-// What lay in a library that is gone is looked for again.
+// Unsets links into libraries that are no longer listed, so that they are searched again.
 void loader_move::look_anew(const OB_GroupLoader& loader, OB_GroupReference& reference) {
     for (ob_glbsym_entry& link : reference.links) {
         if (link.is_declaration() || !link.is_resolved()) continue;
@@ -106,7 +106,7 @@ void loader_move::finish(OB_GroupLoader& loader) {
         std::exchange(session_->group_table[each->id].reference, each)->releaseGroup(session_);
     if (old_) old_->Release();
 
-    // Groups that nobody else has carry their links themselves again.
+    // Groups that no other loader has hold their links themselves again.
     std::lock_guard lock(loader.lock_);
     for (OB_GroupReference* each : shared_) {
         ob_group* group = each->group;

@@ -1,4 +1,4 @@
-// Properties as they lie in memory, and the ways to them.
+// Properties of classes, fields, routines and arguments in memory, and how they are found.
 #include "objmgr/properties.h"
 
 #include <algorithm>
@@ -22,7 +22,7 @@ Entry* find_or_make(ob_property_entries<Entry>& entries, Id id, ob_conpool* pool
     return found || !create ? found : entries.emplace_back(std::make_unique<Entry>(id, pool)).get();
 }
 
-// Only when the group is known to have none: stored ones that can't be read now would be lost.
+// Only a group that is known to have no properties gets a new list, or unreadable stored ones would be lost.
 ob_group_properties* make_properties(COB_THIS* session, ob_group* group) {
     if (group->properties != no_property_list) return nullptr;
     ob_conpool* pool = ob_init_conpool(session, 10, group->subpool);
@@ -30,14 +30,14 @@ ob_group_properties* make_properties(COB_THIS* session, ob_group* group) {
     return group->properties = new ob_group_properties{group, pool, {}};
 }
 
-// Where the class of a handle really lives, with the properties of its group.
+// Finds the properties of a class, in the group that declares it.
 ob_class_properties* find_class(COB_THIS* session, ob_class_hndl handle) {
     class_place place = place_of(session, handle);
     if (!place.group || resolve(session, place) != 1) return nullptr;
     return ob_find_class_property_entry(session, place.group, place.id, 0);
 }
 
-// Ways from a class to one of its lists.
+// Functions that take one of the lists out of a class's properties; null when there is none.
 auto own_list() {
     return [](ob_class_properties& entry) -> const OB_PROPERTY_LIST* { return &entry.properties; };
 }
@@ -212,7 +212,7 @@ ob_status ob_get_routine_arg_property_set(COB_THIS* session, ob_class_hndl handl
 void ob_free_group_property_list(ob_group_properties* properties) {
     ob_group_properties* own = properties;
     properties->group->properties.compare_exchange_strong(own, nullptr);
-    // Without a session the pool goes with the group.
+    // Without a session the pool is freed with the group.
     if (COB_THIS* session = rt_get_current_this()) ob_del_conpool(session, properties->pool);
     delete properties;
 }

@@ -81,7 +81,7 @@ class property_reader {
         trace("Read routine properties (vtableID:%d)\n", std::uint32_t{entry.id});
         return read(entry.properties) && read(entry.arguments, [](std::uint32_t) {});
     }
-    // Arguments have the same form.
+    // Reads the properties of a field, or of an argument.
     bool read(ob_field_properties& entry) {
         trace("Read field properties (field id:%d)\n", entry.id);
         return read(entry.properties);
@@ -159,7 +159,7 @@ class property_writer {
     COB_THIS* session_;
 };
 
-// Null when they can't be had now, so that they are looked for again.
+// Returns null when the properties can't be read now, so that the next call tries again.
 ob_group_properties* find_properties(COB_THIS* session, ob_group* group) {
     stored_place place = place_of_entry(session, group);
     if (place.library.empty()) return no_property_list;

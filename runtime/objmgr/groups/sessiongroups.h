@@ -5,10 +5,10 @@ struct ob_group;
 struct shr_list;
 
 struct ob_session_groups {
-    ob_group* working;                       // as it was before the development tools began to change it
-    shr_list* outer;                         // those that were current before; null until there was one
-    struct ob_found_classes* found_classes;  // what names of classes have meant so far
-    const char16_t* vm_library_name;         // null for the usual
-    bool keeps_entry_names;                  // of all libraries, in any mode
-    bool is_compiling;                       // with groups that are for development only
+    ob_group* working;  // a group as it was before the development tools began to change it
+    shr_list* outer;    // ids + 1 of the groups that were current before; null until there was one
+    struct ob_found_classes* found_classes;  // cache of the classes that were found by name
+    const char16_t* vm_library_name;         // null for the default name
+    bool keeps_entry_names;  // whether the entry names of all libraries are cached, in any run mode
+    bool is_compiling;       // whether groups that are for development only are loaded too
 };

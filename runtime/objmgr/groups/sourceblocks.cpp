@@ -1,6 +1,6 @@
-// Hands the blocks of a source text to the classes and routines that they belong to. People write them in any
-// order: the first line of a type names it, what follows up to the next type is its own, and the first line
-// of a script names its event or function. Scripts that the compiler has added stand in no source.
+// Gives the blocks of a source text to the classes and routines that they belong to. Users write them in any
+// order: the first line of a type names it, the blocks up to the next type are its own, and the first line of
+// a script names its event or function. Scripts that the compiler has added stand in no source.
 #include <map>
 
 #include "groups.h"
@@ -14,7 +14,7 @@ using namespace objmgr;
 
 namespace {
 
-// The words with which a block begins, behind the comments before it.
+// Reads the words with which a block begins, after any comments.
 class block_head {
   public:
     explicit block_head(std::u16string_view text) : text_(text) { skip_blanks(); }
@@ -31,7 +31,7 @@ class block_head {
         return true;
     }
     char16_t sign() const { return at_ < text_.size() ? text_[at_] : u'\0'; }
-    // What stands between the sign and the one that closes it.
+    // Skips a part in brackets, with all that is nested in it.
     void skip_enclosed(char16_t opening, char16_t closing) {
         for (std::size_t depth = 0; sign() == opening || depth; take(1)) {
             if (!sign()) return;
@@ -70,7 +70,7 @@ class block_head {
 };
 
 struct script_head {
-    std::u16string owner, name;  // the owner only where it is named
+    std::u16string owner, name;  // the owner is empty unless the script names it
     std::vector<std::u16string_view> parameters;
 
     explicit script_head(block_head head) {
@@ -93,7 +93,7 @@ struct script_head {
     }
 
   private:
-    // Passes the name of a type, and gives its last part: a type may stand within another, or in a namespace.
+    // Skips the name of a type and returns its last part: a type may be nested in another, or in a namespace.
     static std::u16string_view skip_type(block_head& head) {
         std::u16string_view type = head.word();
         while (head.sign() == u'`' || head.sign() == u':') {
@@ -205,8 +205,8 @@ class distribution {
         return found;
     }
 
-    // Functions of one name differ in their parameters. Where the types are written otherwise, they come in
-    // the order in which they are declared.
+    // Finds the script that a block belongs to. Functions of one name are told apart by their parameters;
+    // where these are written differently, blocks follow the order of the declarations.
     place script_of(bool is_event, const script_head& head) {
         ob_class_entry* record = head.owner.empty() ? current_ : type(head.owner);
         if (!record) return {};
@@ -227,7 +227,7 @@ class distribution {
     ob_group* group_;
     std::span<char16_t*> texts_;
     std::span<const ob_source_block> blocks_;
-    ob_class_entry* current_ = nullptr;  // the type above
+    ob_class_entry* current_ = nullptr;  // the type whose blocks are being read
     place latest_;
     std::map<char16_t**, std::pair<std::uint32_t*, std::u16string>> given_;
 };

@@ -12,8 +12,8 @@ ob_flag ob_open_typedef_group(COB_THIS* session, const char16_t* library, const 
            status::ok;
 }
 
-// Loaders with the same first library have the same system classes. A child with another one gets those of
-// its parent too, when it has none yet.
+// Gives a session the system classes of its parent when it has none yet. Loaders with the same first library
+// have the same ones.
 ob_flag ob_share_typedef_group(COB_THIS* session, COB_THIS* parent) {
     shr::trace_scope trace(session->trace, trace::general, "ob_share_typedef_group");
     if (!parent->system_typedef_group || !session->group_loader) return 0;

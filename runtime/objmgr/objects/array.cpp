@@ -24,12 +24,12 @@ std::nullptr_t fail(COB_THIS* session, std::uint32_t message) {
     return nullptr;
 }
 
-// A range without items may end one below its start.
+// Whether the range ends before its start; an empty one may end just one below it.
 bool is_reversed(const ob_array_bound& bound) {
     return std::int64_t{bound.upper} < std::int64_t{bound.lower} - 1;
 }
 
-// Whether new items are the same but for their place.
+// Whether all new items are copies of one record, without memory of their own.
 bool has_plain_items(COB_THIS* session, const ob_array& array) {
     value_record item{0, array.item_flags, array.item_type};
     bool is_inline = item.kind() == storage_kind::inline16 || item.kind() == storage_kind::inline32 ||
@@ -37,8 +37,8 @@ bool has_plain_items(COB_THIS* session, const ob_array& array) {
     return array.item_callback == ob_array_item_init_callback && is_inline && !ot_type_loc(session, &item);
 }
 
-// What an array is to be like, apart from its size and place. Item flags without a storage kind leave that to
-// the type. What is declared of a field means nothing to its items: all arrays of a type are alike.
+// Returns a descriptor for arrays of this item type, without size and place. Item flags without a storage
+// kind get that of the type. Flags of a field's declaration are dropped: all arrays of a type are alike.
 ob_array model_of(COB_THIS* session, std::uint32_t item_type, std::uint16_t item_flags,
                   std::uint16_t owns_items, ob_item_callback callback) {
     ob_array model{};
@@ -54,7 +54,7 @@ ob_array model_of(COB_THIS* session, std::uint32_t item_type, std::uint16_t item
     return model;
 }
 
-// The items are not written yet.
+// Makes a bounded array, whose items the caller writes. Returns null when memory runs out.
 ob_array* make_bounded_quietly(const ob_array& model, shr_subpool subpool, std::uint32_t count,
                                std::span<const ob_array_bound> bounds) {
     std::size_t head = sizeof(ob_array) + bounds.size_bytes();
@@ -80,14 +80,14 @@ ob_array* make_bounded(const ob_array& model, shr_subpool subpool, std::uint32_t
     return array ? array : fail(model.session, error::out_of_memory);
 }
 
-// `describe` tells what it is like, at once where it lies: a copy would have to wait for the original.
+// `describe` returns the descriptor, which is built in place: copying a new one would stall the processor.
 template <typename Describe>
 ob_array* make_unbounded_quietly(COB_THIS* session, shr_subpool subpool, Describe&& describe) {
     void* block = shr_heap_alloc(session->heap, sizeof(ob_array) + sizeof(ob_dynarray), subpool);
     if (!block) return nullptr;
     auto* array = new (block) ob_array(describe());
     objmgr::begin_unbounded(*array, session, subpool);
-    // What names blocks needs no clearing. Machine code finds all of them by way of the table.
+    // The pointers to blocks need no clearing. Machine code finds all blocks through the table.
     auto* elements = new (array->elements()) ob_dynarray;
     elements->used = elements->room = 0;
     elements->table = elements->blocks;
@@ -109,7 +109,7 @@ void drop_blocks(COB_THIS* session, ob_dynarray& elements, std::uint32_t room) {
         shr_heap_free(session->heap, std::exchange(elements.table, elements.blocks));
 }
 
-// For more blocks than the descriptor names.
+// Makes a table of its own for the pointers to blocks, when the descriptor has no room for more.
 bool add_table(ob_array& array) {
     constexpr std::size_t most = ob_dynarray::last_bit - ob_dynarray::first_bit + 1;
     ob_dynarray& elements = *array.elements();
@@ -147,7 +147,7 @@ bool add_blocks(ob_array& array, std::uint32_t index) {
     return true;
 }
 
-// An unbounded array lends and borrows none from now on. False when there is no memory.
+// Ends lending or borrowing by an unbounded array. Returns false when memory runs out.
 bool end_sharing(ob_array& array) {
     return !array.partner || values::end_lending(array.is_lending() ? array : *array.partner);
 }
@@ -171,14 +171,14 @@ bool makes_plain_structures(const ob_array& array) {
     objmgr::hold_structure(place);
     return true;
 }
-// False when that may run a script, or there is no memory. The place has nothing to lose.
+// Writes a new item to an empty place. Returns false when that may run a script, or memory runs out.
 inline bool start_item(const ob_array& array, value_record& place) {
     if (!array.plain_items) return start_other_item(array, place);
     place = plain_item(array);
     return true;
 }
 
-// Where the next item of an unbounded array will be, which has room for it. The place has nothing to lose.
+// Returns the place for the next item, for which there must be room. Frees an item that was prepared there.
 inline value_record& next_record(ob_array& array) {
     const std::uint32_t index = array.elements()->used;
     value_record& place = *array.elements()->at(index);
@@ -187,7 +187,7 @@ inline value_record& next_record(ob_array& array) {
     return place;
 }
 
-// The same; null when it is not the one at the index, or there is no memory.
+// Like next_record(), but makes room. Returns null when the next item has another index, or memory runs out.
 inline value_record* next_place(ob_array& array, std::uint32_t index) {
     ob_dynarray& elements = *array.elements();
     if (index != elements.used || !end_sharing(array) ||
@@ -196,15 +196,14 @@ inline value_record* next_place(ob_array& array, std::uint32_t index) {
     return &next_record(array);
 }
 
-// Makes the item there. Without memory for it the array has no prepared ones any more, since the first is
-// gone.
+// Makes the next item. When that fails, drops the prepared items, since next_record() has freed the first.
 inline bool start_next(ob_array& array, value_record& place) {
     if (start_item(array, place)) return ++array.elements()->used, true;
     objmgr::drop_prepared_items(array);
     return false;
 }
 
-// Dates and times begin with a value.
+// Allocates the cell of an item; dates and times need a first value in it, numbers none.
 void* new_cell(const ob_array& array, const value_record& item) {
     COB_THIS* session = array.session;
     return values::is_number_in_cell(item)
@@ -212,7 +211,7 @@ void* new_cell(const ob_array& array, const value_record& item) {
                : values::first_cell(session, item, session->value_subpool);
 }
 
-// As many as there are, within a block and within limits. False when there is no next one then.
+// Prepares as many items as the array has, within a block and within limits. Returns false when it can't.
 [[gnu::noinline]] bool prepare_items(ob_array& array) {
     constexpr std::uint32_t least = 4, most = 64;
     value_record item = plain_item(array);
@@ -233,7 +232,7 @@ void* new_cell(const ob_array& array, const value_record& item) {
     return made;
 }
 
-// Null when the next item is not the one at the index, or can't be prepared.
+// Returns the next item; null when it has another index, or can't be prepared.
 inline value_record* take_prepared(ob_array& array, std::uint32_t index) {
     ob_dynarray& elements = *array.elements();
     if (index != elements.used || !end_sharing(array) ||
@@ -404,7 +403,7 @@ bool objmgr::extend_unwritten(ob_array& array, std::uint32_t count) {
 }
 
 bool objmgr::reach_item_quietly(ob_array* array, std::uint32_t index) {
-    constexpr std::uint32_t most = 1 << 16;  // of more there may be too many
+    constexpr std::uint32_t most = 1 << 16;  // a larger gap is left to ob_dynarray_extend
     ob_dynarray& elements = *array->elements();
     if (!end_sharing(*array)) return false;
     if (index >= elements.used + most || (index >= elements.room && !add_blocks(*array, index))) return false;

@@ -12,7 +12,7 @@
 
 namespace {
 
-// A constant becomes the item's own, and a type that owns data gets it.
+// Gives an item its own copy of a constant, or the data that its type needs.
 void complete_item(COB_THIS* session, ob_group* group, value_record* item) {
     if (!item->is_array()) ot_init_value_storage(session, group, item);
     item->flags &= ~value_flag::declared;
@@ -58,8 +58,8 @@ ob_array* make_array(COB_THIS* session, const ob_array_constant& constant, std::
                                    constant.count ? nullptr : ob_array_item_init_callback);
 }
 
-// An item as a pool keeps it. An object can't be kept: the item gets a new one when it is read. The item's
-// own cell stays as it is.
+// Changes a copy of an item to the form that a pool stores. Objects aren't stored: the item gets a new one
+// when it is read. The cell of the original item is not freed.
 bool store_item(COB_THIS* session, value_record& item) {
     if (item.kind() != storage_kind::heap || !item.bits) return true;
     if (item.is_array()) return false;

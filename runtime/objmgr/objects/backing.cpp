@@ -8,7 +8,7 @@ std::span<const backing_function> backings_behind(const OB_OBJECT* object) {
     return object->runtime_class ? object->runtime_class->backings : std::span<const backing_function>();
 }
 
-// Any of them may run scripts, which end the object.
+// Stops when the object is gone, since any backing may run scripts that destroy it.
 template <typename Call>
 void for_each_backing(COB_THIS* session, OB_OBJECT* object, Call call) {
     const auto all = backings_behind(object);

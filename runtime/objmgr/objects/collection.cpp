@@ -1,4 +1,4 @@
-// Collection: ends the objects that nothing outside them leads to, then lets go of the groups that nothing
+// Garbage collection: ends the objects that nothing else refers to, then unloads the groups that nothing
 // needs.
 //
 // It looks at loaded groups alone and never loads one. Ending objects runs their destructor events, which may
@@ -67,7 +67,7 @@ bool needs_its_group(COB_THIS* session, ob_group* group) {
     return obIsClassAutoinstantiate(session, class_handle(group->id, main_class));
 }
 
-// Groups whose code runs, or that are at work.
+// Marks the groups whose code runs, and those that the session works with.
 void mark_working_groups(COB_THIS* session) {
     auto mark = [session](std::uint32_t id) {
         if (ob_group* group = loaded_group(session, id)) ob_mark_group_referenced(session, group);
@@ -123,7 +123,7 @@ void for_each_object(COB_THIS* session, Call&& call) {
     for_each_group(session, [&](ob_group* group) { for_each_instance(session, group, call); });
 }
 
-// Finds code that writes objects into slots without counting them, or drops them so.
+// For tests: finds code that writes an object to a stack slot, or drops it, without counting.
 void check_stack_counts(COB_THIS* session) {
     for_each_object(session, [](OB_OBJECT_SYSTEM* object) { object->used = 0; });
     objmgr::for_each_slot(session, [](expr_stack_slot& slot) {
@@ -144,8 +144,8 @@ bool ends_plainly(COB_THIS* session, const OB_OBJECT* object) {
 
 }  // namespace
 
-// One object whose end may be noticed spares all: others may lead to it. The more objects are in use, the
-// more are waited for until the next time, so looking at them costs little for each new one.
+// Ends objects that only refer to each other, but none if a script could notice the end of one. The more
+// objects remain, the more must be made before the next call, so each new object adds little cost.
 void objmgr::collect_rings(COB_THIS* session) {
     session->lifetimes->is_crowded = 0;
     if (!session->runtime_flag || session->gc_running) return;
@@ -210,7 +210,7 @@ void ob_mark_used_group_instances(COB_THIS* session, ob_group* group) {
         trace_object(session, trace::marking, "Checking object for external references: %#08lX of class %s\n",
                      object);
         if (object->isMarkedUsed()) return;
-        // Without holders it is about to end, and needs what it has until then.
+        // An object without holders is about to end, and needs what it refers to until then.
         if (object->is_unused() || object->on_stack.variables || ob_is_instance_held(session, object))
             object->markUsed();
         else
@@ -238,7 +238,7 @@ void ob_sweep_allgroup_instances(COB_THIS* session) {
     for_each_group(session, [session](ob_group* group) { ob_sweep_unused_group_instances(session, group); });
 }
 
-// The groups that a marked group refers to are marked in turn; each waits in its slot.
+// Marks a group and all that it refers to, also through others. Groups to be searched are chained by slots.
 void ob_mark_group_referenced(COB_THIS* session, ob_group* group) {
     constexpr std::uint32_t marked = 1, waiting = 2;
     if (group->id >= session->group_table_size || session->group_table[group->id].collection_mark) return;

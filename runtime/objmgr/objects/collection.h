@@ -1,4 +1,4 @@
-// The steps of a collection, for one group each.
+// The steps of a garbage collection, for one group or for all.
 #pragma once
 
 #include "objmgr/objects.h"

@@ -23,14 +23,14 @@ using contents = OB_RUNTIME_CLASS::contents;
 inline bool is_inline_value(const value_record& value) {
     return !value.is_array() && value.kind() != storage_kind::heap;
 }
-// Type and flags.
+// Returns type and flags as one number.
 inline std::uint32_t form_of(const value_record& value) {
     std::uint32_t form;
     std::memcpy(&form, &value.flags, sizeof form);
     return form;
 }
 
-// Whether all is copied by copying cells, structures and arrays of such.
+// Checks whether an object holds only cells, structures and arrays of these, which can simply be copied.
 class plain_search {
   public:
     bool has_plain_fields(const OB_OBJECT* object) {
@@ -76,7 +76,7 @@ inline bool is_replaced_unseen(COB_THIS* session, const OB_OBJECT_LOCAL& object)
            objmgr::come_and_go_unseen(session, object.runtime_class);
 }
 
-// The block of the old text may have room for the new one. Lasting texts are shared.
+// Copies a text into the block of the old one, if it has room. Lasting texts are shared.
 inline bool take_text(COB_THIS* session, value_record& to, char16_t* text) {
     auto* cell = to.pointer<char16_t>();
     if (cell == text) return true;
@@ -91,7 +91,7 @@ inline bool take_text(COB_THIS* session, value_record& to, char16_t* text) {
     return true;
 }
 
-// The cell of a value of the same type stays.
+// Copies the contents of a cell into the cell of a value of the same type.
 [[gnu::always_inline]] inline bool take_cell(COB_THIS* session, value_record& to, const value_record& from) {
     void *cell = to.pointer<void>(), *other = from.pointer<void>();
     switch (from.type) {
@@ -106,7 +106,7 @@ inline bool take_text(COB_THIS* session, value_record& to, char16_t* text) {
     }
 }
 
-// False when there is no memory, or when the former array stays; the value is whole in any case.
+// Returns false when memory runs out or the former array can't be freed here; the value is valid in any case.
 bool take_array(COB_THIS* session, value_record& to, const value_record& from) {
     auto *former = to.pointer<ob_array>(), *array = from.pointer<ob_array>();
     if (!former || !array || to.is_null() || from.is_null()) return false;
@@ -138,8 +138,8 @@ bool take_structure(const value_record& to, const value_record& from) {
     return true;
 }
 
-// Copies the value of a field that leads to no object but structures and those that it only refers to. False
-// when that can't be done here; the value is whole in any case.
+// Copies the value of a field without running a script. Returns false when that is not possible; the field
+// has a valid value in any case.
 [[gnu::always_inline]] inline bool take_value(COB_THIS* session, value_record& to, const value_record& from) {
     constexpr std::uint16_t shape = value_flag::storage | value_flag::array | value_flag::null;
     if (form_of(to) != form_of(from)) return take_other_value(session, to, from);
@@ -156,7 +156,7 @@ static inline bool is_copied_by_fields(COB_THIS* session, const OB_RUNTIME_CLASS
            (known.its_class == its_class && known.is_copied_by_fields);
 }
 
-// Structures that lead on may hold the array itself.
+// Structures with other fields than plain ones are refused, since they may hold the array itself.
 bool objmgr::can_take_items(const ob_array& to, const ob_array& from) {
     const value_record item{0, from.item_flags, from.item_type};
     const bool lead_nowhere = !from.size() || from.plain_items || values::has_plain_cell(item) ||

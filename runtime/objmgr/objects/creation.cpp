@@ -24,8 +24,7 @@ namespace {
 
 constexpr std::uint32_t menu_window_field = system_type::menu::field::parentwindow;
 
-// A menu whose group is locked can't be made on the way to another object, when the outermost creation was
-// told to look.
+// When the outermost creation was told to check, objects can't make menus whose group is locked.
 bool may_be_made(COB_THIS* session, const OB_RUNTIME_CLASS* runtime_class) {
     std::uint32_t check = std::exchange(session->lifetimes->checks_locked_menus, 0);
     if (session->lifetimes->creation_depth == 0) session->lifetimes->menus_are_locked = check;
@@ -33,7 +32,7 @@ bool may_be_made(COB_THIS* session, const OB_RUNTIME_CLASS* runtime_class) {
            !runtime_class->is_menu || !ob_is_group_locked(session, runtime_class->group->id);
 }
 
-// A class without fields has no image either; the time says that this has been found out.
+// Builds the initial values of the fields if need be. For a class without fields it only sets image_time.
 bool has_image(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class) {
     if (!runtime_class->instance_image) {
         std::atomic_ref image_time(runtime_class->image_time);
@@ -94,8 +93,8 @@ void make_fields(COB_THIS* session, OB_OBJECT_LOCAL* object) {
             make_value(session, object->runtime_class->group, image[i], &object->fields[i]);
 }
 
-// A nested object belongs to the one that makes it, or to one around that. Its scripts count on the class of
-// their parent, so it has none where a stranger makes it.
+// Returns the current object or one around it, if its class is the nested class's outer one. Otherwise the
+// new object has no parent, since its scripts rely on the parent's class.
 OB_OBJECT* find_parent(COB_THIS* session, const OB_RUNTIME_CLASS* nested) {
     for (OB_OBJECT* each = session->current_object; each; each = ob_get_parent_obinst(session, each)) {
         const OB_RUNTIME_CLASS* its_class = ob_get_obinst_record(each);
@@ -107,7 +106,7 @@ OB_OBJECT* find_parent(COB_THIS* session, const OB_RUNTIME_CLASS* nested) {
     return nullptr;
 }
 
-// The window that an object belongs to: that of a menu, else the outermost parent of the same group.
+// Returns the window that an object belongs to: that of a menu, else the outermost parent of the same group.
 OB_OBJECT* window_of(OB_OBJECT* object) {
     OB_RUNTIME_CLASS* runtime_class = ob_get_obinst_record(object);
     if (!runtime_class) return nullptr;
@@ -167,7 +166,7 @@ OB_OBJECT_LOCAL* OB_OBJECT_LOCAL::allocate(COB_THIS* session, OB_RUNTIME_CLASS* 
 OB_OBJECT_LOCAL* OB_OBJECT_LOCAL::allocate_twin() const {
     OB_OBJECT_LOCAL* twin = allocate(session, runtime_class, field_count, parent);
     if (!twin) return nullptr;
-    // One of an extension belongs to a single object.
+    // An extension's native object belongs to a single object.
     if (underlying && !objmgr::native_class_of(this)) twin->underlying = underlying;
     twin->used |= used;
     twin->no_destructor_event = no_destructor_event;
@@ -233,7 +232,7 @@ ob_status OB_OBJECT_LOCAL::create(COB_THIS* session, OB_RUNTIME_CLASS* runtime_c
     if (session->lifetimes->collect_always) ob_run_garbage_collection(session, 1);
     const OB_OBJECT* earlier = session->pending_exception;
     ob_status result = made->initialise() ? status::ok : status::fail;
-    // When the constructor of a field throws, it is as if its own had.
+    // An exception from the constructor of a field counts as one from the object's own.
     if (result < 0 || objmgr::has_new_exception(session, earlier))
         made->no_destructor_event = true;
     else
@@ -254,7 +253,7 @@ ob_status OB_OBJECT_LOCAL::create(COB_THIS* session, OB_RUNTIME_CLASS* runtime_c
     return status::ok;
 }
 
-// The copy has cells, arrays and autoinstantiated objects of its own, and holds the others. No event runs.
+// Copies cells, arrays and autoinstantiated objects; other objects are shared. No event runs.
 ob_status OB_OBJECT_LOCAL::clone(OB_OBJECT** result) {
     shr::trace_scope trace(session->trace, trace::instances, "OB_OBJECT_LOCAL copy constructor");
     if (!trace_active(session) && (*result = clone_plain())) return status::ok;
@@ -262,7 +261,7 @@ ob_status OB_OBJECT_LOCAL::clone(OB_OBJECT** result) {
     *result = copy;
     if (!copy) return status::ok;
     std::fill_n(copy->fields, field_count, value_record{});
-    objmgr::no_collection meanwhile(session);  // an error makes an object, and nobody holds the copy yet
+    objmgr::no_collection meanwhile(session);  // an error makes an object, and the copy has no holder yet
     for (std::uint32_t i = 0; i < field_count; ++i) {
         value_record& field = copy->fields[i];
         field = fields[i];

@@ -39,7 +39,7 @@ struct ob_ending_objects {
 
 namespace {
 
-// What the event lets go ends at once.
+// Lets objects that a destructor event releases end at once, not after the object of the event.
 class immediate_endings {
   public:
     explicit immediate_endings(COB_THIS* session)
@@ -74,7 +74,7 @@ void end_part(COB_THIS* session, OB_OBJECT* owner, const value_record& value) {
 
 // Ends the objects that are parts of this one. Their destructors may change its fields meanwhile.
 void end_parts(COB_THIS* session, OB_OBJECT_LOCAL* owner) {
-    // Each part is a holder of its parent.
+    // Each part is a holder of its parent, so without holders there are no parts.
     for (std::uint32_t i = 0; i < owner->field_count && owner->holders.size(); ++i) {
         const value_record& field = owner->fields[i];
         end_part(session, owner, field);
@@ -88,14 +88,14 @@ void end_parts(COB_THIS* session, OB_OBJECT_LOCAL* owner) {
     }
 }
 
-// Whether nobody can notice that the object itself ends.
+// Whether the object itself ends without an effect that a script or trace could notice.
 bool ends_unseen(COB_THIS* session, const OB_OBJECT_LOCAL* object) {
     return object->is_unused() && session->call_stack_list && !session->lifetimes->creation_depth &&
            !session->gc_running && !session->shared_operands && !is_told(session, activity::object_destroy) &&
            !trace_active(session) && objmgr::has_plain_end(session, object);
 }
 
-// Whether ending it may end other objects, but for its structures.
+// Whether the end of the object may end other objects, apart from its structures.
 bool leads_on(const OB_OBJECT_LOCAL* object, int depth = 0) {
     if (object->runtime_class->holds == OB_RUNTIME_CLASS::contents::numbers) return false;
     return !std::all_of(object->fields, object->fields + object->field_count,
@@ -109,7 +109,7 @@ bool leads_on(const OB_OBJECT_LOCAL* object, int depth = 0) {
                         });
 }
 
-// Everything up to the release of the fields.
+// Runs the destructor event and ends the parts: all that comes before the release of the fields.
 ob_status begin_end(COB_THIS* session, OB_OBJECT_LOCAL* object) {
     object->phase = life::ending;
     if (ends_unseen(session, object)) {
@@ -144,7 +144,7 @@ void release_field(COB_THIS* session, value_record& field) {
         ot_free_out_node(session, &field);
 }
 
-// Goes on with the object's fields until one of them has let objects go.
+// Releases the object's fields up to the first that leaves objects without holders. Returns these objects.
 ob_ending_objects release_fields(COB_THIS* session, OB_OBJECT_LOCAL* object) {
     ob_ending_objects ended;
     ob_ending_objects* outer = std::exchange(session->lifetimes->ending_objects, &ended);
@@ -158,7 +158,7 @@ void finish(OB_OBJECT_LOCAL* object, bool keep) {
     object->phase = life::ended;
     object->field_count = 0;
     objmgr::tell_life(activity::object_destroy, moment::exit, object);
-    // Where a place could not be listed, the object stays for it.
+    // An object whose holders could not all be listed stays in memory.
     if (!keep && !object->on_stack.frames) object->deleteObject(1);
 }
 
@@ -198,7 +198,7 @@ static void end_field(COB_THIS* session, const value_record& field) {
         auto* array = field.pointer<ob_array>();
         if (!values::free_plain_array(session, array)) ob_narray_free(session, array);
     } else if (values::refers_to_object(field)) {
-        field.pointer<OB_OBJECT>()->holders.remove(&field);  // a copy that was given up: others hold it
+        field.pointer<OB_OBJECT>()->holders.remove(&field);  // a dropped copy: others hold the object
     } else if (is_class_type(field.type)) {
         field.pointer<OB_OBJECT_LOCAL>()->discard();
     } else if (!field.is_null() &&
@@ -231,7 +231,7 @@ ob_status OB_OBJECT_LOCAL::destroy(std::uint32_t argument, std::uint32_t force) 
     }
     objmgr::nesting_scope nesting(owner);
     ob_status result = begin_end(owner, this);
-    // Only who asked for the end may still know a failed object.
+    // After a failure, only a caller that has asked for the end may still use the object.
     bool keep = result < 0 && !force && !argument;
     next_ending = nullptr;
     for (OB_OBJECT_LOCAL* top = this; top;) {
@@ -240,7 +240,7 @@ ob_status OB_OBJECT_LOCAL::destroy(std::uint32_t argument, std::uint32_t force) 
                 top = top->next_ending;
                 continue;
             }
-            (void)begin_end(owner, top);  // nobody has asked for its end
+            (void)begin_end(owner, top);  // it ends for want of holders, so a failure is ignored
         }
         ob_ending_objects ended = release_fields(owner, top);
         if (ended.first) {

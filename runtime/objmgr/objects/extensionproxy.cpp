@@ -1,5 +1,5 @@
-// A script that the marshaler runs may destroy the proxy. It is gone for everybody then, but its block and
-// the marshaler stay until the last call has returned.
+// Proxies for objects of extensions. A script that the marshaler runs may destroy the proxy: no place names
+// it then, but its block and the marshaler stay until the last call has returned.
 #include "objmgr/extensionproxy.h"
 
 #include "engine/engine.h"
@@ -24,7 +24,7 @@ const char16_t* marshaled_name(const ob_called_routine& routine) {
                                         : routine.group->types->name_pool->text(prototype.alias);
 }
 
-// The runtime error that the arguments call for; 0 for none.
+// Returns the runtime error for arguments that can't be passed; 0 when all can.
 std::uint32_t fault_of(COB_THIS* session, const ob_marshaled_call& call) {
     for (const expr_stack_slot& each : call.arguments) {
         const value_record& value = each.value;
@@ -35,7 +35,7 @@ std::uint32_t fault_of(COB_THIS* session, const ob_marshaled_call& call) {
     return 0;
 }
 
-// False for a crash, too.
+// Returns false when the call fails or crashes.
 template <typename Call>
 bool call_extension(Call call) {
     bool is_done = false;
@@ -76,7 +76,7 @@ ob_status OB_OBJECT_PROXY::create(COB_THIS* session, OB_RUNTIME_CLASS* its_class
         return status::out_of_memory;
     }
     tell_life(activity::object_create, moment::entry, made);
-    // In use, since the structures in its fields may lead to a collection.
+    // Counted as in use, since making the structures in its fields may start a collection.
     ++made->on_stack.frames;
     ob_group* outer = std::exchange(session->current_group, its_class->group);
     for (std::uint32_t i = 0; i < made->field_count_; ++i)
@@ -113,7 +113,7 @@ ob_status OB_OBJECT_PROXY::destroy(std::uint32_t, std::uint32_t) {
     for (value_record& field : std::span(fields, std::exchange(field_count_, 0)))
         ot_free_out_node(session, &field);
     tell_life(activity::object_destroy, moment::exit, this);
-    // Where a place could not be listed, the proxy stays for it.
+    // A proxy whose holders could not all be listed stays in memory.
     if (!calls_ && !on_stack.frames) deleteObject(1);
     return status::ok;
 }
@@ -163,7 +163,7 @@ value_record* OB_OBJECT_PROXY::getFieldLvalue(std::uint32_t field) {
     return field < field_count_ ? fields + field : nullptr;
 }
 
-// The proxy may be gone afterwards. A call that waits has its failure as the pending exception.
+// The proxy may be gone afterwards. The failure of a call that is not posted is the pending exception.
 ob_status OB_OBJECT_PROXY::marshal(const ob_called_routine& routine, std::uint32_t count,
                                    value_record* arguments, bool is_posted) {
     COB_THIS* caller = session;

@@ -1,8 +1,8 @@
 // How the shared and global variables of a group get their first values in a session.
 //
-// Constructors may use any of them, so what is made without a script comes first, and then the other objects
-// in the order of their variables. While an application starts, these wait until it is known, since it has
-// the global variables, and until it has the usual global objects.
+// Constructors may use any variable, so those that need no script come first, and then the other objects in
+// the order of their variables. While an application starts, these objects wait until its group is known,
+// which has the global variables, and until the usual global objects are made.
 #include "groups/groups.h"
 #include "objectparts.h"
 #include "objmgr/arrays.h"
@@ -14,7 +14,7 @@
 
 namespace {
 
-// Scripts that make objects for a variable may load other groups, whose variables then need their data too.
+// Scripts that make objects for variables may load other groups, whose variables are then initialised too.
 class initialisation_scope {
   public:
     explicit initialisation_scope(COB_THIS* session)

@@ -8,8 +8,7 @@
 
 namespace {
 
-// Up to so many places stand in a row, the last ones of which are looked for most often. More are found
-// through their addresses.
+// Up to longest_row places stand in a row that is searched from its end. Larger tables are hashed by address.
 constexpr std::uint32_t first_row = 8, longest_row = 16;
 constexpr std::uint32_t not_listed = 0xFFFFFFFF;
 
@@ -72,7 +71,7 @@ bool ob_holder_list::rebuild(std::uint32_t capacity) {
 }
 
 bool ob_holder_list::add_to_table(std::uintptr_t entry) {
-    // A search by address ends at an empty place, so there is always one.
+    // A search by address ends at an empty entry, so there is always one.
     const bool is_full = capacity_ > longest_row ? (count_ + 1) * 4 > capacity_ * 3 : count_ >= capacity_;
     if (is_full && !rebuild(std::max(first_row, capacity_ * 2)) && count_ + 1 >= capacity_) return false;
     if (capacity_ > longest_row)
@@ -132,7 +131,7 @@ void OB_OBJECT::forget_places() {
     holders.clear();
     if (on_stack.frames) ob_forget_instance_in_frames(session, this);
     if (!(on_stack.variables | on_stack.operands)) return;
-    // Most often they are the topmost ones, and counting says when all are found.
+    // The slots are mostly near the top, and the search ends when the counts are 0.
     objmgr::for_each_slot(session, [this](expr_stack_slot& slot) {
         if (objmgr::names(slot, this)) {
             slot.value.bits = 0;
@@ -146,7 +145,7 @@ void ob_add_reference_entry(OB_OBJECT* object, void* holder, std::uint32_t inter
     if (std::uint32_t* count = stack_count(object, holder))
         ++*count;
     else if (!object->holders.add(holder, !internal))
-        ++object->on_stack.frames;  // nobody could clear the place, so the object stays
+        ++object->on_stack.frames;  // a place that isn't listed can't be cleared, so the object stays
 }
 
 bool ob_remove_reference_entry(OB_OBJECT* object, void* holder) {
@@ -219,7 +218,7 @@ std::uint32_t ob_collect_released_instance(COB_THIS* session) {
     return static_cast<std::uint32_t>(object->destroy(1, 1));
 }
 
-// Operands, results and current objects are counted, so this looks at no stack.
+// Operands, results and current objects are counted, so the stacks needn't be searched.
 ob_flag ob_is_instance_held(COB_THIS* session, OB_OBJECT* object) {
     return (object->on_stack.operands | object->on_stack.frames) || object == session->pending_exception ||
            object == session->run->caught_exception;

@@ -1,8 +1,8 @@
 // Items that loops move (itemmoves.h).
 //
-// Where a loop shifts the items of one array by one place, all but one of them are moved as they are: only
-// the last source keeps its value and needs a copy. Where it takes them to another array, which then replaces
-// the first, they move within the first.
+// When a loop shifts the items of one array by one place, they are moved without copying; only the last
+// source keeps its value and needs a copy. When it moves items to another array, which then replaces the
+// first, they are moved within the first.
 #include <algorithm>
 #include <cstring>
 #include <optional>
@@ -22,7 +22,7 @@ inline value_record& item_at(const ob_array& array, std::uint32_t index) {
     return array.is_unbounded() ? *array.elements()->at(index) : array.items[index];
 }
 
-// Items that are copied as they are.
+// Whether items are plain records, without cells or objects.
 inline bool holds_numbers(const ob_array& array) { return !array.may_own_cells(); }
 inline bool is_object(const value_record& item) { return item.bits && holds_object(item); }
 
@@ -30,7 +30,7 @@ inline void tell_object(const value_record& to, const value_record* from) {
     if (is_object(to)) values::hold_elsewhere(*to.pointer<OB_OBJECT>(), from, &to);
 }
 
-// An unbounded target may grow further up, but not for too long at once.
+// Returns how many rounds are possible at once. An unbounded target may grow, but only by so many items.
 std::uint32_t count_possible(const item_rounds& rounds) {
     constexpr std::uint32_t most = 1 << 12;
     const ob_array &to = *rounds.to, &from = *rounds.from;
@@ -44,7 +44,7 @@ std::uint32_t count_possible(const item_rounds& rounds) {
     return std::min({rounds.count, items - rounds.first_from, end - rounds.first_to});
 }
 
-// The items from this one on, up or down, that lie side by side.
+// Returns how many items lie side by side, from this one on, up or down.
 std::uint32_t count_in_row(const ob_array& array, std::uint32_t index, bool go_down) {
     if (!go_down) return static_cast<std::uint32_t>(array.run(index).size());
     const std::uint32_t first_in_row =
@@ -52,7 +52,7 @@ std::uint32_t count_in_row(const ob_array& array, std::uint32_t index, bool go_d
     return index - first_in_row + 1;
 }
 
-// Records as they are, in the order of the rounds. What has moved tells its object.
+// Copies records in the order of the rounds. With `tells`, objects list their new places.
 template <bool tells>
 void copy_records(const item_rounds& rounds) {
     const bool down = rounds.go_down;
@@ -84,7 +84,7 @@ void move_records(const item_rounds& rounds) {
 
 // ---- within one array
 
-// Whether the items can lie elsewhere from now on. A structure may be in use where it is, and an any may hold
+// Whether the items can be moved to other places. A structure may be in use at its place, and an any may hold
 // what is no plain value.
 bool can_move(const ob_array& array, std::uint32_t first, std::uint32_t count) {
     const auto can_move = [&](const value_record& item) {
@@ -101,7 +101,7 @@ bool can_move(const ob_array& array, std::uint32_t first, std::uint32_t count) {
     return true;
 }
 
-// An object counts the place once more.
+// Copies the value of a place. An object that it refers to lists the place once more.
 bool copy_for(COB_THIS* session, const value_record& place, value_record& copy) {
     if (!values::refers_to_object(place)) return values::copy_data(session, copy, place);
     copy = place;
@@ -114,7 +114,7 @@ void drop_copy(COB_THIS* session, const value_record& place, value_record& copy)
         place.pointer<OB_OBJECT>()->holders.remove(&place);
 }
 
-// Whether end_plain_item would do it.
+// Whether end_plain_item() can end the item.
 bool can_end(const value_record& item) {
     if (!item.bits || item.kind() != storage_kind::heap) return true;
     return values::refers_to_object(item)
@@ -122,7 +122,7 @@ bool can_end(const value_record& item) {
                : values::has_plain_cell(item) || OB_OBJECT_LOCAL::ends_with(item, 0);
 }
 
-// The first target's value goes, and the last source keeps its own.
+// Moves items of one array by one place. The first target's value ends, and the last source keeps its own.
 class shift {
   public:
     explicit shift(const item_rounds& rounds)
@@ -131,7 +131,7 @@ class shift {
           kept_(item_at(*rounds.to,
                         rounds.go_down ? rounds.first_to - rounds.count : rounds.first_to + rounds.count)) {}
 
-    // False when that can't be, and nothing has happened.
+    // Returns false when the items can't be moved; nothing has changed then.
     bool prepare(COB_THIS* session, const item_watcher& watcher) {
         const std::uint32_t lowest = rounds_.first_to - (rounds_.go_down ? rounds_.count : 0);
         return can_end(former_) && watcher.may_end(former_) &&
@@ -139,7 +139,7 @@ class shift {
     }
     void drop(COB_THIS* session) { drop_copy(session, kept_, copy_); }
     void finish(COB_THIS* session) {
-        (void)objmgr::end_plain_item(session, former_);  // it can end
+        (void)objmgr::end_plain_item(session, former_);  // possible, as can_end() has found
         move_records(rounds_);
         kept_ = copy_;
         if (!values::refers_to_object(kept_)) tell_object(kept_, &copy_);
@@ -162,14 +162,14 @@ bool is_shift(COB_THIS* session, const item_rounds& rounds) {
 
 // ---- from one array to another
 
-// Without the value there is no new item.
+// Appends a copy of the value. When that fails, the array stays as it was.
 bool append_item(COB_THIS* session, ob_array& to, const value_record& value) {
     const std::uint32_t index = to.size();
     if (holds_structure(value)) return values::append_copy(to, index, value);
     if (!objmgr::reach_item_quietly(&to, index)) return false;
     value_record& item = item_at(to, index);
     if (objmgr::take_item(session, item, value)) return true;
-    (void)objmgr::end_plain_item(session, item);  // it is new
+    (void)objmgr::end_plain_item(session, item);  // a new item can always end
     objmgr::cut_items(to, index);
     return false;
 }
@@ -191,7 +191,7 @@ std::uint32_t assign_each(COB_THIS* session, const item_watcher& watcher, const 
 
 // ---- through another array
 
-// The objects that the array loses to which the target is assigned. That must end none of them.
+// Objects in the items that the source array loses when the target is assigned to it. None of them may end.
 class lost_objects {
   public:
     // False when there are too many to look at.
@@ -217,7 +217,7 @@ class lost_objects {
     std::size_t count_ = 0;
 };
 
-// Whether nobody notices when items end later than they would.
+// Whether it goes unnoticed when items end later than the loop would end them.
 bool can_end_later(COB_THIS* session, const ob_array& array) {
     const value_record item{0, array.item_flags, array.item_type};
     if (!holds_structure(item))
@@ -227,8 +227,8 @@ bool can_end_later(COB_THIS* session, const ob_array& array) {
            objmgr::come_and_go_unseen(session, array.structure);
 }
 
-// How the array gets the target's items where its own are: what the target has by now changes places with
-// what lies there, and the items of the coming rounds move down.
+// Moves the target's items to their places in the source array: those that the target has already change
+// places with the items there, and those of the coming rounds move down.
 class passage {
   public:
     passage(COB_THIS* session, const item_rounds& rounds)
@@ -271,12 +271,12 @@ class passage {
     ob_array& to() const { return *rounds_.to; }
     ob_array& from() const { return *rounds_.from; }
 
-    // Items before the first one that moves change places or stay.
+    // Items between target_ and the first one that moves stay where they are.
     bool can_move_all() const {
         const std::uint32_t first = target_ < source_ ? target_ : std::min(passed_by_, size_);
         return can_move(from(), 0, target_) && can_move(from(), first, from().size() - first);
     }
-    // False when an object might end, or too many must be looked at.
+    // Collects the lost objects. Returns false when one might end, or when there are too many.
     bool find_lost() {
         const value_record item{0, from().item_flags, from().item_type};
         if (!values::refers_to_object(item) && from().item_type != type_any) return true;
@@ -308,13 +308,13 @@ class passage {
     static constexpr std::uint32_t none = UINT32_MAX;
     COB_THIS* session_;
     const item_rounds& rounds_;
-    std::uint32_t targets_;                      // that get an item
-    std::uint32_t source_ = 0, target_ = 0;      // the lowest ones
-    std::uint32_t passed_by_ = none, size_ = 0;  // in the end
+    std::uint32_t targets_;                      // the number of places that get an item
+    std::uint32_t source_ = 0, target_ = 0;      // the lowest indexes
+    std::uint32_t passed_by_ = none, size_ = 0;  // the index passed by, the final size
     lost_objects lost_;
 };
 
-// Whether items can be written to, and read, without a look at who lends them.
+// Whether items can be read and written without ending a lending first.
 bool are_at_home(const ob_array& to, const ob_array& from) {
     return !from.is_lending() && !(to.is_unbounded() && to.partner) && !(to.item_flags & value_flag::null);
 }
@@ -341,7 +341,7 @@ std::uint32_t values::assign_items(COB_THIS* session, const item_watcher& watche
     return is_unseen && objmgr::can_take_items(to, from) ? assign_each(session, watcher, rounds) : 0;
 }
 
-// Whether each array but one's own is another one, and no object can lose two places.
+// Whether no round uses the target of another one, and only one of the targets holds objects.
 static bool are_apart(std::span<const item_rounds> all) {
     int with_objects = 0;
     for (const item_rounds& each : all) {

@@ -1,11 +1,10 @@
 // Items that an array lends.
 //
-// A routine owns what it gets by value, but one that only looks at an array needs no items of its own as long
-// as nobody changes them. So it borrows: its array has a descriptor, and the blocks of the lender. Code that
-// is to write to the lender's items meanwhile finds none there (ob_array::lending), and ends the lending
-// first: they stay where they are, and the borrower gets copies. Structures can be lent, too, since code that
-// changes one has looked for it before. A function that gives back an array lends it to a caller that only
-// looks at an item.
+// A routine owns an array that it gets by value. When it only reads the array, it borrows the items: its
+// array has its own descriptor, and the blocks of the lender. Code that writes to the lender's items
+// meanwhile finds none there (ob_array::lending), and ends the lending first: the items stay with the lender,
+// and the borrower gets copies. Structures can be lent, too, since code that changes one has looked it up in
+// the array before. A function that returns an array lends it to a caller that only reads an item.
 #include <algorithm>
 #include <iterator>
 
@@ -54,7 +53,7 @@ ob_array* values::lend_items(COB_THIS* session, ob_array& lender) {
 // descriptor is freed, behind which the table of the blocks stands.
 ob_array* values::show_unbounded(COB_THIS* session, ob_array& bounded) {
     if (!bounded.structure) learn_structure(session, bounded);
-    // Objects may be of descendants.
+    // References are not lent, since their objects may be of descendant classes.
     if (bounded.is_unbounded() || bounded.dimensions != 1 || !bounded.count || !bounded.owns_items ||
         bounded.item_type == type_any || refers_to_object({0, bounded.item_flags, bounded.item_type}))
         return nullptr;

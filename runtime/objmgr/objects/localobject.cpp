@@ -66,11 +66,11 @@ ob_status OB_OBJECT_LOCAL::getField(std::uint32_t field, value_record* value) {
 
 ob_status OB_OBJECT_LOCAL::getFieldZero(std::uint32_t, value_record* value) { return getField(0, value); }
 
-// Decimals stay the caller's; other cells pass over to the field.
+// Copies decimals; the field takes over the cells of other values.
 ob_status OB_OBJECT_LOCAL::setField(std::uint32_t number, value_record* value) {
     if (number >= field_count) return status::fail;
     value_record* field = fields + number;
-    // What the field lets go may end this object.
+    // Releasing the field's former value may end this object.
     ob_group* group = runtime_class->group;
     COB_THIS* owner = session;
     const value_record* image = runtime_class->instance_image;

@@ -22,7 +22,7 @@ constexpr ob_status is_enumeration = status::code(0x80040C4B);
 constexpr ob_status is_autoinstantiated = status::code(0x80040C4C);
 constexpr ob_status not_made = status::code(0x80040C4D);
 
-// The class that the name means inside the context's class, else anywhere in the libraries.
+// Finds the class that the name means inside the context's class, else anywhere in the libraries.
 ob_class_id find_class(COB_THIS* session, OB_OBJECT* context, const char16_t* name, ob_group** group) {
     ob_class_id found = no_class;
     if (context) {
@@ -44,7 +44,7 @@ ob_status check_class(COB_THIS* session, ob_group* group, ob_class_id class_id) 
     return record && record->header->is_autoinstantiated() ? is_autoinstantiated : status::ok;
 }
 
-// What an object of the context's class has made by that name before. Null where nothing is remembered.
+// Returns the cache entry for a name that objects of the context's class use; null when nothing is cached.
 ob_found_classes::meaning* meaning_of(COB_THIS* session, OB_OBJECT* context, const char16_t* name) {
     const OB_RUNTIME_CLASS* asking = context ? ob_get_obinst_record(context) : nullptr;
     if (!asking || !session->runtime_flag) return nullptr;
@@ -53,7 +53,7 @@ ob_found_classes::meaning* meaning_of(COB_THIS* session, OB_OBJECT* context, con
     return &found->meaning_of(class_handle(asking->group->id, asking->class_id), name);
 }
 
-// The class that a new object of this name has.
+// Finds the class that a script has named for a new object.
 ob_status choose_class(COB_THIS* session, OB_OBJECT* context, const char16_t* name, ob_group** group,
                        ob_class_id* class_id) {
     if (const ob_found_classes::meaning* known = meaning_of(session, context, name); known && known->found) {
@@ -63,7 +63,7 @@ ob_status choose_class(COB_THIS* session, OB_OBJECT* context, const char16_t* na
     *class_id = find_class(session, context, name, group);
     const ob_status fault = check_class(session, *group, *class_id);
     if (fault < 0) return fault;
-    // Loading groups may have forgotten all.
+    // Looked up again, since loading groups may have cleared the cache.
     if (ob_found_classes::meaning* place = meaning_of(session, context, name))
         place->found = class_handle((*group)->id, *class_id);
     return status::ok;

@@ -16,7 +16,7 @@ void mark_object(OB_OBJECT* object) {
     if (object) static_cast<OB_OBJECT_SYSTEM*>(object)->markUsed();
 }
 
-// The depth is that of arrays within arrays.
+// Recurses only for arrays within arrays.
 void mark_array(COB_THIS* session, ob_array* array) {
     if (!array || (!is_class_type(array->item_type) && array->item_type != type_any)) return;
     std::uint32_t count = ot_array_num_items(session, array);
@@ -58,7 +58,7 @@ void ob_mark_value_references(COB_THIS* session, value_record* value) {
     if (!value->bits) return;
     if (value->is_packet()) {
         auto* packet = value->pointer<ot_refpak>();
-        // A field's object is marked whole.
+        // A reference to a field marks the whole object.
         if (packet->kind == refpak_variable)
             ob_mark_value_references(session, static_cast<value_record*>(packet->target));
         else

@@ -1,4 +1,4 @@
-// What the roots of the object classes answer, and what objects with fields have in common.
+// Default methods of the object classes, and what objects with fields have in common.
 #include "objectparts.h"
 #include "objmgr/calls.h"
 
@@ -55,7 +55,7 @@ ob_status OB_OBJECT_SYSTEM::clone(OB_OBJECT** copy) {
 value_record* OB_OBJECT_SYSTEM::getFieldLvalue(std::uint32_t) { return nullptr; }
 ob_status OB_OBJECT_SYSTEM::reserved29() { return status::ok; }
 
-// Each place is counted where it lies: the target's session is the same.
+// Makes all places that name this object name the target, which must belong to the same session.
 void OB_OBJECT_SYSTEM::transferReferences(OB_OBJECT* target) {
     if (target == this) return;
     holders.for_each([&](void* place, bool external) {

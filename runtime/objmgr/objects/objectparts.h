@@ -9,13 +9,13 @@
 
 namespace objmgr {
 
-// Places are aligned as value records are, less than pointers.
+// The place may be aligned like a value record, which is less than a pointer needs.
 inline OB_OBJECT* object_at(const void* place) {
     OB_OBJECT* object;
     std::memcpy(&object, place, sizeof object);
     return object;
 }
-// In one piece: other threads look whether an exported object is still there.
+// Writes atomically, since other threads check whether an exported object still exists.
 inline void set_object_at(void* place, OB_OBJECT* object) {
     __atomic_store_n(static_cast<OB_OBJECT**>(place), object, __ATOMIC_RELAXED);
 }
@@ -25,12 +25,12 @@ inline bool names(const expr_stack_slot& slot, const OB_OBJECT* object) {
            !(slot.flags & expr_stack_slot::holds_address);
 }
 
-// A new structure gets its place, which is listed in the object itself.
+// Lists the place of a new structure among the structure's holders.
 inline void hold_structure(const value_record& place) {
     if (place.bits && holds_structure(place)) (void)place.pointer<OB_OBJECT>()->holders.add(&place, false);
 }
 
-// The class of an array's items.
+// Returns the handle of the class of an array's items.
 inline std::uint32_t item_handle(std::uint16_t group_id, std::uint16_t type) {
     return class_handle(is_class_type(type) ? group_id : no_index, type);
 }
@@ -53,12 +53,12 @@ inline value_record copied_value(const value_record& declared) {
     return {declared.bits, static_cast<std::uint16_t>(declared.flags & ~dropped), declared.type};
 }
 
-// Objects are also made while an exception is pending; one that their constructors throw takes its place.
+// Whether a new exception is pending in place of `earlier`: objects are also made while one is pending.
 inline bool has_new_exception(const COB_THIS* session, const OB_OBJECT* earlier) {
     return session->pending_exception && session->pending_exception != earlier;
 }
 
-// Only the development tools save groups; elsewhere they are shared.
+// Marks a group as unsaved. Only the development tools save groups; elsewhere they are shared.
 inline void note_change(COB_THIS* session, ob_group* group) {
     if (session->development_env) group->unsaved = 1;
 }
@@ -68,19 +68,19 @@ inline const char16_t* class_name_of(OB_OBJECT* object) {
     return object->getClassName(&name) >= 0 && name ? name : u"";
 }
 
-// Whether it ends without running anything and without the end of parts.
+// Whether the object has no destructor event, no parent and no native object that must be told of its end.
 bool has_plain_end(COB_THIS* session, const OB_OBJECT_LOCAL* object);
 
-// Tells of an object's life: activity::object_create or object_destroy.
+// Reports the activity object_create or object_destroy of an object.
 void tell_life(activity kind, moment when, OB_OBJECT* object);
 
-// For objects that are no local ones: whether the class has its initial values, and a field that starts so.
+// For proxies: makes sure that the class has its initial field values, and gives a field its own.
 bool provide_image(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class);
 void make_field(COB_THIS* session, const OB_RUNTIME_CLASS* runtime_class, std::uint32_t number,
                 value_record* field);
 
 bool finds_event(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class, std::uint16_t slot);
-// Nothing runs for an event that the class and its ancestors leave empty.
+// Whether the class or an ancestor has a script for the event.
 inline bool runs_event(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class, std::uint16_t slot) {
     if (slot < std::size(runtime_class->lifetime_events) && !session->development_env &&
         !session->native_code_app)
@@ -90,7 +90,7 @@ inline bool runs_event(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class, std::
     return finds_event(session, runtime_class, slot);
 }
 
-// No script waits for the end of objects of the class, and nobody is told how they come and go.
+// Whether objects of the class are made and destroyed without a destructor event, a trace or a report.
 inline bool come_and_go_unseen(COB_THIS* session, OB_RUNTIME_CLASS* its_class) {
     return !is_told(session, activity::object_destroy) && !is_told(session, activity::object_create) &&
            !trace_active(session) && !runs_event(session, its_class, 1);
@@ -100,15 +100,15 @@ inline bool have_same_items(const ob_array& to, const ob_array& from) {
     return to.item_type == from.item_type && to.item_flags == from.item_flags &&
            to.item_group == from.item_group && to.owns_items;
 }
-// Whether items of the first array can get the values of others by take_item.
+// Whether take_item() can copy items of the second array to the first.
 bool can_take_items(const ob_array& to, const ob_array& from);
-// False when it takes more than looking and copying. The item has a whole value in any case.
+// Copies a value to an item. Returns false when plain copying can't do it; the item is valid in any case.
 bool take_item(COB_THIS* session, value_record& to, const value_record& from);
-// What the item holds goes. False when that is more than a cell, a plain structure or the name of an object
-// that others hold, too.
+// Frees what the item holds. Returns false when that is more than a cell, a plain structure or a reference to
+// an object that has other holders.
 bool end_plain_item(COB_THIS* session, value_record& item);
-// Makes so many items of an unbounded array exist, of which the new ones are still to be written. False when
-// there is no memory.
+// Extends an unbounded array to this many items; the caller writes the new ones. Returns false when memory
+// runs out.
 bool extend_unwritten(ob_array& array, std::uint32_t count);
 
 }  // namespace objmgr

@@ -1,4 +1,4 @@
-// What can be asked about objects and their classes.
+// Queries about objects and their classes.
 #include "objectparts.h"
 #include "objmgr/classes.h"
 #include "objmgr/linker.h"

@@ -1,4 +1,4 @@
-// The objects whose fields are being made, innermost first, with the groups that their makers work with.
+// The objects whose fields are being made, innermost first, with the groups that were current before.
 #pragma once
 
 #include "objmgr/lifetimes.h"
@@ -12,12 +12,12 @@ struct ob_creation {
     ob_creation* outer;
 };
 
-// The session's collection, besides 0 and 1: what is made from now on is not swept.
+// A value of COB_THIS::gc_running besides 0 and 1: objects that are made in this phase are not swept.
 inline constexpr std::uint32_t collection_sweeps = 2;
 
 namespace objmgr {
 
-// The group of the object's class is current meanwhile.
+// Lists the object as being made, and makes the group of its class current.
 class creation_scope {
   public:
     creation_scope(COB_THIS* session, OB_OBJECT_LOCAL* object) : session_(session) {

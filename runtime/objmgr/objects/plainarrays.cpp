@@ -28,7 +28,7 @@ namespace {
 bool has_cells_alone(const ob_array& array) {
     return values::has_plain_cell({0, array.item_flags, array.item_type});
 }
-// Frees the cells of the items from `first` on, which nobody reads again.
+// Frees the cells of the items from `first` on, which are not read again.
 void free_cells(COB_THIS* session, const ob_array& array, std::uint32_t first) {
     for (std::uint32_t i = first; i < array.size();) {
         const std::span<const value_record> run = array.run(i);

@@ -11,7 +11,6 @@
 
 namespace {
 
-// Unbounded, and without items.
 bool is_empty(const ob_array_constant& array) { return array.shape == ob_array::unbounded && !array.count; }
 // The array that a field starts with, if it is empty or has simple values; null for all others.
 const ob_array_constant* plain_array(const ob_group* group, const value_record& declared) {
@@ -22,7 +21,7 @@ const ob_array_constant* plain_array(const ob_group* group, const value_record& 
     return is_simple || is_empty(*constant) ? constant : nullptr;
 }
 
-// Whether the field starts with a text, or with what else has a cell, that stands in the group.
+// Whether the field starts with a constant of the group that needs a cell, such as a text.
 bool starts_with_constant(const value_record& declared) {
     return declared.kind() == storage_kind::constant && !declared.is_array() &&
            values::has_plain_cell({0, value_word::heap, declared.type});
@@ -44,7 +43,7 @@ bool is_plain(COB_THIS* session, ob_group* group, const value_record& declared, 
            !objmgr::runs_event(session, structure, 0);
 }
 
-// The depth ends the search in one that holds itself, which is an error.
+// The depth limit ends the search in a structure that contains itself, which is an error.
 bool has_plain_fields(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class, int depth) {
     if (depth > deepest_plain_structure || runtime_class->is_menu ||
         runtime_class->record->ext->outer_class != no_class || !objmgr::provide_image(session, runtime_class))
@@ -55,7 +54,7 @@ bool has_plain_fields(COB_THIS* session, OB_RUNTIME_CLASS* runtime_class, int de
     });
 }
 
-// The first value of a plain field. Without memory it holds nothing.
+// Returns the first value of a plain field; an empty one when memory runs out.
 value_record first_value(COB_THIS* session, ob_group* group, const value_record& declared) {
     value_record first = objmgr::copied_value(declared);
     if (!declared.bits && values::has_plain_cell(declared)) {
@@ -86,8 +85,8 @@ bool can_be_used_again(COB_THIS* session, const OB_RUNTIME_CLASS* runtime_class)
            });
 }
 
-// Whether an object that gets the values of another one, field by field, never lies in that one. The depth
-// ends the search where a class has arrays of its own structures.
+// Whether an object that gets the values of another one, field by field, never lies inside of that one. The
+// depth limit ends the search where a class has arrays of its own structures.
 bool can_be_copied_by_fields(COB_THIS* session, const OB_RUNTIME_CLASS* its_class, int depth = 0) {
     const auto is_copied = [=](const value_record& declared) {
         const ob_array_constant* array = plain_array(its_class->group, declared);
@@ -103,7 +102,7 @@ bool can_be_copied_by_fields(COB_THIS* session, const OB_RUNTIME_CLASS* its_clas
     return image && depth <= deepest && std::all_of(image, image + its_class->field_count, is_copied);
 }
 
-// The depth ends the search in one that holds itself.
+// The depth limit ends the search in a structure that contains itself.
 bool ends_unseen(COB_THIS* session, ob_group* group, const value_record& declared, int depth) {
     if (!is_class_type(declared.type) || !(declared.flags & value_flag::autoinstantiated)) return true;
     OB_RUNTIME_CLASS* its_class = class_of_structure(session, group, declared);
@@ -157,7 +156,7 @@ OB_OBJECT* OB_OBJECT_LOCAL::create_plain(COB_THIS* session, OB_RUNTIME_CLASS* ru
         if (!field.bits) return objmgr::free_object(made, i), nullptr;
         objmgr::hold_structure(field);
     }
-    // By now all classes of its parts are known.
+    // The classes of all fields are known now.
     if (is_first && !session->development_env)
         spares.is_copied_by_fields = can_be_copied_by_fields(session, runtime_class);
     return made;

@@ -5,8 +5,8 @@
 
 namespace {
 
-// Arrays wait without items. Those with more than one block are freed, and so are long texts: they would hold
-// their memory for nothing.
+// Whether an object with this field is worth keeping: long texts and arrays of several blocks would waste
+// memory. Other arrays are emptied.
 bool can_wait(const value_record& field) {
     constexpr std::size_t longest = 256;
     if (!field.bits) return true;

@@ -1,9 +1,9 @@
 // Ended objects that are used again.
 //
-// Most objects of a program are structures that soon end. A plain one waits then, with its cells, for the
-// next one of its class: to be made takes no more than to be assigned to. It stays in its group's list, where
-// it is an object that has ended. Each class has a place in the session's table; where two meet in one, only
-// objects of the first are kept.
+// Most objects of a program are structures that soon end. A plain one is then kept with its cells, and the
+// next object of its class is made by assigning to it. A spare object stays in its group's list as one that
+// has ended. Each class has a place in the session's table; where two share one, only objects of the first
+// are kept.
 #pragma once
 
 #include "objectsbeingmade.h"
@@ -18,7 +18,7 @@ inline ob_spare_objects& place_of_spares(COB_THIS* session, const OB_RUNTIME_CLA
     return all[reinterpret_cast<std::uintptr_t>(its_class) / distance % std::size(all)];
 }
 
-// Null when there is none. Its fields have what they had at its end.
+// Returns a spare object, whose fields have their last values; null when there is none.
 inline OB_OBJECT_LOCAL* take_spare(COB_THIS* session, const OB_RUNTIME_CLASS* its_class) {
     ob_spare_objects& spares = place_of_spares(session, its_class);
     OB_OBJECT_LOCAL* taken = spares.last;
@@ -30,18 +30,17 @@ inline OB_OBJECT_LOCAL* take_spare(COB_THIS* session, const OB_RUNTIME_CLASS* it
     return taken;
 }
 
-// Keeps an object that nothing names any more, and whose end runs no script, to be used again. False when it
-// is to be freed.
+// Keeps an object that has no holders, and whose end runs no script, to be used again. Returns false when it
+// must be freed.
 bool keep_spare(OB_OBJECT_LOCAL* object);
 
-// The same without a look at whether it may be used again. Only so many fields have been written.
+// Frees an object of which only the first fields have been written.
 void free_object(OB_OBJECT_LOCAL* object, std::uint32_t written_fields);
 
-// A plain copy in place of a new object that would get the values. Null when a script might notice, or when
-// it takes more than that.
+// Returns a plain copy of the object. Null when a script might notice, or when plain copying can't do it.
 OB_OBJECT* copy_unseen(const OB_OBJECT_LOCAL& object);
 
-// Frees the spare objects before a list is made of those that a group has.
+// Frees the spare objects. Call it before the objects of a group are listed.
 void free_spares(COB_THIS* session);
 
 }  // namespace objmgr

@@ -29,7 +29,7 @@ ob_flag assign_item(COB_THIS* session, const value_record* variable, std::uint32
     return assign(session, array->item_group, ot_array_index(session, array, item - 1), value);
 }
 
-// A field of type any has the type that it holds, but takes every value.
+// Returns how the field is declared: one of type any has the type of its value, but takes every value.
 value_record declared_field(OB_OBJECT* object, std::uint32_t field) {
     const OB_RUNTIME_CLASS* runtime_class = ob_get_obinst_record(object);
     if (runtime_class && runtime_class->instance_image && field < runtime_class->field_count) {
@@ -65,7 +65,7 @@ ob_flag ot_set_shared_var(COB_THIS* session, std::uint16_t group_id, std::uint16
     return assign(session, group_id, ot_get_shared_var(session, group_id, variable), value);
 }
 
-// Decimals and objects stay the caller's; the field takes over other cells.
+// Frees what the field doesn't take over: it copies decimals and objects.
 ob_flag objmgr::store_in_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t field,
                                value_record* value) {
     bool stored = object->setField(field, value) >= 0;

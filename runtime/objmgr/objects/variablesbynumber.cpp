@@ -20,7 +20,7 @@ bool names_other_group(const value_record& value) {
     return value.reference_mode() == variable_of_other_group;
 }
 
-// The variable that a group calls so. Null for none.
+// Finds a global variable by name, with its group and index; null when there is none.
 value_record* find_by_name(COB_THIS* session, const char16_t* name, ob_group** group, std::uint16_t* index) {
     std::uint16_t group_id;
     ob_index found = ob_global_decl_search(session, name, &group_id);

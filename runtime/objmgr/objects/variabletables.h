@@ -13,8 +13,7 @@ inline ob_looksym* local_table(const COB_THIS* session) {
     return routine ? &routine->locals->locals : nullptr;
 }
 
-// The session's own table of a group's variables, or the group's while it is made and no session has entered
-// it.
+// Returns the session's own table of a group's variables, or the group's before the session has entered it.
 inline ob_looksym* shared_table(COB_THIS* session, ob_group* group) {
     const ob_group_slot* slot = slot_of(session, group->id);
     bool is_entered = slot && slot->shared_variables && slot->reference && slot->reference->group == group;
@@ -26,7 +25,7 @@ inline ob_looksym* local_or_shared_table(COB_THIS* session, ob_group* group) {
     return locals ? locals : shared_table(session, group);
 }
 
-// The value of a variable, null for none. The table of the current routine names what lies on the stack.
+// Returns the value of a variable, or null. Values of the current routine's variables lie on the stack.
 inline value_record* value_in(const COB_THIS* session, ob_looksym* table, std::uint16_t index) {
     ob_lookup_entry* entry = table ? table->entry(index) : nullptr;
     if (!entry) return nullptr;

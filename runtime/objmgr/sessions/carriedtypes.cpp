@@ -32,7 +32,7 @@ class type_walk {
         return name ? name : u"class";
     }
 
-    // A structure may have an array of its own kind. The fields of system classes are the runtime's to carry.
+    // Structures may have arrays of their own kind. Fields of system classes are left to the runtime.
     std::u16string look_at_fields(ob_class_hndl declared) {
         const OB_RUNTIME_CLASS* const its_class = runtime_class_of(session_, declared);
         if (!its_class || std::ranges::find(seen_, declared) != seen_.end()) return {};

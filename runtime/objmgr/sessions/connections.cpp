@@ -7,7 +7,7 @@ using namespace objmgr;
 
 namespace {
 
-// A session that refuses is ending, and all that it knows of others with it.
+// Ignores a refusal: the target is ending then, and with it all that it knows of other sessions.
 template <typename Request, typename Argument>
 void send(OB_ISESSION* target, Argument argument) {
     slots::counted<OB_REQUEST> request(slots::make<Request>(argument));
@@ -46,7 +46,7 @@ void OB_REMOTE_REFERENCE::setId(std::uint32_t id) {
 }
 
 void OB_REMOTE_REFERENCE::destroyObject() {
-    if (object_) (void)object_->destroy(0, 0);  // what its destructor throws is pending
+    if (object_) (void)object_->destroy(0, 0);  // an exception in its destructor stays pending
 }
 
 OB_LOCAL_SESSION::~OB_LOCAL_SESSION() {
@@ -80,7 +80,7 @@ ob_status OB_LOCAL_SESSION::exportObject(OB_OBJECT* object, OB_IREMOTE_REFERENCE
     auto* made = slots::make<OB_REMOTE_REFERENCE>(this, object);
     *reference = made;
     if (!made) return status::out_of_memory;
-    // 0 is no target, and the numbers come round again.
+    // 0 names no object, and the numbers start again after the last.
     while (!made->id_ || !exports_.emplace(made->id_, made).second) made->id_ = shr_new_sequence_number();
     exported_objects_[object] = made;
     return status::ok;
@@ -99,7 +99,7 @@ void OB_LOCAL_SESSION::removeExport(OB_IREMOTE_REFERENCE* reference) {
 
 void OB_LOCAL_SESSION::release_export(OB_REMOTE_REFERENCE* reference) {
     {
-        // Another thread may have looked it up meanwhile.
+        // Another thread may have got a new count meanwhile.
         std::scoped_lock lock(exports_lock_);
         if (--reference->count_) return;
         unlist(reference);

@@ -14,7 +14,7 @@ namespace {
 struct built_in_service {
     std::u16string_view name;  // what the wanted name begins with
     const char16_t* class_name;
-    std::uint32_t withheld_by = 0;  // service flags
+    std::uint32_t withheld_by = 0;  // the service flags that forbid it
 };
 constexpr built_in_service services[] = {{u"ContextInformation", u"ContextInformation"},
                                          {u"CORBACurrent", u"CORBACurrent"},
@@ -25,7 +25,7 @@ constexpr built_in_service services[] = {{u"ContextInformation", u"ContextInform
                                          {u"Service", u"Service"},
                                          {u"TransactionServer", u"TransactionServer"}};
 
-// The name of any descendant of "service" goes before the table. Null for none.
+// A descendant of "service" with that name goes before the table. Returns null when there is neither.
 const char16_t* service_class(COB_THIS* session, const char16_t* name) {
     std::uint16_t group_id;
     if (class_of(ob_global_reference_of_class(session, name, &group_id, system_type::service::id)) !=
@@ -55,7 +55,7 @@ OB_CONTEXT* objmgr::make_context() {
     return made;
 }
 
-// The former one may call this when it goes.
+// Releasing the former context may call this function.
 void ob_set_session_icontext(COB_THIS* session, OB_ICONTEXT* context) {
     if (context) context->AddRef();
     if (OB_ICONTEXT* former = std::exchange(session->context_info, nullptr)) former->Release();

@@ -47,7 +47,7 @@ void write_back(COB_THIS* session, ot_refpak* packet, value_record& value) {
         auto* array = reinterpret_cast<ob_array*>(std::exchange(value.bits, 0));
         ot_assign_ref_array(session, packet, array, value.is_null(), value.type);
     } else if (holds_object(value)) {
-        // A structure that something holds would be copied once more.
+        // A structure that has a holder would be copied once more.
         auto* object = value.pointer<OB_OBJECT>();
         ob_clear_instance_ref_no_del(session, &value);
         ot_assign_ref_obinst(session, packet, object, value.is_null(), value.type);
@@ -65,7 +65,7 @@ OB_RUNTIME_CLASS* runtime_class_of(COB_THIS* session, ob_class_hndl handle) {
     return ob_get_runtime_class(session, find_group(session, group_of(handle)), class_of(handle));
 }
 
-// A collection reaches items through their array; other places it has to take on trust.
+// A collection finds items through their array; any other place counts as an external holder.
 void hold_received(value_record* place, OB_OBJECT* object, bool is_item) {
     place->set_pointer(object);
     place->type = ob_get_obinst_record(object)->class_id;
@@ -108,7 +108,7 @@ bool take_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t field, value
 
 ob_status move_into_field(OB_OBJECT* object, std::uint32_t field, value_record* value) {
     ob_status result = object->setField(field, value);
-    // These pass over without leaving the record.
+    // Arrays and blobs belong to the field now, but are still in the record.
     if (result >= 0 && (value->is_array() || value->type == type_blob)) value->bits = 0;
     return result;
 }
@@ -186,8 +186,8 @@ static bool fits_array(COB_THIS* session, const declared_place& place, const ob_
                           find_group(session, array.group_of_items(place.group->id)), array.item_type);
 }
 
-// A value from another program, or out of an any, tells its class. Of all others the compiler has seen to
-// that, and the number of their type may be that of any entry whose function has given them.
+// Values from other programs, or out of an any, tell their class. All others were checked by the compiler,
+// and their type may be a number of another entry.
 static bool is_item(COB_THIS* session, const declared_place& place, const value_record& value) {
     if (value.is_null()) return true;
     if (is_system_class(value.type) || is_system_class(place.type)) return value.type == place.type;
@@ -202,7 +202,7 @@ static bool fits_class(COB_THIS* session, const declared_place& place, const val
     const bool is_enumeration = ob_is_class_enum(session, declared);
     if (!holds_object(value)) return is_enumeration && is_item(session, place, value);
     if (is_enumeration) return false;
-    // A structure is there, or null.
+    // A structure must be there, or be null.
     if (!value.bits) return value.is_null() || !obIsClassAutoinstantiate(session, declared);
     ob_group* group = nullptr;
     const auto its_class =

@@ -22,7 +22,7 @@ std::string folded(std::u16string_view name) {
     return win::to_utf8(all);
 }
 
-// As far as places in a message depend on it.
+// Describes a type as far as the layout of a message depends on it.
 std::string type_code(const declared_place& place) {
     std::string code = is_class_type(place.type) ? "c" : std::to_string(place.type);
     if (place.is_array) code += '[';
@@ -31,7 +31,7 @@ std::string type_code(const declared_place& place) {
     return code;
 }
 
-// Tells the type as far as the receiver of the value depends on it, and trusts it.
+// Describes a type as far as the receiver of the value relies on it.
 std::string answer_code(COB_THIS* session, const carrier& way, const declared_place& place) {
     std::string code = type_code(place);
     for (const ob_array_bound& each : place.bounds)
@@ -56,8 +56,8 @@ std::size_t told_room(std::string_view code) {
 
 struct shape {
     std::string members;                 // each with a blank before it
-    std::string answers;                 // the same fields for what comes back
-    std::vector<declared_place> fields;  // of other types than the simple ones
+    std::string answers;                 // the same fields by answer_code()
+    std::vector<declared_place> fields;  // the fields of class types
 };
 
 shape shape_of(COB_THIS* session, const carrier& way, ob_class_hndl type) {
@@ -106,7 +106,7 @@ std::vector<member> split(std::string_view members) {
     return all;
 }
 
-// Items may be missing at either end, and everything may have been renamed.
+// Whether both ends declare a type alike. Items may be missing at either end, and all names may differ.
 bool is_alike(const std::vector<member>& told, const std::vector<member>& own) {
     const auto is_item = [](const member& each) { return each.meaning.starts_with('='); };
     const bool are_items = std::ranges::all_of(own, is_item);
@@ -132,7 +132,7 @@ told_type take_type(std::string_view& told) {
     return {type.substr(0, end), type.substr(end)};
 }
 
-// What is told of the type of that name, or nothing.
+// Returns what the other end has told of the type, or nothing.
 std::string_view members_told(std::string_view told, std::string_view name) {
     while (!told.empty())
         if (const told_type type = take_type(told); type.name == name) return type.members;
@@ -146,7 +146,7 @@ ob_class_hndl class_named(COB_THIS* session, std::string_view name) {
     return class_of(found) == no_class ? no_class_handle : found;
 }
 
-// What the caller can't take of all that comes back.
+// Finds what the caller can't take of the values that come back.
 class answer_comparison {
   public:
     answer_comparison(COB_THIS* session, const carrier& way, std::string_view told)
@@ -176,10 +176,10 @@ class answer_comparison {
             return takes(theirs.meaning, ours.meaning);
         });
     }
-    // Whether a place that is declared as told takes all that one of this end has in it.
+    // Whether the caller's place takes every value that this end's place can hold.
     bool takes(std::string_view told, std::string_view own) {
         static const std::string any = ':' + std::to_string(type_any);
-        if (told == own || told == any || own == any) return true;  // of an any only the value tells
+        if (told == own || told == any || own == any) return true;  // only the value tells what an any holds
         const auto type_end = [](std::string_view code) {
             return std::min(code.find_first_of(".{"), code.size());
         };
@@ -189,8 +189,8 @@ class answer_comparison {
         return told.substr(end).starts_with('.') ? takes_class(told.substr(end + 1), own.substr(end + 1))
                                                  : told_room(told) >= told_room(own);
     }
-    // Messages name classes, which the caller has to know. In calls of components they have the same fields
-    // under any name.
+    // Where values tell their types, the caller must know the class. Otherwise the fields must be the same,
+    // under any class name.
     bool takes_class(std::string_view told, std::string_view own) {
         const ob_class_hndl given = class_named(session_, own);
         if (way_.tells_types()) {
@@ -198,7 +198,7 @@ class answer_comparison {
             return wanted == no_class_handle || wanted == given ||
                    ob_is_class_descendant(session_, wanted, given);
         }
-        // A structure may have an array of its own kind.
+        // Compares each pair once, as a structure may have an array of its own kind.
         const std::pair both{std::string(told), std::string(own)};
         if (told == own || std::ranges::find(compared_, both) != compared_.end()) return true;
         if (!may_receive_deeper()) return false;
@@ -246,7 +246,7 @@ void declared_shapes::add_room(std::size_t argument, const value_record& declare
                  room_code(declared) + ';';
 }
 
-// As the only field of a structure without a name.
+// Writes the attribute as the only field of a structure without a name.
 void declared_shapes::add_attribute(const ob_field_info& attribute) {
     const declared_place place = place_of_field(session_, attribute);
     if (!way_.tells_types()) text_ += ' ' + folded(attribute.name) + ':' + type_code(place) + ';';
@@ -261,9 +261,9 @@ void declared_shapes::add_class(ob_class_hndl declared) {
         return;
     seen_.push_back(declared);
     const char16_t* const name = ob_class_name(session_, declared);
-    if (!name || !members_told(told_, folded(name)).empty()) return;  // or a type that only its entry knows
+    if (!name || !members_told(told_, folded(name)).empty()) return;  // has no name, or was told
     const shape found = shape_of(session_, way_, declared);
-    if (found.members.empty()) return;  // an object
+    if (found.members.empty()) return;  // the class of objects that are not copied
     ((text_ += folded(name)) += found.members) += ';';
     if (comes_back_ && !found.answers.empty()) text_ += '=' + folded(name) + found.answers + ';';
     for (const declared_place& each : found.fields) add(each);
@@ -296,7 +296,7 @@ void carried_items::add(std::u16string_view type, std::uint16_t number) {
     found->second.insert(number);
 }
 
-// Several items may have one number.
+// Returns the names of all items with this number.
 static std::set<std::string_view> names_of(const std::vector<member>& items, std::uint16_t number) {
     const std::string meaning = '=' + std::to_string(static_cast<std::int16_t>(number));
     std::set<std::string_view> names;
@@ -328,8 +328,7 @@ std::u16string find_other_item(COB_THIS* session, const carrier& way, std::strin
     return {};
 }
 
-// The caller has declared it with more room than there is here, and the value needs that; or a field in it
-// has lost something.
+// Whether the value needs room that the caller has declared and this end lacks, or a field in it was cut.
 static bool loses_part(const arrived_call& call, std::size_t number, const value_record& place) {
     if (number == call.cut_argument) return true;
     if (!is_cut(place, call.arguments[number])) return false;

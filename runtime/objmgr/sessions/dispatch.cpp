@@ -15,8 +15,8 @@ void trace_request(COB_THIS* session, const char* format, const OB_REQUEST_QUEUE
     trace_line(session, trace::dispatch, format, trace_address(queue), trace_address(request));
 }
 
-// The request crashed. It gives back what it holds; one that crashes in that too is freed at once and
-// forgotten.
+// Has a request that crashed release what it holds. If it crashes in that too, it is freed at once and the
+// pointer cleared.
 ob_status abort_request(COB_THIS* session, OB_REQUEST_QUEUE* queue, OB_REQUEST*& request) {
     trace_request(session, "Queue(%08X) Request Aborted: (%08X)\n", queue, request);
     ob_status result = status::fail;
@@ -44,9 +44,9 @@ ob_status run_request(COB_THIS* session, OB_REQUEST_QUEUE* queue, OB_REQUEST* re
     ob_status result = status::fail;
     if (auto failure = win::guard([&] { result = request->execute(session); })) {
         shr_log_exception(&*failure, "executeOneRequest 1");
-        // What the crash cut off can't lower it any more.
+        // The calls that the crash cut off can't lower the depth any more.
         session->nesting_depth = depth;
-        (void)win::guard([&] { sql::give_up_event(session); });  // it has failed, as by any other error
+        (void)win::guard([&] { sql::give_up_event(session); });  // the event has failed
         result = abort_request(session, queue, request);
     } else {
         trace_line(session, trace::dispatch, "Queue(%08X) ExecutedRequest: (%08X) result(%08X)\n",
@@ -57,7 +57,7 @@ ob_status run_request(COB_THIS* session, OB_REQUEST_QUEUE* queue, OB_REQUEST* re
     return result;
 }
 
-// One message, or the idle call when there is none.
+// Handles one message, or makes the idle call when there is none.
 ob_status pump_message(COB_THIS* session, std::uint32_t* taken, std::uint32_t* exit) {
     *taken = 0;
     OB_DISPATCH_HANDLER* handler = session->dispatch_handler;
@@ -77,8 +77,8 @@ struct dispatching {
     ob_status result = status::ok;
 };
 
-// One request, or else one message. False when the loop can't go on; what a request answers or suffers never
-// ends it.
+// Runs one request, or else handles one message. Returns false when the loop can't go on; a failed request
+// never ends it.
 bool dispatch_step(COB_THIS* session, dispatching& loop) {
     std::uint32_t worked = 0;
     bool failed = false;

@@ -5,9 +5,8 @@
 
 namespace objmgr {
 
-// While it lasts the running routine counts as calling another one: a text or an array that its operands
-// share, or refer into, is left to them when it would be freed. Errors tell the routine's own place
-// meanwhile.
+// While it lives, texts and arrays that the running routine's operands share or refer into are not freed,
+// since the routine counts as calling another one. Errors still name the routine's own place.
 class kept_operands {
   public:
     explicit kept_operands(COB_THIS* session) : session_(session) {

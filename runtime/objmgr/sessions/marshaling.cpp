@@ -3,8 +3,8 @@
 //
 // The request is one parcel with all arguments. An argument that is passed by reference travels as the value
 // of its variable, and the target gets a packet to a variable of the marshaler's. The reply is another
-// parcel: the final values of these and the result, or what went wrong. The caller's variables change only
-// when all of it has arrived.
+// parcel: the final values of these variables and the result, or what went wrong. The caller's variables
+// change only when the whole reply has arrived.
 #include "engine/engine.h"
 #include "engine/pendingexception.h"
 #include "objmgr/crossing.h"
@@ -80,7 +80,7 @@ class OB_INPROC_MARSHALING final : public slots::self_counting<OB_IMARSHALING> {
         return tell(name, routine_name_.c_str());
     }
     ob_status getPropertyId(std::uint16_t* field) override { return tell(field, field_); }
-    // The caller's side knows it.
+    // Only the caller's side knows the name.
     ob_status getMemberName(const char16_t**) override { return status::fail; }
     ob_status getArgumentCount(std::uint16_t* count) override { return tell(count, argument_count_); }
     ob_status getArguments(value_record** arguments) override;
@@ -92,7 +92,7 @@ class OB_INPROC_MARSHALING final : public slots::self_counting<OB_IMARSHALING> {
     // An argument that is passed by reference.
     struct reference {
         ot_refpak* callers;
-        value_record variable{};  // the target's
+        value_record variable{};  // on the target's side
         ot_refpak* targets = nullptr;
     };
 
@@ -123,7 +123,7 @@ class OB_INPROC_MARSHALING final : public slots::self_counting<OB_IMARSHALING> {
     value_record* arguments_ = nullptr;
     std::vector<reference> references_;
     parcel request_, reply_;
-    value_record result_{};  // the caller's
+    value_record result_{};  // on the caller's side
 };
 
 bool OB_INPROC_MARSHALING::is_described() const {
@@ -151,7 +151,7 @@ ob_status OB_INPROC_MARSHALING::writeRequest() {
     return status::ok;
 }
 
-// A variable for objects brings its class along: the routine may assign whatever fits that.
+// An object variable is sent with its class, since the routine may assign any object that fits.
 bool OB_INPROC_MARSHALING::pack_argument(const value_record& argument) {
     request_.put(argument.is_packet());
     if (!argument.is_packet()) return request_.pack(caller_, argument);
@@ -196,7 +196,7 @@ ob_status OB_INPROC_MARSHALING::getArguments(value_record** arguments) {
     return status::ok;
 }
 
-// The target's variables go first: once the reply is sent, the marshaler is the caller's.
+// Frees the target's variables first: once the reply is sent, only the caller may use the marshaler.
 ob_status OB_INPROC_MARSHALING::send(answer kind, parcel& content) {
     if (is_answered_) return status::fail;
     COB_THIS* session = target_->getObThis();
@@ -226,7 +226,7 @@ ob_status OB_INPROC_MARSHALING::writeReply(value_record* result, std::uint32_t f
     return is_packed ? send(answer::values, content) : status::fail;
 }
 
-// Without a record the caller's side says what has failed.
+// Without an error record the caller's side says what has failed.
 ob_status OB_INPROC_MARSHALING::writeError(const rt_error_record* error) {
     parcel content;
     if (!error) return send(answer::failure, content);
@@ -237,7 +237,7 @@ ob_status OB_INPROC_MARSHALING::writeError(const rt_error_record* error) {
     return send(answer::error, content);
 }
 
-// The caller gets a copy. Objects of other system classes have native parts that no copy can have.
+// The caller gets a copy. Only exceptions of these system classes can be copied: others have native parts.
 ob_status OB_INPROC_MARSHALING::writeException(OB_OBJECT* exception) {
     COB_THIS* session = target_->getObThis();
     const OB_RUNTIME_CLASS* its_class = ob_get_obinst_record(exception);
@@ -254,13 +254,13 @@ ob_status OB_INPROC_MARSHALING::releaseTarget() {
     OB_IREMOTE_REFERENCE* exported;
     ob_status result = getTargetReference(&exported);
     if (result < 0) return result;
-    // The count of the lookup, and that of the proxy.
+    // Releases the count of the lookup, and that of the proxy.
     exported->Release();
     exported->Release();
     return status::ok;
 }
 
-// Without a reply the target may still be at work, and nothing here is to be touched.
+// Without a reply the target may still use the marshaler, so nothing may be read.
 ob_status OB_INPROC_MARSHALING::readReply(ob_status wait_status, OB_REQUEST*) {
     if (wait_status < 0) return wait_status;
     if (answer_ == answer::none) return status::fail;

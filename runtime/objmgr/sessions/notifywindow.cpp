@@ -54,7 +54,7 @@ HWND create_notify_window(OB_REQUEST_QUEUE* queue) {
 
 void destroy_notify_window(HWND window) {
     SetWindowLongPtrW(window, 0, 0);
-    // Only its own thread can destroy it; from another one it is asked to close.
+    // Only its own thread can destroy the window; on another one, it is asked to close.
     if (!DestroyWindow(window)) PostMessageW(window, WM_CLOSE, 0, 0);
 }
 

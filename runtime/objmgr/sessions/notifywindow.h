@@ -6,9 +6,9 @@
 
 namespace objmgr {
 
-// On the thread whose loop is to serve the queue. Null when it can't be made.
+// Call it on the thread whose loop is to serve the queue. Returns null when the window can't be made.
 HWND create_notify_window(OB_REQUEST_QUEUE* queue);
-// From any thread. The queue is not called again.
+// Can be called on any thread. The queue is not called any more then.
 void destroy_notify_window(HWND window);
 bool post_notify_message(HWND window);
 

@@ -20,7 +20,7 @@ class addressed_object {
             reference_ = slots::counted<OB_IREMOTE_REFERENCE>::adopt(found);
     }
     OB_IREMOTE_REFERENCE* reference() const { return reference_.get(); }
-    // Null when there is none, or it has been destroyed.
+    // Null when the request has no object, or the object has been destroyed.
     OB_OBJECT* get() const { return reference_ ? reference_->getObject() : nullptr; }
 
   private:
@@ -49,7 +49,7 @@ class received_arguments {
     COB_THIS* session_;
 };
 
-// What the routine that has just ended gave; of the type void when it gave nothing.
+// Returns the result of the routine that has just ended; of type void when it has none.
 value_record last_result(const COB_THIS* session) {
     const expr_stack_slot* last = session->last_return_record;
     return last && last->flags & expr_stack_slot::is_set ? last->value : value_record{};
@@ -89,7 +89,7 @@ ob_status OB_OBJECT_REQUEST::answer_error(COB_THIS* session) {
     return isSynchronous() ? marshaler_->writeError(nullptr) : status::ok;
 }
 
-// Of an exception that the marshaler can't carry, the caller learns what it tells.
+// Sends the pending exception; if the marshaler can't carry it, an error with the exception's text.
 ob_status OB_OBJECT_REQUEST::answer_exception(COB_THIS* session) {
     rt_error_record* error = std::exchange(session->run->current_error, nullptr);
     ob_status result = isSynchronous() ? status::fail : status::ok;
@@ -104,7 +104,7 @@ ob_status OB_OBJECT_REQUEST::answer_exception(COB_THIS* session) {
 }
 
 ob_status OB_OBJECT_REQUEST::answer(COB_THIS* session, ob_status done, value_record* result) {
-    // A caller that can't be answered has ended.
+    // When an answer can't be sent, the caller has ended.
     if (session->pending_exception || session->run->current_error) {
         if (answer_exception(session) < 0) (void)answer_error(session);
         return done < 0 ? done : status::fail;
@@ -145,7 +145,7 @@ ob_status OB_OREQ_INVOKE::invoke(COB_THIS* session, OB_OBJECT* object, std::uint
 
     std::uint32_t outer_caller = std::exchange(session->native_caller, 1);
     const bool is_event = name && name[0] == u'+';
-    // A posted call goes on as one: waiting for a third session, which may wait for this one, helps nobody.
+    // A posted call to a proxy is posted again, and waits for no third session, which may wait for this one.
     if (!wants_reply && as_proxy(object))
         done = name ? object->invokeDynamicAsync(nullptr, is_event, name + is_event, count, arguments)
                     : object->invokeStaticAsync(nullptr, routine_id, count, arguments);

@@ -1,4 +1,4 @@
-// Putting values into a parcel. They stay the sender's as they are.
+// Packs values into a parcel. The sender's values don't change.
 #include "objects/objectparts.h"
 #include "objmgr/arrays.h"
 #include "objmgr/classes.h"
@@ -16,7 +16,7 @@ ob_class_hndl handle_of(OB_OBJECT* object) {
     return its_class ? class_handle(its_class->group->id, its_class->class_id) : no_class_handle;
 }
 
-// A proxy is passed on as the object that it stands for, where that is in this process.
+// Exports an object. For a proxy, this is the object that it stands for, if that is in this process.
 exported_object export_of(COB_THIS* session, OB_OBJECT* object) {
     exported_object exported;
     OB_IREMOTE_REFERENCE* reference = nullptr;
@@ -49,7 +49,7 @@ void parcel::put_text(const char16_t* text) {
     put_bytes(units.data(), units.size() * sizeof(char16_t));
 }
 
-// The class where it is declared, and its name for sessions with other libraries.
+// Packs the class's handle in the group that declares it, and its name for sessions with other libraries.
 bool parcel::pack_class(COB_THIS* session, ob_class_hndl handle) {
     ob_class_id class_id = class_of(handle);
     ob_group* group =
@@ -80,7 +80,7 @@ void parcel::pack_simple(COB_THIS* session, const value_record& value) {
     put_head(size ? form::cell : form::plain, value);
     if (!size) return;
     put(size);
-    // Behind the bytes of a blob is one to spare, which it need not have here.
+    // The cell of a blob ends with a spare byte, which may be missing in this one.
     bool is_blob = value.type == type_blob;
     put_bytes(cell, size - is_blob);
     if (is_blob) put(std::byte{});

@@ -22,30 +22,30 @@
 
 namespace objmgr {
 
-// One count of an object that a session of this process has exported.
+// One reference count of an object that a session of this process has exported.
 struct exported_object {
     slots::counted<OB_ILOCAL_SESSION> owner;
-    slots::counted<OB_IREMOTE_REFERENCE> reference;  // goes before its owner
+    slots::counted<OB_IREMOTE_REFERENCE> reference;  // released before its owner
 
-    // The object itself in its own session, else a new proxy, which takes the count over. The names are for
-    // the proxy to tell. Nothing holds it yet; null without success.
+    // Returns the object itself in its own session, else a new proxy, which takes the count over and has
+    // these class names. The result has no holder yet. Null after a failure.
     OB_OBJECT* arrive(COB_THIS* session, OB_RUNTIME_CLASS* its_class, const char16_t* class_name,
                       const char16_t* as_class_name);
 };
 
 class parcel {
   public:
-    // False for what can't travel; the parcel is of no use then.
+    // Returns false when the value can't be sent; the parcel is unusable then.
     [[nodiscard]] bool pack(COB_THIS* session, const value_record& value);
-    // With its fields, whatever its class is.
+    // Packs the object's fields, whatever its class is.
     [[nodiscard]] bool pack_copy(COB_THIS* session, OB_OBJECT* object);
     [[nodiscard]] bool pack_class(COB_THIS* session, ob_class_hndl handle);
 
-    // The record owns the value and holds its object, also a part of it after a failure; it must not move.
+    // The record owns the value, or part of it after a failure. As a holder of its object it must not move.
     [[nodiscard]] bool unpack(COB_THIS* session, value_record* place) {
         return unpack(session, place, false);
     }
-    // no_class_handle when the session has no such class.
+    // Returns no_class_handle when the session has no such class.
     ob_class_hndl unpack_class(COB_THIS* session);
 
     template <typename Plain>
@@ -86,7 +86,7 @@ class parcel {
     std::size_t read_ = 0;
     std::vector<exported_object> exports_;
     std::size_t next_export_ = 0;
-    const void* loader_ = nullptr;  // of the sender, only to be compared
+    const void* loader_ = nullptr;  // the sender's loader; only compared
 };
 
 }  // namespace objmgr

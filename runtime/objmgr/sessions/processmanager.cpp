@@ -14,7 +14,7 @@ namespace {
 
 constexpr std::chrono::milliseconds time_to_finish{2000}, time_to_stop{500};
 
-// Nothing calls into a session under its lock, but to count it.
+// While the lock is held, sessions are only counted and asked for their state.
 class OB_PROCESS final : public OB_IPROCESS {
   public:
     OB_PROCESS() { InitializeCriticalSection(&lent_section_); }
@@ -90,12 +90,12 @@ class OB_PROCESS final : public OB_IPROCESS {
         return result < 0 ? result : enter(parent, session);
     }
 
-    // False when some are left behind.
+    // Returns false when some have not ended in time.
     bool end_children(const OB_ILOCAL_SESSION* parent) {
         return end_sessions([parent](const entry& each) { return each.parent == parent; });
     }
 
-    // Those that are left behind still take their root's lock, and ask whether it is open.
+    // Keeps a closed root session, whose lock and state are still used by children that have not ended.
     void keep_outlived(COB_THIS* record, OB_ILOCAL_SESSION* session) {
         std::scoped_lock lock(lock_);
         outlived_.try_emplace(record, session);
@@ -108,7 +108,7 @@ class OB_PROCESS final : public OB_IPROCESS {
     };
     using choice = std::function<bool(const entry&)>;
 
-    // A parent that has closed meanwhile would not wait for it.
+    // Refuses the child of a parent that has closed meanwhile, and would not wait for it.
     ob_status enter(OB_ILOCAL_SESSION* parent, OB_ILOCAL_SESSION** session) {
         slots::counted<OB_ILOCAL_SESSION> made(std::exchange(*session, nullptr));
         std::scoped_lock lock(lock_);
@@ -118,7 +118,7 @@ class OB_PROCESS final : public OB_IPROCESS {
         return status::ok;
     }
 
-    // Tells each of the chosen, and waits until they have ended or the time is over.
+    // Calls tell() for each chosen session, and waits until they have ended or the time is over.
     template <typename Tell>
     void tell_and_wait(const choice& chosen, Tell tell, std::chrono::milliseconds time) {
         auto is_awaited = [&](const auto& each) { return chosen(each.second) && !each.second.is_given_up; };
@@ -190,11 +190,11 @@ ob_status objmgr::make_session_for(COB_THIS* caller, OB_ILOCAL_SESSION** session
 bool objmgr::leave_process(COB_THIS* session) {
     auto* local = static_cast<OB_LOCAL_SESSION*>(session->local_session);
     if (!local) return true;
-    // First, so that nobody waits for this session while it waits for them.
+    // Comes first, so that no session waits for this one while it waits for them.
     local->withdraw();
     ob_SharedObjectCleanup(session);
     if (process().is_primary(local)) {
-        (void)ob_destroy_process_mgr();  // who is left behind is told of below
+        (void)ob_destroy_process_mgr();  // the result below covers sessions that have not ended
         ob_free_process_mgr();
     }
     if (process().end_children(local)) return true;

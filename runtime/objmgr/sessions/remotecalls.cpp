@@ -1,6 +1,6 @@
-// What a proxy asks its object: calls, fields, and the end.
+// The requests of a proxy to its object: calls, fields, and the end.
 //
-// Scripts run while it waits, and may destroy the proxy. So what is needed after a wait is taken before.
+// Scripts run while the proxy waits, and may destroy it: members that are needed later are copied before.
 #include <optional>
 
 #include "engine/engine.h"
@@ -30,16 +30,16 @@ using namespace objmgr;
 
 namespace {
 
-// Results are copied, where others than this program's own sessions take them.
+// Whether the object is a result that gets copied, as only this program's own sessions can share it.
 bool is_copied_result(COB_THIS* session, OB_OBJECT* object, bool stays_in_program) {
     return !stays_in_program && ob_get_obinst_system_class(session, object) == system_type::resultset::id;
 }
 
-// False after the runtime error.
+// Returns false, after a runtime error, when an argument can't be sent.
 bool check_arguments(COB_THIS* session, std::span<value_record> arguments, bool waits, bool by_name,
                      bool stays_in_program) {
     for (value_record& value : arguments) {
-        // A call by name offers every variable by reference; one that is posted takes their values.
+        // A call by name passes every variable by reference; a posted one takes their values.
         if (value.is_packet() && by_name && !waits) {
             const value_record* variable = packet_target(session, *value.pointer<ot_refpak>());
             if (!variable) return false;
@@ -59,14 +59,14 @@ bool check_arguments(COB_THIS* session, std::span<value_record> arguments, bool 
     return true;
 }
 
-// A call back may replace the array that such an argument lies in.
+// A callback may replace the array in which such an argument lies.
 bool refers_to_item(const expr_stack_slot& operand) {
     const auto* packet = operand.value.is_packet() ? operand.value.pointer<ot_refpak>() : nullptr;
     return packet && packet->kind == refpak_variable && packet->item_index;
 }
 
-// An array without items, as a variable of the type begins, or a null one. The group is that of the
-// declaration.
+// Makes an array without items, as a new variable of the type has, or a null one. `group_id` is the group
+// that declares the type.
 bool make_empty_array(COB_THIS* session, value_record& value, std::uint16_t group_id, std::uint16_t type,
                       std::uint16_t null = 0) {
     const ob_class_hndl items = declared_class(session, group_id, type);
@@ -75,8 +75,8 @@ bool make_empty_array(COB_THIS* session, value_record& value, std::uint16_t grou
     return make_received_array(session, &value, items, flags, {}, 0);
 }
 
-// The value becomes the running call's result. Its type is in terms of the group, unless it is an object's.
-// Where a script has passed over a failure there is none.
+// Makes the value the running call's result. The group is the one that its type belongs to, unless it is an
+// object. The value is void when a script has ignored a failure.
 void give_result(COB_THIS* session, value_record& value, std::uint16_t group_id,
                  const ob_prototype* prototype) {
     const std::uint16_t declared = prototype ? prototype->return_type : std::uint16_t{type_void};
@@ -94,13 +94,13 @@ void give_result(COB_THIS* session, value_record& value, std::uint16_t group_id,
     if (is_class_type(value.type)) session->return_record->group_id = group_id;
 }
 
-// A place in memory suits several types: what travels has the declared one.
+// Sets the declared type, since a value may come with another one of the same layout.
 void name_type(value_record& value, const value_record& declared) {
     const bool is_simple = !value.is_array() && !is_class_type(value.type) && !values::takes_any(declared);
     if (is_simple || value.type == type_void) value.type = declared.type;
 }
 
-// Unless the failure has raised an error of its own.
+// Raises the error of a failed request, unless one is pending already.
 void report(COB_THIS* session, ob_status done, std::uint32_t message, const char16_t* name) {
     if (done >= 0 || session->pending_exception || session->run->current_error) return;
     std::u16string told = name ? name : u"<unknown>";
@@ -147,7 +147,7 @@ class OB_OBJECT_REMOTE::exchange {
 
     Request* operator->() const { return request_.get(); }
 
-    // Has the request set up, sends it, and reads the reply if it gets one.
+    // Has the request set up, sends it, and reads the reply unless it is posted.
     template <typename Setup>
     ob_status run(Setup setup) {
         ob_status result = request_ ? setup(*request_.get()) : status::fail;
@@ -179,7 +179,7 @@ ob_status OB_OBJECT_REMOTE::send_end(bool release_only, bool is_silent) {
 
 // ---- calls
 
-// Sends the call on the topmost operands. One that waits gives the running call its result.
+// Sends a call with the topmost operands. When it waits, its result becomes that of the running call.
 ob_status OB_OBJECT_REMOTE::send_call(const ob_call_name& called, bool waits, std::uint16_t count,
                                       const ob_called_routine& routine) {
     COB_THIS* caller = session;
@@ -204,8 +204,8 @@ ob_status OB_OBJECT_REMOTE::send_call(const ob_call_name& called, bool waits, st
     return done;
 }
 
-// Where the class is the same on both sides, a name is looked up here: only the caller knows the classes of
-// its arguments, and whether it may call the routine. A positive answer says that there is nothing to call.
+// Looks up a name here if the class is the same on both sides: only the caller knows the classes of its
+// arguments, and whether it may call the routine. A positive status means that there is nothing to call.
 ob_status OB_OBJECT_REMOTE::resolve(ob_call_name& called, std::uint32_t count, ob_called_routine& routine) {
     if (!called.name) {
         routine = find_routine(session, class_, called.slot);

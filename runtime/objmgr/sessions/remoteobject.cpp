@@ -1,4 +1,4 @@
-// The life of a proxy, and what it knows without asking.
+// The life of a proxy, and what it answers without a request.
 #include "objmgr/remoteobject.h"
 
 #include "keptoperands.h"
@@ -29,7 +29,7 @@ OB_OBJECT_REMOTE::OB_OBJECT_REMOTE(OB_ILOCAL_SESSION* local, OB_IREMOTE_SESSION*
       connection_(connection),
       id_(id),
       class_(its_class) {
-    // One that comes in the middle of a collection stays.
+    // A proxy that is made while a collection sweeps is not swept.
     used = session->gc_running == collection_sweeps;
 }
 
@@ -78,7 +78,7 @@ ob_status OB_OBJECT_REMOTE::clone(OB_OBJECT** copy) {
     *copy = nullptr;
     exported_object exported{home()};
     OB_IREMOTE_REFERENCE* reference;
-    // Other kinds of connection can't count an object again.
+    // Only an export of this process can be counted again.
     if (!exported.owner || exported.owner->getExportedReference(id_, &reference) < 0)
         return status::not_supported;
     exported.reference = slots::counted<OB_IREMOTE_REFERENCE>::adopt(reference);
@@ -89,7 +89,7 @@ ob_status OB_OBJECT_REMOTE::clone(OB_OBJECT** copy) {
 ob_status OB_OBJECT_REMOTE::destroy(std::uint32_t release_only, std::uint32_t force) {
     if (std::exchange(is_ending_, true)) return status::ok;
     ob_status result = send_end(release_only, release_only || force);
-    // An object that can't be told has nobody to wait for any more.
+    // When it was released or force is set, the proxy ends even if the object could not be told.
     if (result < 0 && !release_only && !force) {
         is_ending_ = false;
         return result;
@@ -113,7 +113,7 @@ void OB_OBJECT_REMOTE::end() {
         kept_operands kept(session);
         for (auto& [field, value] : read_fields_) ot_free_out_node(session, &value);
     }
-    // Where a place could not be listed, the proxy stays for it.
+    // A proxy whose holders could not all be listed stays in memory.
     if (!on_stack.frames) deleteObject(slots::free_memory);
 }
 

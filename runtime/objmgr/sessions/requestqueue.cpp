@@ -59,8 +59,8 @@ void OB_REQUEST_QUEUE::trace(const char* format, const OB_REQUEST* request) cons
 void OB_REQUEST_QUEUE::setCurrentCallId(const OVIID* id) {
     win::section_lock lock(section_);
     current_call_id_ = *id;
-    // A caller that has got its answer may have sent its next request before the id of the served call was
-    // cleared.
+    // Sorts the requests again: a caller that has got its answer may have sent its next request before the id
+    // of the served call was cleared.
     std::deque<OB_REQUEST*>&own = lists_[nested], &others = lists_[synchronous];
     others.insert(others.end(), own.begin(), own.end());
     const auto first = std::stable_partition(others.begin(), others.end(),
@@ -122,7 +122,7 @@ std::uint32_t OB_REQUEST_QUEUE::waitForRequest(std::uint32_t mode) {
         trace_failed_wait(session_, "WaitForSingleObject WAIT_FAILED - GetLastError() returned: %d, %s");
         return 0;
     }
-    // Without a handler nobody takes the messages that are there already: only a new one counts.
+    // Without a handler, messages that are there already are not taken: only a new one counts.
     MSG message;
     if (PeekMessageW(&message, nullptr, 0, 0, PM_NOREMOVE) && session_->dispatch_handler) return 1;
     constexpr std::uint32_t any_input = 0x5FF;
@@ -150,7 +150,7 @@ bool OB_REQUEST_QUEUE::file(OB_REQUEST* request) {
             return true;
         }
         trace("Queue(%08X) Add SYNC Request: (%08X)\n", request);
-        // What the thread takes in while it waits comes from elsewhere all the same.
+        // Requests that this thread reads from connections while it waits come from other programs.
         if (!win::is_reading_in_wait() && ob_is_owner_thread(session_)) return false;
         append(synchronous, request);
     } else if (request->isLocalAsync()) {
@@ -333,7 +333,7 @@ void OB_REQUEST_QUEUE::cancelAllRequests() {
 std::uint32_t OB_REQUEST_QUEUE::setDispatchState(std::uint32_t state) {
     win::section_lock lock(section_);
     std::uint32_t previous = std::exchange(dispatch_state_, state);
-    // What came after the loop's last look has not been told to the host.
+    // The host has not been told of requests that came after the loop's last look.
     if (state == 0 && hasRequests(queue_all)) wake_owner();
     return previous;
 }
@@ -341,7 +341,7 @@ std::uint32_t OB_REQUEST_QUEUE::setDispatchState(std::uint32_t state) {
 void OB_REQUEST_QUEUE::drainOnOwnerThread() {
     if (!ob_is_owner_thread(session_)) return;
     {
-        // First, or a request that comes at the end of the loop would wake nobody.
+        // Cleared first, or a request that comes at the end of the loop would wake no thread.
         win::section_lock lock(section_);
         notify_posted_ = false;
     }

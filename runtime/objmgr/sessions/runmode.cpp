@@ -1,4 +1,4 @@
-// The run mode, and what brackets a run.
+// The run mode, and what begins and ends a run.
 #include "objmgr/activities.h"
 #include "objmgr/calls.h"
 #include "objmgr/librarylist.h"
@@ -8,7 +8,7 @@
 
 namespace {
 
-// The mode after a run: back to design, or to debugging when the next run starts.
+// Sets the mode after a run: back to design, or to debugging when the next run starts.
 void leave_run_mode(COB_THIS* session) {
     if (session->run_mode == mode_design && session->debug_pending) {
         session->run_mode = mode_debug;
@@ -26,7 +26,7 @@ std::uint32_t ob_get_mode(COB_THIS* session) { return session->run_mode; }
 
 std::uint32_t ob_set_mode(COB_THIS* session, std::uint32_t mode) {
     std::uint32_t old = session->run_mode;
-    // The minimal mode sees other entries than the rest.
+    // The minimal mode sees other entries than all other modes.
     bool entries_change = (mode == mode_minimal) != (old == mode_minimal);
     if (entries_change || (old == mode_debug && mode != mode_debug)) ob_free_liblist_entry_lists(session);
     session->run_mode = mode;
@@ -52,7 +52,7 @@ void ob_run_stop_cleanup(COB_THIS* session) {
     if (session->request_queue) session->request_queue->cancelAllRequests();
     ob_grow_group_table(session);
     ob_reset_locked_groups(session);
-    tracing::end_recording(session);  // while its groups have names
+    tracing::end_recording(session);  // needs the names of groups
     objmgr::clear_stacks(session);
     ob_clear_unlocked_groups(session);
     objmgr::drop_timers(session);

@@ -52,14 +52,14 @@ void take_libraries(COB_THIS* session, COB_THIS* parent) {
     ob_share_typedef_group(session, parent);
 }
 
-// Without the lock: objects that go with their groups may run scripts.
+// Call it without the session's lock, since objects that go with their groups may run scripts.
 void free_libraries(COB_THIS* session) {
     ob_release_group_table(session);
     if (session->liblist) ob_liblist_free(session, session->liblist, nullptr);
     session->liblist = nullptr;
 }
 
-// Children may look for what the session has until it is taken away.
+// Takes attachments out under the lock, as child sessions may look for them, and frees them without it.
 void free_attachments(COB_THIS* session) {
     for (bool are_more = true; are_more;) {
         std::unique_ptr<attachments::attachment> last;
@@ -143,14 +143,14 @@ ob_status ob_runtime_create(COB_THIS* parent, COB_THIS** session) {
         shr_heap_destroy(heap);
         return status::fail;
     }
-    // From the start, so that it locks what its parent locks.
+    // Set from the start, so that the child locks what its parent locks.
     child->parent = parent;
     prepare(child, parent->groups->vm_library_name);
     ob_set_mode(child, mode_run);
     child->run_flags |= run_flags_of_children;
     rt_init(child, heap);
     child->development_env = 0;
-    child->service_flags = parent->service_flags;  // what is secured stays so on other threads
+    child->service_flags = parent->service_flags;  // withheld services stay so on other threads
     child->native_code_app = parent->native_code_app;
     FN_Init(child, heap, FN_GetExeInstance(parent), 1);
     take_libraries(child, parent);
@@ -162,7 +162,7 @@ ob_status ob_runtime_create(COB_THIS* parent, COB_THIS** session) {
 
 void ob_mgr_terminate(COB_THIS* session) {
     bool is_outlived = !objmgr::leave_process(session);
-    // While what the requests hold still exists.
+    // Closed while the objects that its requests hold still exist.
     if (session->request_queue) session->request_queue->close();
     ob_delete_working_group(session);
     free_libraries(session);
@@ -176,7 +176,7 @@ void ob_mgr_terminate(COB_THIS* session) {
     values::close_lasting_texts(session);
     free_context(session);
     rt_free_task();
-    // Other threads reach the queue through it until then. The heap may go with it.
+    // Until it is detached, other threads reach the queue through the session object. It may own the heap.
     if (session->local_session) session->local_session->detach();
     if (session->request_queue) session->request_queue->destroy(slots::free_memory);
     session->request_queue = nullptr;

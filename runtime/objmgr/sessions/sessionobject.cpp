@@ -1,4 +1,4 @@
-// How the object of a session comes, takes requests and ends.
+// How the object of a session is made, takes requests and ends.
 #include "sessionobject.h"
 
 #include "app/app.h"
@@ -18,8 +18,8 @@ using namespace objmgr;
 
 namespace {
 
-// Runs a member of the session's object, which lasts as long as the queue. Nobody waits for it: it calls
-// itself synchronous only to get ahead.
+// Calls a member of the session's object, which lasts as long as the queue. No caller waits for it: it is
+// synchronous only to overtake others.
 class task_request final : public OB_LOCAL_REQUEST {
   public:
     task_request(OB_LOCAL_SESSION* session, void (OB_LOCAL_SESSION::*task)(), bool overtakes)
@@ -89,7 +89,7 @@ bool OB_LOCAL_SESSION::is_own_thread() {
     std::shared_lock lock(context_lock_);
     if (!context_) return false;
     session_lock owner(context_);
-    // The thread that has left its loop to destroy the runtime owns it no more, and nor does any other.
+    // A thread that has left its loop to destroy the runtime does not own it any more, nor does any other.
     return getObThis()->thread->owner == no_thread ? !is_activated_
                                                    : getObThis()->thread->owner == GetCurrentThreadId();
 }
@@ -103,7 +103,7 @@ ob_status OB_LOCAL_SESSION::addRequest(OB_REQUEST* request) {
 void OB_LOCAL_SESSION::send_task(void (OB_LOCAL_SESSION::*task)(), bool overtakes) {
     slots::counted<OB_REQUEST> request(slots::make<task_request>(this, task, overtakes));
     std::shared_lock lock(context_lock_);
-    if (request && context_) (void)ob_add_request(context_, request.get());  // refused when it ends
+    if (request && context_) (void)ob_add_request(context_, request.get());  // refused by a session that ends
 }
 
 void OB_LOCAL_SESSION::pushReplyFrame(std::uint32_t sequence) { ob_push_reply_frame(context_, sequence); }
@@ -132,7 +132,7 @@ OB_RUNTIME_CLASS* OB_LOCAL_SESSION::getRuntimeClass(const char16_t* class_name) 
 
 void OB_LOCAL_SESSION::own_runtime() {
     owns_runtime_ = true;
-    // The application's constructors may have bound it to the thread that made it.
+    // The application's constructors may have bound the session to the thread that made it.
     session_lock lock(context_);
     getObThis()->thread->owner = no_thread;
 }
@@ -163,7 +163,7 @@ void OB_LOCAL_SESSION::close() {
     }
 }
 
-// Waits for those who are adding one.
+// The lock waits for threads that are adding a request.
 void OB_LOCAL_SESSION::refuse_requests() {
     std::unique_lock lock(context_lock_);
     state_ = session_closed;
@@ -183,7 +183,7 @@ void OB_LOCAL_SESSION::finish() {
         context->stop_requested = 1;
         sql::end_all(context, sql::ending::rollback);
     }
-    (void)ob_deactivate_session(context, 1);  // refused when it ends already
+    (void)ob_deactivate_session(context, 1);  // refused when the session is ending already
     withdraw();
 }
 
@@ -222,11 +222,11 @@ ob_status objmgr::send_and_wait(COB_THIS* session, OB_ISESSION* target, OB_REQUE
     ob_get_current_call_id(session, &call_id);
     request->setCallId(&call_id);
     ob_push_reply_frame(session, request->getSequenceNo());
-    // This is asked when the frame is there: then closing the session later ends this wait, too.
+    // Asked after the frame was pushed: if the session is closed later, that ends this wait, too.
     bool is_open = !session->local_session || session->local_session->getCloseState() == session_open;
     const session_wait wait(session, target, request);
     ob_status result = !is_open ? status::fail : wait.may_end() ? target->addRequest(request) : endless_wait;
-    // One that ran at once has answered, however it went.
+    // A request that ran at once has answered, even if it failed.
     was_sent = result >= 0 || session->request_queue->isReplyReady();
     if (!was_sent) {
         session->request_queue->dropReplyFrame();

@@ -1,10 +1,10 @@
 // The sessions of this process as objects, their exports and their connections to each other.
 //
-// A session's count is that of its users: its maker, connections to it, and values on their way from it. What
-// is its own, exports, connections and proxies, does not count, or it could never end. Its memory lasts until
-// neither a count nor the context is left.
+// A session's reference count is that of its users: its maker, connections to it, and values on their way
+// from it. Its own exports, connections and proxies do not count, or it could never end. Its memory lasts
+// until neither a count nor the context is left.
 //
-// Locks: the context's, then those of queue and session. That of the exports is taken last.
+// Locks are taken in this order: the context's, those of queue and session, that of the exports.
 #pragma once
 
 #include <mutex>
@@ -20,7 +20,7 @@
 
 class OB_LOCAL_SESSION;
 
-// The last count goes on the session's own thread: another thread sends it there.
+// A reference to an exported object. Its last count is released on the session's own thread.
 class OB_REMOTE_REFERENCE final : public OB_IREMOTE_REFERENCE {
   public:
     OB_REMOTE_REFERENCE(OB_LOCAL_SESSION* owner, OB_OBJECT* object);
@@ -39,11 +39,11 @@ class OB_REMOTE_REFERENCE final : public OB_IREMOTE_REFERENCE {
     std::atomic<std::uint32_t> count_{1};
     std::uint32_t id_;
     OB_LOCAL_SESSION* owner_;
-    OB_OBJECT* object_;       // a holder
-    const OB_OBJECT* known_;  // what it is listed under
+    OB_OBJECT* object_;       // counts as a holder of the object
+    const OB_OBJECT* known_;  // the key in exported_objects_
 };
 
-// A connection to another session, which goes with its last proxy. Only the thread of the session that made
+// A connection to another session, which ends with its last proxy. Only the thread of the session that made
 // it uses it.
 class OB_REMOTE_SESSION final : public OB_IREMOTE_SESSION {
   public:
@@ -69,12 +69,12 @@ class OB_REMOTE_SESSION final : public OB_IREMOTE_SESSION {
 
   private:
     std::atomic<std::uint32_t> count_{0};
-    OB_LOCAL_SESSION* local_;  // null when it is closed
+    OB_LOCAL_SESSION* local_;  // null when the connection is closed
     slots::counted<OB_ISESSION> target_;
     objmgr::proxy_set proxies_;
 };
 
-// A part of its session, whose count it shares.
+// A part of its session, with the same reference count.
 class OB_INPROC_MARSHALING_FACTORY final : public OB_IMARSHALING_FACTORY {
   public:
     explicit OB_INPROC_MARSHALING_FACTORY(OB_ILOCAL_SESSION* target) : target_(target) {}
@@ -120,23 +120,23 @@ class OB_LOCAL_SESSION final : public OB_ILOCAL_SESSION {
     std::uint32_t getCloseState() override { return state_; }
     OB_RUNTIME_CLASS* getRuntimeClass(const char16_t* class_name) override;
 
-    // The context's runtime and heap end with this object. The calling thread has made them.
+    // Makes this object the owner of the context's runtime and heap, which the calling thread has made.
     void own_runtime();
     bool owns_runtime() const { return owns_runtime_; }
     bool is_in_use();
-    // Takes no more requests, and answers those that wait with an error. Its proxies go.
+    // Refuses new requests, answers waiting ones with an error, and destroys the session's proxies.
     void withdraw();
-    // On the session's thread: the runtime ends when the running script has.
+    // Ends the runtime as soon as the running script has ended. Call it on the session's thread.
     void finish();
-    // For one that was closed and is slow to end: it drops its work and stops waiting for replies.
+    // Makes a session that is slow to close drop its work and stop waiting for replies.
     void interrupt();
 
   private:
     friend class OB_REMOTE_REFERENCE;
 
     bool is_own_thread();
-    // Has the session's thread run the member: behind what waits there, or before it.
-    // One that has ended has nothing left to do.
+    // Has the session's thread call the member, after the requests that wait there or before them. Does
+    // nothing when the session has ended.
     void send_task(void (OB_LOCAL_SESSION::*task)(), bool overtakes);
     void destroy_proxies();
     void refuse_requests();
@@ -145,13 +145,13 @@ class OB_LOCAL_SESSION final : public OB_ILOCAL_SESSION {
     void unlist(OB_REMOTE_REFERENCE* reference);
 
     std::atomic<std::uint32_t> count_{0};
-    std::atomic<std::uint32_t> holds_{1};  // the counts, and the context
+    std::atomic<std::uint32_t> holds_{1};  // one for each count, one for the context
     std::atomic<std::uint32_t> state_{session_open};
     std::mutex start_lock_;  // a session gets its thread or is closed without one, not both
     std::atomic<bool> is_told_to_end_{false}, is_activated_{false};
     bool owns_runtime_ = false;
 
-    // Other threads share it while they use the context.
+    // Other threads hold it shared while they use the context.
     std::shared_mutex context_lock_;
     std::atomic<COB_THIS*> context_;
 
@@ -160,7 +160,7 @@ class OB_LOCAL_SESSION final : public OB_ILOCAL_SESSION {
     std::unordered_map<const OB_OBJECT*, OB_REMOTE_REFERENCE*> exported_objects_;
 
     std::unordered_map<OB_ISESSION*, OB_IREMOTE_SESSION*> connections_;  // by target
-    std::unordered_set<OB_ILOCAL_SESSION*> incoming_;                    // names, not pointers to follow
+    std::unordered_set<OB_ILOCAL_SESSION*> incoming_;                    // only compared, never called
 
     OB_INPROC_MARSHALING_FACTORY factory_;
 };
@@ -170,7 +170,7 @@ namespace objmgr {
 inline OB_LOCAL_SESSION* local_session_of(COB_THIS* session) {
     return static_cast<OB_LOCAL_SESSION*>(ob_get_local_session(session));
 }
-// The interface that an object answers with, counted; none when it has no such.
+// Asks an object for an interface; null when it has none.
 template <typename Interface>
 slots::counted<Interface> ask_for(OVIUnknown* object, const OVIID& id) {
     void* answer = nullptr;
@@ -178,10 +178,10 @@ slots::counted<Interface> ask_for(OVIUnknown* object, const OVIID& id) {
     return slots::counted<Interface>::adopt(static_cast<Interface*>(answer));
 }
 
-// The session's thread can't go on: a runtime that is its own ends.
+// Ends the session's runtime if it owns that. Call it when the session's thread can't go on.
 void end_own_runtime(COB_THIS* session);
 
-// What a new session needs to be like another. Read on that session's thread.
+// What a new session takes over from another one. Call of() on that session's thread.
 struct session_settings {
     HMODULE host = nullptr;
     std::u16string application;

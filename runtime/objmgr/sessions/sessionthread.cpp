@@ -1,4 +1,4 @@
-// The threads of sessions that have none of their own.
+// Threads for sessions that are not served by the thread that made them.
 #include "app/app.h"
 #include "com/calls.h"
 #include "engine/engine.h"
@@ -27,7 +27,7 @@ void serve(COB_THIS* session) {
     trace_line(session, trace::dispatch, "Dectivating Session: obthis(%08X)\n", trace_address(session));
 }
 
-// A crash has cut off the loops that ran.
+// Resets the state of the loops that a crash has cut off.
 void forget_loops(COB_THIS* session) {
     session->dispatch_handler = nullptr;
     session->nesting_depth = 0;
@@ -36,8 +36,8 @@ void forget_loops(COB_THIS* session) {
     session->request_queue->setDispatchState(0);
 }
 
-// The thread leaves the session, also after a crash: a caller that waits for it in shutdown goes on. From
-// then on the session belongs to that caller, unless this thread was told to destroy it.
+// Makes the thread leave the session, also after a crash, so that a caller that waits in shutdown goes on.
+// From then on the session belongs to that caller, unless this thread was told to destroy it.
 void leave(COB_THIS* session) {
     if (!session->request_queue->release_owner()) return;
     trace_line(session, trace::dispatch, "Deferred Delete of session: obthis(%08X)\n",
@@ -48,7 +48,7 @@ void leave(COB_THIS* session) {
 std::uint32_t ob_session_thread_main(void* argument) {
     auto* start = static_cast<thread_start*>(argument);
     COB_THIS* session = start->session;
-    // The starter still waits, so nobody uses the heap.
+    // The thread that has started this one still waits, so it doesn't use the heap.
     shr_heap_adopt(session->heap);
     SetEvent(start->ready);
     OleInitialize(nullptr);

@@ -11,7 +11,7 @@
 namespace objmgr {
 
 // The innermost wait of each session, which leads to the outer ones: a paint event may wait while the script
-// does. While one stands here, its session exists.
+// does. A session exists as long as it is listed.
 struct session_waits {
     std::mutex lock;
     std::unordered_map<const OB_ILOCAL_SESSION*, session_wait*> all;
@@ -21,7 +21,7 @@ struct session_waits {
         return found == all.end() ? nullptr : found->second;
     }
     using sessions = std::unordered_set<const OB_ILOCAL_SESSION*>;
-    // Whether the wait ends only when the other session is free, itself or by those that it leads to.
+    // Whether the wait can't end before the other session is free, directly or through others.
     bool needs(const session_wait& wait, const OB_ILOCAL_SESSION* other, sessions& seen) const {
         if (!wait.session_->request_queue->awaits(wait.sequence_)) return false;
         if (wait.target_ == other) return true;
@@ -30,7 +30,7 @@ struct session_waits {
             if (needs(*next, other, seen)) return true;
         return false;
     }
-    // The target serves the call in the first wait, from the innermost one, that the call comes out of.
+    // The target can serve the call in a wait that belongs to the same call: only waits inside of that count.
     bool would_close_circle(const session_wait& made) const {
         sessions seen;
         for (const session_wait* next = of(made.target_); next && next->call_id_ != made.call_id_;
@@ -40,7 +40,7 @@ struct session_waits {
     }
 };
 
-// Scripts that are left behind may go on while the process ends.
+// Never destroyed: scripts that did not end in time may run while the process ends.
 static session_waits& waits = *new session_waits;
 
 session_wait::session_wait(COB_THIS* session, OB_ISESSION* target, OB_REQUEST* request)
@@ -57,7 +57,7 @@ session_wait::session_wait(COB_THIS* session, OB_ISESSION* target, OB_REQUEST* r
 session_wait::~session_wait() {
     if (!waiting_) return;
     const std::scoped_lock lock(waits.lock);
-    if (waits.of(waiting_) != this) return;  // it has not begun
+    if (waits.of(waiting_) != this) return;  // the call was refused
     if (outer_)
         waits.all[waiting_] = outer_;
     else

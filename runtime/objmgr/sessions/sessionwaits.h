@@ -1,6 +1,6 @@
-// Which sessions of the process wait for which others. A session that waits serves only those that work for
-// the same call. So a call to a session that waits for the caller, directly or by others, would keep all of
-// them waiting for ever, and is refused.
+// Which sessions of the process wait for which others. A waiting session serves only requests of the same
+// call. So a call to a session that waits for the caller, directly or through others, would keep all of them
+// waiting for ever, and is refused.
 #pragma once
 
 #include "objmgr/localsession.h"
@@ -9,11 +9,11 @@
 
 namespace objmgr {
 
-inline constexpr ob_status endless_wait = status::code(0x80040C71);  // for who is refused
+inline constexpr ob_status endless_wait = status::code(0x80040C71);  // the status of a refused call
 
 class session_wait {
   public:
-    // With the request's reply frame there.
+    // The session must have the request's reply frame already.
     session_wait(COB_THIS* session, OB_ISESSION* target, OB_REQUEST* request);
     ~session_wait();
     session_wait(const session_wait&) = delete;
@@ -23,7 +23,7 @@ class session_wait {
 
   private:
     const OB_ILOCAL_SESSION* const waiting_;
-    const OB_ILOCAL_SESSION* target_ = nullptr;  // null in another program
+    const OB_ILOCAL_SESSION* target_ = nullptr;  // null when it is in another program
     session_wait* outer_ = nullptr;              // of the same session
     COB_THIS* const session_;
     const std::uint32_t sequence_;

@@ -1,5 +1,5 @@
-// The directory hangs off the root session and is guarded by its lock. Entries are only unlinked under that
-// lock: letting go of one sends requests, and its session needs the same lock to end.
+// The directory of shared objects belongs to the root session, whose lock guards it. Under the lock, entries
+// are only unlinked: freeing one sends requests, and its session needs the same lock to end.
 #include "objmgr/sharedobjects.h"
 
 #include <list>
@@ -29,7 +29,7 @@ class OB_SharedObjectDirectory {
 
 namespace {
 
-// The live entries, under the lock. What is taken out goes when the lock is free again.
+// Locks the directory, and removes entries whose object is gone. Removed entries are freed after unlocking.
 class open_directory {
   public:
     explicit open_directory(COB_THIS* session) : root_(root_of(session)), lock_(root_) {
@@ -48,7 +48,7 @@ class open_directory {
     }
     void remove(entry_list::iterator each) { removed_.splice(removed_.end(), entries(), each); }
 
-    // Moves the entry in; otherwise it stays the caller's.
+    // Takes the entry over; after a failure it stays the caller's.
     ob_status insert(entry& made) {
         if (find(made.name.c_str()) != end()) return status::shared_name;
         // An object that is registered after its root has closed would never be cleaned up.

@@ -23,7 +23,7 @@ std::uintptr_t OB_TIMER_OBJECT_MGR::find(COB_THIS* session, Test test) {
     return 0;
 }
 
-// Letting go of the object may run its destructor, so that comes last, outside the lock.
+// The object is released last, outside the lock, since that may run its destructor.
 void OB_TIMER_OBJECT_MGR::remove(std::uintptr_t timer) {
     KillTimer(nullptr, timer);
     std::unique_lock guard(lock_);

@@ -1,4 +1,4 @@
-// Making the values of a parcel those of the receiving session.
+// Unpacks the values of a parcel in the receiving session.
 #include "objmgr/arrays.h"
 #include "objmgr/classes.h"
 #include "objmgr/linker.h"
@@ -104,7 +104,7 @@ bool parcel::unpack_export(COB_THIS* session, value_record* place, bool is_item)
     exported_object exported = std::move(exports_[next_export_++]);
     OB_OBJECT* object = exported.arrive(session, its_class, class_name.c_str(), as_class_name.c_str());
     if (object) hold_received(place, object, is_item);
-    // One that was destroyed on its way home is no object any more, as in every other place that named it.
+    // An object that was destroyed on its way back to its own session arrives as null, which is no failure.
     return object || exported.owner.get() == session->local_session;
 }
 

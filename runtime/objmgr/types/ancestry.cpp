@@ -11,7 +11,7 @@ bool is_plain(const class_place& place) {
     return record && record->header->kind() == kind_class;
 }
 
-// While a program runs, its classes stay as they are, and one that has objects knows its ancestors.
+// Returns the runtime class, which knows its ancestors. Null when no program runs: classes may change then.
 const OB_RUNTIME_CLASS* known_class(const COB_THIS* session, const class_place& place) {
     const ob_class_entry* record = session->runtime_flag ? place.record() : nullptr;
     return record ? record->runtime_class.load(std::memory_order_acquire) : nullptr;
@@ -27,7 +27,7 @@ bool descends(COB_THIS* session, const class_place& from, const class_place& wan
         find_ancestor(session, from, [&wanted](const class_place& ancestor) { return ancestor == wanted; }));
 }
 
-// Both classes resolved; the status is that of the last resolution.
+// Resolves both classes; the status is that of the last resolution.
 bool resolve_both(COB_THIS* session, class_place& a, class_place& b, std::uint32_t* status) {
     *status = resolve(session, a);
     if (*status == 1) *status = resolve(session, b);
@@ -80,7 +80,7 @@ std::int32_t ob_compare_class_relation(COB_THIS* session, ob_group* group, ob_cl
     return relation_of(session, {group, class_id}, {other_group, other});
 }
 
-// Both walk up side by side until they are in different groups.
+// Climbs from both classes side by side, until their ancestors are in different groups.
 ob_class_id ob_find_sec_class_in_ancestors(COB_THIS* session, ob_group** group, ob_class_id class_id,
                                            ob_group* other_group, ob_class_id other) {
     class_place a{*group, class_id}, b{other_group, other};

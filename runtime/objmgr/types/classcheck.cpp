@@ -82,7 +82,7 @@ class class_check {
         return false;
     }
 
-    // A class that the ancestor's group has had all along may well be the ancestor.
+    // A class that was in the ancestor's group before is no conflict: it may well be the ancestor.
     bool conflicts(const class_place& place, const class_place& ancestor) const {
         if (is_system_class(ancestor.id) || ancestor.group == place.group ||
             ancestor.group->modified <= place.group->built ||

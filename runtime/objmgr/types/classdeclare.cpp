@@ -80,7 +80,7 @@ void forget_forward_declaration(COB_THIS* session, ob_group* group, const char16
         ob_set_class_source(session, group, holder, copy, static_cast<std::uint32_t>(rest.size() + 1));
 }
 
-// Innermost first. A class is listed once, even when damaged classes are nested in each other.
+// Lists a class behind those that are nested in it; once, even when damaged classes are nested in each other.
 void list_with_nested(ob_group* group, ob_class_id class_id, const std::vector<ob_class_id>& candidates,
                       std::vector<ob_class_id>& visited, std::vector<ob_class_id>& listed) {
     visited.push_back(class_id);

@@ -25,7 +25,7 @@ ob_glbsym_entry* global_symbol(ob_group* group, ob_class_id class_id) {
     return index < group->symbols->count ? group->symbols->entries + index : nullptr;
 }
 
-// The name of the group's entry without its extension. The group keeps it, for nobody frees it.
+// Returns the name of the group's entry without its extension. The group owns the text.
 const char16_t* main_class_name(ob_group* group) {
     if (!group->entry_name) return group->name();
     std::u16string name(name_part(group->entry_name));

@@ -14,7 +14,7 @@
 
 namespace {
 
-// Damaged groups may lead round in circles.
+// Limits the steps from class to class, which may run in circles in damaged groups.
 constexpr unsigned longest_way = 256;
 
 std::uint32_t follow(COB_THIS* session, ob_group** group, ob_class_id* class_id, unsigned steps);
@@ -62,7 +62,7 @@ std::uint32_t follow_symbol(COB_THIS* session, ob_group** group, ob_class_id* cl
     return 1;
 }
 
-// The header names the type in the ancestor's group, and the ancestor as this group knows it.
+// The header has the type's id in the ancestor's group, and the ancestor's id in this group.
 std::uint32_t follow_ancestor(COB_THIS* session, ob_group** group, ob_class_id* class_id, std::uint32_t index,
                               unsigned steps) {
     const ob_type_descript* types = (*group)->types->descriptors;
@@ -71,7 +71,7 @@ std::uint32_t follow_ancestor(COB_THIS* session, ob_group** group, ob_class_id* 
     ob_class_id ancestor = header->inherited_through;
     if (header->item_count == no_class || follow(session, group, &ancestor, steps) != 1)
         return not_found(group, class_id);
-    // The way there may have told that another version has it under another number.
+    // Read only now: resolving the ancestor may have changed the id to that of another version.
     *class_id = header->item_count;
     return follow(session, group, class_id, steps);
 }

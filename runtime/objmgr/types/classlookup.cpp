@@ -40,7 +40,7 @@ ob_class_id add_external(COB_THIS* session, ob_group* group, const char16_t* nam
     return class_id;
 }
 
-// Looks in the libraries and enters what it finds under that name.
+// Searches the libraries for a class, and gives it an id in the group.
 bool find_external(COB_THIS* session, ob_group* group, const char16_t* name, std::uint16_t level,
                    ob_class_id* class_id, std::uint32_t* status) {
     std::uint16_t class_group;

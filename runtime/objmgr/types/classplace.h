@@ -15,7 +15,7 @@ struct class_place {
     explicit operator bool() const { return id != no_class; }
     ob_class_hndl handle() const { return class_handle(group ? group->id : no_index, id); }
 
-    // Null when the class is not there. Only for places that were resolved.
+    // Returns null when there is no such class. The place must be resolved.
     ob_class_entry* record() const {
         const ob_lookup_entry* entry = group && id != no_class ? group->type_entry(id) : nullptr;
         return entry ? record_of(group->types, *entry) : nullptr;
@@ -35,7 +35,7 @@ inline class_place place_of(COB_THIS* session, ob_class_hndl handle) {
             id};
 }
 
-// Moves to the group that holds the record. 1 done; otherwise the place names no class.
+// Moves to the group that holds the class's record. Returns 1; otherwise the place names no class.
 inline std::uint32_t resolve(COB_THIS* session, class_place& place) {
     if (!place) return 0;
     return ob_class_indirect(session, &place.group, &place.id);
@@ -53,7 +53,7 @@ inline class_place ancestor_of(COB_THIS* session, const class_place& place) {
     return resolve(session, ancestor) == 1 ? ancestor : no_place;
 }
 
-// The first ancestor for which the answer is yes. Ancestors of damaged groups may lead round in circles.
+// Returns the first ancestor for which answer() is true. Damaged groups may have circles of ancestors.
 template <typename Answer>
 class_place find_ancestor(COB_THIS* session, class_place place, Answer answer) {
     for (std::uint32_t level = 0; level < deepest_ancestry; ++level) {

@@ -1,7 +1,7 @@
 // The prototypes of a class and the session's table: a class takes over what the table holds, and to change a
 // single one, the table first takes the class's.
 //
-// Routines and routine names know their prototype by its index, which changes with those before it.
+// Routines and routine names know their prototype by its index, which changes when others before it go.
 #include <vector>
 
 #include "objmgr/compilercontext.h"
@@ -20,7 +20,7 @@ namespace {
 constexpr std::uint16_t kind_left_out = 1;  // a declaration kind
 constexpr std::uint16_t as_type = 2;        // level of a reference to a class
 
-// The class's record, when it lives in the group.
+// Returns the class's record; null when the class lives in another group.
 ob_class_entry* own_class(COB_THIS* session, ob_group* group, ob_class_id class_id) {
     class_place place{group, class_id};
     if (resolve(session, place) != 1 || place.group != group) return nullptr;
@@ -73,7 +73,7 @@ void link_routines(ob_class_entry* record) {
     }
 }
 
-// A class that stands for what outside objects raise has the events that are marked so.
+// Adds the events that are marked as external to the class that stands for outside objects.
 std::uint32_t register_external_events(COB_THIS* session, ob_group* group, const ob_class_entry* from,
                                        std::uint32_t result) {
     const compiler_context* context = session->compiler;
@@ -101,7 +101,7 @@ std::uint32_t register_external_events(COB_THIS* session, ob_group* group, const
     return ob_build_proto_vtable(session, group, record);
 }
 
-// A prototype in the terms of another group.
+// A copy of a prototype for another group, with that group's names and type ids.
 class prototype_copy {
   public:
     prototype_copy(COB_THIS* session, ob_group* from, const ob_prototype& prototype, ob_group* to)
@@ -146,7 +146,7 @@ class prototype_copy {
   private:
     std::uint16_t express(std::uint16_t type) {
         if (from_ == to_ || !is_group_class(type)) return type;
-        // Most are known everywhere by their name.
+        // Most types have the same name in all groups.
         std::uint32_t status;
         const char16_t* name = class_place{from_, type}.name();
         ob_class_id there = name ? ob_get_local_class(session_, to_, name, as_type, &status) : no_class;
@@ -282,7 +282,7 @@ ob_flag ob_type_proto_delete(COB_THIS* session, ob_group* group, ob_class_id cla
     if (!record || prototype >= record->ext->prototype_count ||
         reload(session, group, class_id, prototype, false) != proto_declared)
         return 0;
-    // The routine stays, for a prototype that may take its place, but belongs to none.
+    // The routine stays without a prototype, for a new one that may take this one's place.
     const ob_prototype& gone = record->prototypes[prototype];
     std::uint32_t inherited;
     if (ob_routine* routine = ob_fetch_routine(record, gone.routine_id, &inherited))

@@ -1,7 +1,4 @@
-// Events of a class, for those who declare them and for those who raise them.
-//
-// An event is a prototype whose name is stored with "+" in front. It may be bound to a system event, whose
-// token leads to the slot through the class's event table.
+// Events of a class: declaring them, and finding them in order to raise them.
 #include <optional>
 #include <string>
 #include <vector>
@@ -46,7 +43,7 @@ slot_routine find_event(COB_THIS* session, class_place& place, const char16_t* n
 
 bool is_given(const char16_t* text) { return text && *text; }
 
-// What a system event is called with; it always returns a long.
+// Returns the arguments of a system event, which always returns a long.
 std::vector<ob_prototype_argument> system_arguments(COB_THIS* session, ob_group* group, std::uint32_t token) {
     std::uint32_t count = 0, flags;
     std::uint16_t type;
@@ -143,7 +140,7 @@ ob_flag ob_delete_event(COB_THIS* session, ob_class_hndl handle, const char16_t*
     ob_index index = record ? find_own_event(session, place.group, record, name) : no_index;
     if (index == no_index) return 0;
     ob_delete_routine(session, place.handle(), record->prototypes[index].slot);
-    // An inherited one has gone with its script.
+    // An inherited event is gone now, with its script.
     index = find_own_event(session, place.group, record, name);
     return index == no_index || ob_type_proto_delete(session, place.group, place.id, index);
 }

@@ -110,7 +110,7 @@ std::uint16_t ancestor_types::express(ob_group* source, std::uint16_t type, std:
     return unchanged == no_class ? known : unchanged;
 }
 
-// Two parts may descend from one class, and only one of them have a street of its own.
+// Two parts may descend from one class, while only one of them has a type `street` of its own.
 bool ancestor_types::is_of_other_part(class_place known, class_place wanted) const {
     if (!is_group_class(known.id) || resolve(session_, known) != 1 || resolve(session_, wanted) != 1 ||
         known == wanted)
@@ -122,7 +122,7 @@ bool ancestor_types::is_of_other_part(class_place known, class_place wanted) con
                               &status);
 }
 
-// Running programs share the group, and have what it was compiled with.
+// Finds the ancestor's own type. Only the development tools may add it: running programs share the group.
 std::uint16_t ancestor_types::express_unchanged(class_place wanted) const {
     if (resolve(session_, wanted) != 1) return no_class;
     class_place primary = wanted;

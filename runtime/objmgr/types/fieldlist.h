@@ -21,13 +21,13 @@ struct class_field {
     ob_group* group;  // of the first declaration, and the table that it stands in
     const ob_looksym* table;
     const ob_lookup_entry* entry;
-    std::uint16_t type;    // as the class knows it whose fields these are
+    std::uint16_t type;    // its id in the group of the class that was asked for
     ob_group* last_group;  // of the last declaration
     const ob_looksym* last_table;
     const ob_lookup_entry* last_entry;
 
     const char16_t* name() const { return table->name(*entry); }
-    // Flags of the first declaration, value, storage and null of the last one.
+    // Has the flags of the first declaration, but value, storage and null flag of the last one.
     value_record initial() const {
         constexpr std::uint16_t of_value = value_flag::storage | value_flag::null;
         const unsigned flags = (entry->value.flags & ~of_value) | (last_entry->value.flags & of_value);
@@ -37,33 +37,33 @@ struct class_field {
 
 struct field_list {
     std::vector<class_field> fields;
-    std::uint32_t from_system_classes = 0;  // or from the root class, when that is none
+    std::uint32_t from_system_classes = 0;  // the number of fields of the root and of system classes
     std::uint32_t status = field_ok;
 };
 
 enum class fields_wanted { all, numbered };
 
-// Types of other groups get ids in the class's own group.
+// Returns the fields of a class. Types of other groups get ids in the class's own group.
 field_list collect_fields(COB_THIS* session, class_place asked, fields_wanted wanted);
 
-// Expresses classes of a class's ancestors in its own group. It follows the way up from the class.
+// Finds ids in a class's own group for the types that its ancestors use.
 class ancestor_types {
   public:
     ancestor_types(COB_THIS* session, const class_place& asked) : session_(session), asked_(asked) {}
 
-    // Notes a step up.
+    // Notes a step from a class to its ancestor. The steps begin at the class that was asked for.
     void climb(const class_place& from, const class_place& to) {
         if (to.group != from.group && to.group != session_->system_typedef_group) passed_.push_back(to);
     }
     std::size_t passed() const { return passed_.size(); }
-    // Takes back what was noted after so many groups.
+    // Forgets all but the first `passed` steps.
     void descend(std::size_t passed) { passed_.resize(passed); }
 
-    // 0xC000, and a status that is not 0, when the type can't be expressed.
+    // Returns the id; no_class, and a status that is not 0, when the type can't have one.
     std::uint16_t express(ob_group* source, std::uint16_t type, std::uint32_t* status) const;
 
   private:
-    // Whether the type is what another part than the asked class made of the wanted one.
+    // Whether the known type was made for another part of the group than the class that was asked for.
     bool is_of_other_part(class_place known, class_place wanted) const;
     std::uint16_t express_unchanged(class_place wanted) const;
 

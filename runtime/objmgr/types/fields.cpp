@@ -23,7 +23,7 @@ std::uint32_t count_numbered(const ob_looksym& fields, std::uint32_t end) {
     return count;
 }
 
-// Classes change only while they are developed; elsewhere they are counted once, for all sessions.
+// Classes change only while they are developed; elsewhere fields are counted once, for all sessions.
 std::uint32_t count_inherited(COB_THIS* session, const class_place& place) {
     std::atomic_ref known(place.record()->field_base);
     constexpr std::uint32_t not_counted = 0xFFFFFFFF;
@@ -43,7 +43,7 @@ ob_index number_of(COB_THIS* session, const class_place& place, ob_index entry) 
                                  count_numbered(place.record()->fields, entry));
 }
 
-// The class's own entry of that name, 65535 for none.
+// Returns the index of the class's own field of that name, or 65535.
 ob_index find_entry(COB_THIS* session, ob_class_entry* record, const char16_t* name) {
     ob_index index = ob_looksym_reference(session, &record->fields, name);
     const ob_lookup_entry* entry = record->fields.entry(index);
@@ -83,7 +83,7 @@ inheritance look_in_ancestors(COB_THIS* session, const declared_field& field, co
     return inheritance::refused;
 }
 
-// Null without a record that can have fields.
+// Returns null when the place has no record that can have fields.
 ob_class_entry* record_of_class(COB_THIS* session, class_place& place) {
     ob_class_entry* record = resolved_record(session, place);
     return record && record->ext ? record : nullptr;
@@ -98,7 +98,7 @@ std::uint32_t situation_of(COB_THIS* session, const class_place& place, class_pl
     return from == place ? from_class : from_elsewhere;
 }
 
-// Fills the reference for a field that was found. Gives its number.
+// Fills the reference for a field that was found, and returns the field's number.
 ob_index refer_to(COB_THIS* session, const class_place& place, ob_index index, const ancestor_types& types,
                   ob_field_reference* reference) {
     ob_lookup_entry* entry = place.record()->fields.entry(index);

@@ -2,9 +2,9 @@
 // inherited.
 //
 // All sessions share the image, so it owns nothing in any session's heap. What does not fit in a value record
-// is a constant of the class's own group. An array without initial items is one too, with its bounds alone:
-// each instance gets items of its own. A constant that the last image had is used again; so is one that was
-// read with the group, and a group whose ancestors are as they were when it was compiled grows by nothing.
+// is a constant of the class's own group. An array without initial items is a constant with its bounds alone:
+// each instance gets items of its own. Constants of the last image, or of the stored group, are used again,
+// so a group grows only when its ancestors have changed since it was compiled.
 #include <cstring>
 #include <ctime>
 
@@ -32,8 +32,8 @@ class image_builder {
   public:
     image_builder(COB_THIS* session, ob_group* group) : session_(session), group_(group) {}
 
-    // The old value is what the last image had there. False when the constant could not be stored: the value
-    // is then empty.
+    // Makes the initial value of a field, whose value in the last image was `old`. Returns false, with an
+    // empty value, when a constant could not be stored.
     bool make(const class_field& field, const value_record& old, value_record& value) {
         value = field.initial();
         bool is_constant = value.kind() == storage_kind::constant;
@@ -128,7 +128,7 @@ class image_builder {
         return place != no_offset;
     }
 
-    // Bounds without items. The items' group is this one; its id would mean nothing to other sessions.
+    // Describes an array by its bounds, without items. Group ids differ between sessions, so there is none.
     static bool describe_array(const class_field& field, std::uint16_t type,
                                std::vector<std::byte>& constant) {
         const ob_arraydef unbounded{};
@@ -152,7 +152,7 @@ class image_builder {
         return true;
     }
 
-    // The items may be constants themselves.
+    // Copies the constant of an array with items, which may be constants themselves.
     bool copy_array(const class_field& field, const ob_array_constant* last, const value_record& value,
                     std::vector<std::byte>& constant) {
         const ob_array_constant* source = field.last_group->pool->array(value.as_ulong());
@@ -186,7 +186,7 @@ void trace_field(COB_THIS* session, const class_place& place, std::uint32_t numb
                ot_get_class_name(session, place.group, field.type), std::uint32_t{field.type});
 }
 
-// Makes the image that of the class and of its instances to come.
+// Sets the image of the class and of its future instances.
 void enter_image(COB_THIS* session, ob_class_entry* record, value_record* image, std::uint32_t count) {
     value_record* old = record->instance_image;
     std::uint32_t old_count = record->ext->image_length;

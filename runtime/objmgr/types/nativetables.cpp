@@ -9,7 +9,7 @@
 #include "vtableinfo.h"
 #include "win/module.h"
 
-// For the entries that the runtime's own library provides: their functions are found by name.
+// Entry points for the entries of the runtime's own library, which are found by name.
 OV_EXPORT void getVtableInfo___ov_default_application(COB_THIS*, std::uint32_t, const ov_vtable_info**) {}
 OV_EXPORT void getVtableInfo__typedef(COB_THIS*, std::uint32_t, const ov_vtable_info**) {}
 OV_EXPORT void getVtableInfo_plugincontextkeyword(COB_THIS*, std::uint32_t, const ov_vtable_info**) {}
@@ -47,7 +47,7 @@ ov_get_vtable_info find_entry_point(COB_THIS* session, const char16_t* entry, co
     return reinterpret_cast<ov_get_vtable_info>(found);
 }
 
-// A class starts with its ancestor's functions.
+// Fills the functions of a class, which begin with those of its ancestor.
 void fill(COB_THIS* session, ob_group* group, OB_RUNTIME_CLASS* target, const ov_vtable_info& table,
           const ov_class_functions& own) {
     std::uint32_t count = target->record->ext->vtable_count;

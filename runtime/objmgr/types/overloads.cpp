@@ -25,7 +25,7 @@ constexpr match_cost number_costs[][10] = {
     {1, 3, 5, 6, 7, 2, 4, 8, 8, 0},  // byte
 };
 
-// Place of a number type in the table; 10 for others.
+// Index of a number type in the table; 10 for other types.
 constexpr std::uint8_t number_places[simple_type_count] = {10, 0,  1,  2,  3,  4,  10, 10, 10, 5, 6,
                                                            10, 10, 10, 10, 10, 10, 10, 10, 7,  8, 9};
 
@@ -34,7 +34,7 @@ match_cost number_cost(std::uint16_t given, std::uint16_t wanted) {
     return place < 10 ? number_costs[number_places[given]][place] : no_fit;
 }
 
-// A text and an array of characters stand for each other.
+// A string and an array of characters can be passed for each other.
 match_cost text_cost(const call_argument& given, std::uint16_t wanted, bool wants_array) {
     constexpr match_cost near = 1, shortened = 2;
     if (given.is_array && wants_array) return given.type == wanted ? exact_fit : no_fit;
@@ -95,13 +95,13 @@ bool is_one_of(const char16_t* name, const char16_t* const (&names)[N]) {
     return std::any_of(names, names + N, [name](const char16_t* each) { return same_name(each, name); });
 }
 
-// These take arrays of any shape and type.
+// Whether the function takes arrays of any shape and type.
 bool takes_any_array(const char16_t* name) {
     constexpr const char16_t* names[] = {u"lowerbound", u"upperbound", u"setnull"};
     return is_one_of(name, names);
 }
 
-// These serve the bounds of fields that are read through functions, wherever the field is named.
+// Whether the function gives the bounds of indirect fields. It can be called wherever such a field can.
 bool gives_bounds(const char16_t* name) {
     constexpr const char16_t* names[] = {u"get1dlowerbound", u"getindirectarrayupperbound",
                                          u"getindirectarray2upperbound", u"getindirectarray3upperbound"};
@@ -122,7 +122,7 @@ class routine_choice {
         std::fill_n(best_costs_, call.count + 1, not_set);
     }
 
-    // True when nothing can fit better.
+    // Compares a routine with the best one so far. Returns true when no other can fit better.
     bool consider(std::uint16_t slot, const slot_routine& routine) {
         const ob_prototype& prototype = routine.prototype();
         if (prototype.is_event() != call_.is_event) return false;
@@ -161,7 +161,7 @@ class routine_choice {
   private:
     static constexpr std::int32_t none = -1, ambiguous = -2;
 
-    // What was wrong with the candidate that came nearest.
+    // Keeps the reason why the nearest candidate doesn't fit.
     bool refuse(std::uint32_t reason) {
         bool is_reference = status_ == proto_not_by_reference || status_ == proto_reference_type ||
                             status_ == proto_reference_ancestor;
@@ -242,7 +242,7 @@ class routine_choice {
     short_array<match_cost, usual_arguments + 1> first_, second_;
     match_cost *best_costs_, *costs_;
     std::int32_t best_ = none;
-    std::uint64_t best_texts_ = 0;  // of equal ones, that counts which takes a text where an any is given
+    std::uint64_t best_texts_ = 0;  // between equals, the one with strings for arguments of type any wins
     std::uint32_t status_ = proto_found;
 };
 

@@ -38,16 +38,16 @@ struct ob_argmatch_call {
     ob_argmatch_call(const char16_t* called, bool event, std::uint32_t from, std::uint32_t argument_count)
         : name(called), is_event(event), situation(from), arguments(argument_count) {}
 
-    const char16_t* name;  // neither qualified nor marked
+    const char16_t* name;  // without qualifier, and without the mark of an event
     bool is_event;
     std::uint32_t situation;
     std::uint32_t count = 0;
     objmgr::short_array<objmgr::call_argument, objmgr::usual_arguments> arguments;
 };
 
-// proto_found, or proto_argument_type when the class can't be had.
+// Returns proto_found, or proto_argument_type when the class of the argument can't be found.
 std::uint32_t ob_argmatch_arg_add(COB_THIS* session, ob_argmatch_call* call, const ob_given_argument& given);
-// The slot; -1 when no routine fits, -2 when the call is ambiguous. Status 0 exactly when there is one.
+// Returns the slot; -1 when no routine fits, -2 when the call is ambiguous. The status is 0 only with a slot.
 std::int32_t ob_argmatch_best_prototype(COB_THIS* session, ob_argmatch_call* call, ob_group* group,
                                         ob_class_entry* record, std::uint32_t* status,
                                         std::uint32_t exact_bounds);

@@ -34,7 +34,7 @@ std::u16string bounds_code(const ob_arraydef* definition) {
     return text + u"]";
 }
 
-// The name of an argument may end in its bounds.
+// An array may also be declared by bounds at the end of the argument's name.
 bool is_array(const ob_group* group, const ob_prototype_argument& argument) {
     return argument.is_array() ||
            (argument.name != no_offset && shr_find_char(group->types->name_pool->text(argument.name), u'['));
@@ -53,7 +53,7 @@ std::u16string signature(COB_THIS* session, ob_group* group, std::uint16_t retur
     return text;
 }
 
-// What a declaration says may lie in the pools that grow meanwhile, so everything is copied first.
+// The texts and arguments of a declaration may lie in pools that grow meanwhile, so all are copied first.
 class declaration_store {
   public:
     declaration_store(COB_THIS* session, ob_group* group, const ob_prototype_declaration& from)
@@ -70,7 +70,7 @@ class declaration_store {
         for (ob_prototype_argument& argument : arguments_) argument.flags |= is_array(group, argument);
     }
 
-    // The same prototype in the session's table.
+    // Finds the same prototype in the session's table.
     ob_index find() const {
         std::uint32_t difference;
         return find_prototype(session_, group_,

@@ -1,4 +1,4 @@
-// Prototypes by name and exact types, as declaring them needs it.
+// Finds prototypes by name and exact types, as it is needed to declare them.
 #pragma once
 
 #include <span>
@@ -8,18 +8,18 @@
 namespace objmgr {
 
 struct wanted_prototype {
-    ob_group* group;  // in whose terms the types are told
+    ob_group* group;  // the group that the type ids belong to
     const char16_t* name;
     std::uint32_t kind = proto_functions;  // events are told apart by name alone
     std::span<const ob_prototype_argument> arguments = {};
     std::uint16_t return_type = any_return_type;
 };
 
-// Whether a prototype of the group is the wanted one. The status tells what differs all the same:
+// Whether a prototype of the group is the wanted one. If so, the status tells what differs nevertheless:
 // proto_no_name a pass mode, proto_argument_count the return type.
 bool is_wanted(COB_THIS* session, ob_group* group, const ob_prototype& prototype,
                const wanted_prototype& wanted, std::uint32_t* status);
-// The first one of a list.
+// Returns the index of the first prototype that is the wanted one.
 ob_index find_prototype(COB_THIS* session, ob_group* group, std::span<const ob_prototype> prototypes,
                         const wanted_prototype& wanted, std::uint32_t* status);
 

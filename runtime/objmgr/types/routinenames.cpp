@@ -16,7 +16,7 @@ namespace {
 constexpr std::uint16_t name_flags = 0x1500;  // declared, and the value is an index
 constexpr std::uint16_t has_body = 1;
 
-// Functions that are declared in several groups may lead round in circles.
+// Limits the steps from group to group: functions that are declared in several may lead round in circles.
 constexpr unsigned longest_way = 256;
 
 ob_index find_name(COB_THIS* session, ob_looksym* names, const char16_t* name, std::uint16_t kind,
@@ -40,8 +40,7 @@ std::uint16_t make_routine(COB_THIS* session, ob_routlist* routines, std::uint16
     return ob_reuse_routine(session, routines, last, prototype, subpool, with_code) ? last : no_index;
 }
 
-// The number that comes with a function is mostly its place among the routine names of its class, but its
-// name decides.
+// The symbol's id is mostly the function's index among the routine names of its class, but the name decides.
 bool step_to_function(COB_THIS* session, ob_group** group, ob_class_entry** record,
                       std::uint16_t* module_index, const ob_glbsym_entry& function, const char16_t* name) {
     ob_group* holder = find_group(session, function.group_id);

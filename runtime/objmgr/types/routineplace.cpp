@@ -73,7 +73,7 @@ ob_index find_own_event(COB_THIS* session, const ob_group* group, ob_class_entry
             return prototype;
         module_index = objmgr::next_of_name(session, names, marked.c_str(), module_index);
     }
-    // Those without a routine have no name there.
+    // Events without a routine are not in the table of names.
     for (std::uint16_t i = 0; i < record->ext->prototype_count; ++i) {
         const ob_prototype& prototype = record->prototypes[i];
         if (prototype.is_event() && prototype.module_index == no_index &&

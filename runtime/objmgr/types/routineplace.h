@@ -7,7 +7,7 @@
 
 namespace objmgr {
 
-// Whether the external name of the record has a meaning.
+// Whether a routine of this kind has an external name.
 inline bool names_library(std::uint16_t kind) {
     return kind == routine_external || kind == routine_system || kind == routine_extension;
 }
@@ -36,15 +36,15 @@ inline slot_routine routine_at(COB_THIS* session, const class_place& place, std:
     bool has_slot = record && record->ext && record->vtable && slot < record->ext->vtable_count;
     return has_slot ? routine_behind(session, record->vtable[slot]) : slot_routine();
 }
-// The highest class that has a slot brought it in.
+// Returns the highest ancestor that has the slot, or the class itself.
 class_place introducing_class(COB_THIS* session, const class_place& place, std::uint16_t slot);
 
-// Made when first asked for; null when memory runs out.
+// Returns the index of slots by name, which the first call makes; null when memory runs out.
 const ob_pool_index* slot_names(COB_THIS* session, ob_group* group, ob_class_entry* record);
 void forget_slot_names(COB_THIS* session, ob_class_entry* record);
 
-// Visits the routines of that name, functions and events, in the order of their slots, until one is taken.
-// The class must live in the group.
+// Calls take() for the routines of that name, functions and events, in the order of their slots, until it
+// returns true. The class must live in the group.
 template <typename Take>
 bool find_routine_named(COB_THIS* session, ob_group* group, ob_class_entry* record, const char16_t* name,
                         Take take) {
@@ -64,7 +64,7 @@ bool find_routine_named(COB_THIS* session, ob_group* group, ob_class_entry* reco
     return slot < record->ext->vtable_count;
 }
 
-// Among the class's own events, with or without a script.
+// Finds an event that the class itself declares, with or without a script.
 ob_index find_own_event(COB_THIS* session, const ob_group* group, ob_class_entry* record,
                         const char16_t* name);
 

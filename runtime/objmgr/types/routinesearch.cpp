@@ -34,7 +34,7 @@ bool has_conflict(COB_THIS* session, const class_place& place, const ob_prototyp
                                     prototype.argument_count()) != proto_found;
 }
 
-// As find_routine_named, but an event goes by its marked name.
+// Like find_routine_named, but an event's name must have its mark.
 template <typename Take>
 bool find_by_stored_name(COB_THIS* session, ob_group* group, ob_class_entry* record, const char16_t* name,
                          bool public_only, Take take) {
@@ -56,7 +56,7 @@ ob_flag ob_find_called_routine(COB_THIS* session, const ob_routine_search* searc
     if (!record || !record->ext) return 0;
     const char16_t* name = without_qualifier(search->name);
     if (search->is_event) name = without_mark(name);
-    // Open classes are mostly asked for what they have not.
+    // Open classes (openclasses.h) are mostly asked for functions that they don't declare.
     if (!find_routine_named(session, place.group, record, name, [](auto, auto&) { return true; })) return 0;
     ob_argmatch_call call(name, search->is_event, search->situation,
                           static_cast<std::uint32_t>(search->arguments.size()));

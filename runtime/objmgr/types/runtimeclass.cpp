@@ -15,12 +15,12 @@ OB_RUNTIME_CLASS::contents contents_of(const value_record& declared) {
     if (declared.type == type_any || declared.type == type_blob) return contents::anything;
     const bool is_enumeration = declared.kind() == storage_kind::inline16;
     if (is_class_type(declared.type) && (declared.is_array() || !is_enumeration)) return contents::anything;
-    // A cell that holds a number belongs to one value alone.
+    // Cells of numbers are never shared, so they count as numbers.
     const bool is_cell = declared.is_array() || objmgr::has_data({1, value_word::heap, declared.type});
     return is_cell ? contents::cells : contents::numbers;
 }
 
-// False when the ancestors, going through several groups, come back to where they were.
+// Returns false when the ancestors, across several groups, lead round in a circle.
 bool has_root(COB_THIS* session, ob_group* group, ob_class_id class_id) {
     for (std::uint32_t level = 0; level < deepest_ancestry; ++level) {
         ob_class_entry* record = ob_get_class_entry(session, &group, class_id);
@@ -63,7 +63,7 @@ OB_RUNTIME_CLASS* ob_get_runtime_class(COB_THIS* session, ob_group* group, ob_cl
     if (!record || !record->ext) return nullptr;
     OB_RUNTIME_CLASS* present = record->runtime_class.load(std::memory_order_acquire);
     if (present) return present;
-    // Sessions may make it at the same time. The first one stays, the others go with the group.
+    // Several sessions may make one at the same time. The first is used, the others are freed with the group.
     OB_RUNTIME_CLASS* made = objmgr::new_runtime_class(session, group, record);
     return record->runtime_class.compare_exchange_strong(present, made) ? made : present;
 }

@@ -34,7 +34,7 @@ ob_class_id declare_name(COB_THIS* session, ob_group* group, const char16_t* nam
     return *error ? no_class : static_cast<ob_class_id>(index | kind_bits << 14);
 }
 
-// Null when memory runs out.
+// Adds the record of a type; null when memory runs out.
 ob_class_entry* add_record(COB_THIS* session, ob_group* group, ob_class_id class_id, std::uint16_t kind,
                            reference_kind reference) {
     std::uint32_t slot = ob_add_type_descript(session, group, kind, class_id);
@@ -49,7 +49,7 @@ ob_class_entry* present_record(ob_group* group, ob_class_id class_id) {
     return entry->value.kind() == storage_kind::none ? nullptr : record_of(group->types, *entry);
 }
 
-// Types of several other groups may have the same name.
+// Finds the type by its global symbol, since types of several other groups may have the same name.
 ob_index find_indirect_type(COB_THIS* session, ob_looksym* names, const char16_t* name,
                             ob_index global_symbol) {
     ob_index index = ob_looksym_reference(session, names, name);
@@ -126,7 +126,7 @@ ob_class_id ob_inherited_type_declare(COB_THIS* session, ob_group* group, const 
         if (!record) {
             *error = 1;
             class_id = no_class;
-        } else if (record->header->kind() == kind_inherited) {  // a type of the group's own hides it
+        } else if (record->header->kind() == kind_inherited) {  // else the group's own type hides it
             record->header->item_count = class_in_ancestor;
             record->header->inherited_through = ancestor;
         }

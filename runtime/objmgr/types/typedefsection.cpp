@@ -151,7 +151,7 @@ std::uint32_t ob_build_typedef_tables(COB_THIS* session, ob_group* group) {
     shr::trace_scope trace(session->trace, trace::io, "ob_build_typedef_tables");
     ob_type_descript* descriptors = group->types->descriptors;
     std::uint32_t result = 1;
-    // A class whose table is built takes along the ancestors in its group that have none yet.
+    // All tables go first: building one also builds those of ancestors in the group that have none.
     for (std::uint32_t i = 0; i < descriptors->used; ++i) {
         forget_slot_names(session, descriptors->records[i]);
         free_block(session, descriptors->records[i]->vtable);

@@ -1,8 +1,8 @@
 // Virtual tables and event tables.
 //
 // A class's table begins as a copy of its ancestor's, so the tables of all ancestors come first. A class that
-// is declared gets its table from its prototypes. One that was read gets it from the entries that it stored
-// of itself; only when an ancestor has changed since are its prototypes placed anew.
+// is declared gets its table from its prototypes. A class that was read gets it from the stored entries of
+// its own slots; only when an ancestor has changed since are its prototypes placed anew.
 #include <cstdlib>
 #include <vector>
 
@@ -114,7 +114,7 @@ class table_builder {
         return found;
     }
 
-    // In ascending order; the first one to have a token keeps it.
+    // Adds the event's token, in ascending order. The first event with a token keeps it.
     void bind_token(const ob_prototype& prototype) {
         if (!prototype.is_event() || prototype.token == no_index || prototype.routine_id == no_index) return;
         auto below = [](const ob_event_item& item, std::uint16_t token) { return item.token < token; };
@@ -167,7 +167,7 @@ bool load_vtable(COB_THIS* session, ob_group* group, ob_class_entry* record, boo
     for (std::uint32_t i = 0; i < record->ext->override_count; ++i) {
         const ob_vtable_override& own = record->vtable_overrides[i];
         ob_prototype& prototype = record->prototypes[own.prototype];
-        if (prototype.slot != own.slot) prototype.slot = own.slot;  // the runtime's own can't be written
+        if (prototype.slot != own.slot) prototype.slot = own.slot;  // the runtime's own records are read-only
         slots[own.slot] = {prototype.routine_id, own.prototype, group->id, place.id};
     }
     if (!set_vtable(session, group, record, slots)) return false;
