@@ -9,7 +9,7 @@ namespace quillon {
 
 namespace {
 
-// No field that people declare has a blank in its name.
+// The blank in the name keeps this hidden field apart from declared ones.
 const name* field_of(unit& unit, const name* cursor) {
     return unit.names.find(u"declare " + std::u16string(cursor->text));
 }

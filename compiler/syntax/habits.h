@@ -20,8 +20,7 @@ inline std::pair<std::u16string_view, std::u16string_view> habit_behind(std::u16
     return {};
 }
 
-// Returns the word for a foreign value, such as `this` for `self`, if nothing has that name; empty for other
-// words.
+// Returns the word for a foreign value, such as `this` for `self`; empty for other words.
 inline std::u16string_view own_value_for(std::u16string_view word) {
     constexpr std::pair<std::u16string_view, std::u16string_view> values[] = {
         {u"self", u"this"}, {u"me", u"this"}, {u"nil", u"null"}, {u"none", u"null"}};

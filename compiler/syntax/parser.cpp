@@ -31,8 +31,7 @@ bool parser::refuse_word(std::u16string_view foreign, std::u16string_view own) {
     return true;
 }
 
-// Whether the next token stands on a later line, as it may within parentheses. Something that is missing
-// before it is then reported for the line of the last token.
+// Whether the next token, as it may in parentheses, stands on a later line than the one before it.
 bool parser::is_past_line_end() {
     return scanner_.taken_line() && !at_end() && peek().line > scanner_.taken_line();
 }
@@ -168,8 +167,7 @@ bool parser::end_block(word begun, std::uint32_t line) {
     return is_ended;
 }
 
-// Checks forward declarations and keeps their text. Nothing else is needed of them, as all types of an entry
-// are known to its scripts.
+// Checks forward declarations, and keeps their text alone: the types are known without them.
 void parser::parse_forward(source_entry& entry) {
     std::uint32_t line = scanner_.next().line;
     entry.forward_source = scanner_.text();

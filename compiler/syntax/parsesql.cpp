@@ -114,8 +114,7 @@ class sql_text {
         }
     }
 
-    // Returns the end of the comment that begins at this place, or else the place itself. The end of a line
-    // is not part of its comment.
+    // Returns the end of the comment that begins at this place, before any line end; else the place itself.
     std::uint32_t behind_comment(std::uint32_t place) const {
         const std::u16string_view start = whole_.substr(std::min<std::size_t>(place, whole_.size()), 2);
         std::size_t end = place;
@@ -153,8 +152,7 @@ class sql_text {
         pass_to(owner_.scanner_.taken_end());
     }
 
-    // Returns the place behind the bracket that closes the one at `place`; that of the semicolon when none
-    // does.
+    // Returns the place behind the bracket that closes the one here, or that of a semicolon before it.
     std::uint32_t behind_brackets(std::uint32_t place) const {
         char16_t quote = 0;
         for (int depth = 0; unit_at(place); ++place) {
@@ -175,8 +173,7 @@ class sql_text {
         return static_cast<std::uint32_t>(whole_.size());
     }
 
-    // Returns the end of a host variable, which has blanks only in brackets. The scanner must not see the SQL
-    // behind it.
+    // Returns the end of a host variable. The scanner must not see what follows it, which is SQL.
     std::uint32_t end_of_variable() const {
         for (std::uint32_t place = at_ + 1;;) {
             const char16_t next = unit_at(place);
@@ -255,8 +252,7 @@ class sql_text {
     bool is_cursor_next_ = false;
 };
 
-// Whether an SQL statement begins here. Its verb may also be a name that begins a call, an assignment or a
-// declaration.
+// Whether an SQL statement begins here, and not a call or declaration with a name such as `open`.
 bool parser::at_sql() {
     const sql_word* found = verb_at(peek());
     if (!found) return false;
