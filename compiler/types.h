@@ -22,8 +22,7 @@ struct unit {
     report& errors;
     std::unordered_map<const name*, std::uint16_t> known_types = {};
     std::unordered_map<std::uint16_t, type_family> families = {};
-    // by content, except texts
-    std::unordered_map<std::u16string, std::uint32_t> kept_constants = {};
+    std::unordered_map<std::u16string, std::uint32_t> kept_constants = {};  // by content, except texts
     std::unordered_set<const name*> untyped = {};  // variables whose type is not known
     std::vector<const name*> namespaces = {};      // the entry's own one, then those that it uses
     std::uint32_t declared_cursors = 0;

@@ -294,7 +294,7 @@ class file_reader {
     }
 
   private:
-    // What has no mistake is taken over. The line ends here.
+    // Ends the line, and adds what was read to the list if there is no mistake in it.
     template <typename T>
     bool add(std::vector<T>& list, T read, line_reader& line) {
         line.expect_end();
