@@ -48,7 +48,7 @@ void type_at_the_front(benchmark::State& state) {
     const open_text open;
     for (auto _ : state) {
         SendMessageW(open.control, WM_CHAR, u'x', 0);
-        run_messages();  // which paint
+        run_messages();  // paints the text
     }
     state.counters["pages"] = RTC_PageCount(open.control);
 }

@@ -74,7 +74,7 @@ class dial final : public IOVX_VisualExtensionObject {
         position_ += steps;
         ovx_repaint(window_);
         ovx_tell(window_, code);
-        last_told_ = code;  // the script may have destroyed the object
+        last_told_ = code;  // must do no harm when the script has destroyed the object
     }
 
     std::u16string text_;
