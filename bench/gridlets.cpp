@@ -146,7 +146,7 @@ BENCHMARK(read_csv)->Unit(benchmark::kMillisecond);
 BENCHMARK(write_json)->Unit(benchmark::kMillisecond);
 BENCHMARK(read_json)->Unit(benchmark::kMillisecond);
 
-// What this process has in memory.
+// Returns how much memory this process has.
 double resident_mib() {
     long all = 0, resident = 0;
     std::ifstream("/proc/self/statm") >> all >> resident;

@@ -1,4 +1,4 @@
-// A rich text of 500 pages, as people work with it. The control has a status bar, so page numbers are always
+// A rich text of 500 pages, as users work with it. The control has a status bar, so page numbers are always
 // right.
 #include <benchmark/benchmark.h>
 

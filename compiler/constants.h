@@ -26,9 +26,9 @@ value_record record_of(const literal& value);
 // Makes a literal of a value, which lies in a pool of the group or in the heap.
 literal* literal_of(unit& unit, std::uint32_t line, ob_group* group, const value_record& value);
 
-// Whether the array takes all items of the list. Tells when it does not.
+// Whether the array has room for the items of the list. Reports it when there is none.
 bool has_room(unit& unit, const value_type& array, const list_use& list);
-// Makes the expression the initial value of a variable that is declared. Tells when it can't be one.
+// Makes the expression the initial value of a variable that is declared. Reports it when it can't be one.
 void set_initial(name_scope& scope, value_record& variable, const value_type& type, const expression& value,
                  const name* word);
 

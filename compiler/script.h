@@ -2,10 +2,10 @@
 // becomes code.
 //
 // Between statements no operand is on the stack. A value on the stack is held in one of these ways:
-//    plain     it lies in the operand itself, or is an object
-//    shared    it belongs to a variable, a field or an item, and is copied before other code may change that
-//    constant  it lies in a pool of constants
-//    owned     it belongs to the operand
+//   plain     it lies in the operand itself, or is an object
+//   shared    it belongs to a variable, a field or an item, and is copied before other code may change that
+//   constant  it lies in a pool of constants
+//   owned     it belongs to the operand
 #pragma once
 
 #include "codewriter.h"

@@ -31,7 +31,7 @@ bool parser::refuse_word(std::u16string_view foreign, std::u16string_view own) {
     return true;
 }
 
-// Whether the next token, as it may in parentheses, stands on a later line than the one before it.
+// Whether the next token stands on a later line than the last one, as it may in parentheses.
 bool parser::is_past_line_end() {
     return scanner_.taken_line() && !at_end() && peek().line > scanner_.taken_line();
 }

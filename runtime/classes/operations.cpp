@@ -18,7 +18,7 @@ constexpr char introduction[] =
 //     EVENT(name, number)
 )";
 
-// Whether the function belongs on the list. The runtime calls some in another way, and no Gridlet has others.
+// Whether gridlet.def lists the function. Gridlets lack the others, or the runtime calls them in its own way.
 bool is_of_engine(std::string_view exported) {
     constexpr std::string_view others[] = {"Ink",
                                            "HTMLAction",

@@ -1,8 +1,8 @@
 // Writes the attributes, events and functions of all visible classes into docs/controls.md, behind the line
 // with the marker.
 //
-//      make_controls_page FOLDER-OF-DECLARATIONS PAGE
-//      make_controls_page FOLDER-OF-DECLARATIONS PAGE check      fails when that would change the page
+//     make_controls_page FOLDER-OF-DECLARATIONS PAGE
+//     make_controls_page FOLDER-OF-DECLARATIONS PAGE check      fails when that would change the page
 #include <deque>
 #include <map>
 #include <sstream>

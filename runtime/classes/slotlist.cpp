@@ -1,7 +1,7 @@
 // Writes the slots that compiled programs know. Fails if one that is in the list already would move.
 //
-//      make_slot_list FOLDER-OF-DECLARATIONS LIST
-//      make_slot_list FOLDER-OF-DECLARATIONS LIST check      fails when that would change the list
+//     make_slot_list FOLDER-OF-DECLARATIONS LIST
+//     make_slot_list FOLDER-OF-DECLARATIONS LIST check      fails when that would change the list
 #include "files.h"
 #include "slots.h"
 

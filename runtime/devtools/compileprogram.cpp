@@ -153,7 +153,7 @@ bool suits_runtime(shr_lib* library) {
     return bytes_of(library, source_notes_entry).value_or("").starts_with(runtime_origin());
 }
 
-// Whether the library has all entries: a source and a compiled one for each file, but one for a pipeline.
+// Whether the library has all entries: a source and a compiled one for each file, only one for a pipeline.
 bool is_sound(shr_lib* library, const std::vector<source_file>& files) {
     std::size_t expected = contents_beside(files).size();
     for (const source_file& each : files) expected += each.source == each.entry ? 1 : 2;
@@ -230,7 +230,7 @@ bool copy_entries(shr_lib* from, const char16_t* library) {
            });
 }
 
-// Reports files that look like entries but have no name of one, since other entries may miss them.
+// Reports files that contain an entry but don't have the name of one, since other entries may miss them.
 void tell_strays(COB_THIS* session, const fs::path& folder, const std::vector<source_file>& files) {
     constexpr std::uintmax_t largest = 1 << 20;
     std::error_code error;
@@ -338,7 +338,7 @@ class program_compilation {
             name->insert(0, std::u16string(space) + u"::");
     }
 
-    // Returns a class with the same name as another one, of whatever kind; null for none.
+    // Returns a file whose class has the name of another one, of whatever kind; null for none.
     const source_file* find_hidden() const {
         objmgr::name_map<const source_file*> classes;
         for (const source_file& each : files_) {

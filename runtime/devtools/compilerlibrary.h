@@ -30,7 +30,7 @@ class compiler_function {
 std::int32_t compile_one(COB_THIS* session, const char16_t* library, const char16_t* entry,
                          compile_pass pass);
 
-// Always returns false.
+// Reports an error. Always returns false.
 bool tell_compiler_error(COB_THIS* session, std::uint32_t number, const char16_t* text);
 void forget_compiler_errors(COB_THIS* session);
 

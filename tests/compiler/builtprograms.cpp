@@ -145,7 +145,7 @@ end event
               "tool.udo\ntools.apl\n");
 }
 
-// The proxy has the public members alone, with equal constants, and compiles elsewhere.
+// The proxy has the public members alone, with equal constants, and compiles in another program.
 TEST_F(BuiltPrograms, HaveProxiesOfTheirClasses) {
     write("server/server.sra", "global type server from application\nend type\n");
     write("server/till.sru", R"(global type till from nonvisualobject

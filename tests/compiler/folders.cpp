@@ -216,7 +216,7 @@ TEST_F(Folders, TellWhatIsWrongBetweenEntries) {
     }
 }
 
-// The beginning of this one can't be read, whatever its permissions say.
+// This file can't be read from its beginning, whatever its permissions say.
 TEST_F(Folders, TellWhatCantBeRead) {
     fs::create_symlink("/proc/self/mem", folder / "broken.sru");
     EXPECT_EQ(compile(),

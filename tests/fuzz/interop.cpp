@@ -69,7 +69,7 @@ class component {
         objects_;
 };
 
-// An argument of an operation: here a number.
+// An argument of an operation; without one of the forms below it is a number.
 template <typename T>
 struct argument {
     explicit argument(component& by) {

@@ -23,7 +23,7 @@ std::shared_ptr<shr_kept_library> keep_if_current(const char16_t* folder, const 
 }  // namespace devtools
 // Compiles a folder of source files into a library file, unless that is up to date. Returns 0 when there are
 // mistakes; the library stays as it was then. The messages are in the session's compiler context, which is
-// made if needed. The session's library list changes, so it can't be used for anything else afterwards.
+// made if needed. The session gets another library list, and can't be used for anything else afterwards.
 OV_EXPORT ob_flag ob_compile_program(COB_THIS* session, const char16_t* folder, const char16_t* library);
 namespace devtools {
 // Returns the library's application with the name of the file, or else the last one; empty for none.
