@@ -83,7 +83,7 @@ class script_writer {
                std::ranges::any_of(made_.source->fields,
                                    [](const variable& each) { return each.word->text == u"menuname"; });
     }
-    // Creates the menu once, though each ancestor may name another: `menuname` has the object's own one.
+    // Creates the menu that the object's own `menuname` has, and only once, though ancestors may name others.
     void make_menu() {
         write(made_.source->line,
               u"if this.menuname <> \"\" and not IsValid(this.menuobject) then "

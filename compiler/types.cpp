@@ -30,7 +30,7 @@ std::uint16_t look_up(unit& unit, const type_name& named) {
     const char16_t* word = named.word->c_str();
     if (named.word->text == entry_of(unit.group)) word = without_namespace(word);
     ob_class_id own = ob_get_local_class(unit.session, unit.group, word, as_type, &status);
-    // A system enumeration keeps the id that the system has for it, as its items have that, too.
+    // A system enumeration gets the system's own id, which its items also have.
     ob_group* group = unit.group;
     ob_class_id there = own;
     bool is_system_enumeration = own != no_class && ob_class_indirect(unit.session, &group, &there) &&

@@ -158,7 +158,7 @@ OV_EXPORT ob_class_hndl* ob_get_orphaned_classes(COB_THIS* session, std::uint16_
 OV_EXPORT ob_status ob_create_interface_class(COB_THIS* session, ob_class_hndl handle, const char16_t* name,
                                               const char16_t* library, const char16_t* comment,
                                               const char16_t* proxied);
-// An interface has what the class adds to its ancestor. The library is made when there is none, or anew.
+// An interface has what the class adds to its ancestor. A missing library is created; `anew` replaces it.
 OV_EXPORT ob_status ob_create_interface_in_library(OVIClassDef* const* classes, std::uint32_t count,
                                                    const char16_t* library, const char16_t* comment,
                                                    std::uint32_t anew);
