@@ -1,5 +1,5 @@
-// Calls from native code: of system functions and of scripts, by number and by name. Each says how many
-// blocks of the heap it takes.
+// Calls from native code: of system functions and of scripts, by number and by name. Each reports how many
+// blocks of the heap it allocates.
 #include "../tests/runtime/assembler.h"
 #include "../tests/runtime/classbuilder.h"
 #include "engine/routineexec.h"
@@ -100,7 +100,7 @@ BENCHMARK_CAPTURE(by_number, script, u"script");
 BENCHMARK_CAPTURE(by_name, system_function, u"add");
 BENCHMARK_CAPTURE(by_name, script, u"script");
 
-// As translated code can do it, which has found the routine before: a text that stays a variable's.
+// Calls the native function as translated code does: the routine is known, and a variable keeps the text.
 void direct(benchmark::State& state) {
     bench_classes classes;
     COB_THIS* session = classes.session;
@@ -119,7 +119,7 @@ void direct(benchmark::State& state) {
 }
 BENCHMARK(direct);
 
-// From a script, with the loop around it.
+// Calls it from a script, and includes the loop around the call.
 void from_script(benchmark::State& state) {
     bench_classes classes;
     std::uint16_t slot = classes.prototype(u"loop").slot;

@@ -51,7 +51,7 @@ CORBA::ORB_ptr start_orb() {
     return CORBA::ORB_init(count, nullptr, "", options);
 }
 
-// Prints its address, and serves until it is ended.
+// Serves a plain CORBA object until the process is ended, and prints the object's address.
 int serve() {
     const CORBA::ORB_var orb = start_orb();
     const CORBA::Object_var found = orb->resolve_initial_references("RootPOA");
@@ -64,7 +64,7 @@ int serve() {
     return 0;
 }
 
-// A program that ends with this object, and the first line that it prints.
+// A child process that ends with this object, and the first line that it prints.
 class program {
   public:
     explicit program(const std::vector<std::string>& words)

@@ -23,7 +23,7 @@ constexpr std::u16string_view definition =
     u"update bills\nlong id key\nstring city, customer, street, state, note\ndecimal{2} amount\nlong pieces\n"
     u"date since\ndouble weight\ncomputed share = amount / sum(amount, 1)\ngroup city\n";
 
-// As programs have it: freed memory serves again.
+// Keeps freed memory for later use, as programs do.
 const bool keeps_memory = mallopt(M_MMAP_THRESHOLD, 32 << 20) && mallopt(M_TRIM_THRESHOLD, 64 << 20);
 
 struct bills {
@@ -92,7 +92,7 @@ void sum_groups(benchmark::State& state) {
     (void)million().calculator.sort();
     const auto share = million().definition.elements.size() - 1;
     for (auto _ : state) {
-        (void)million().rows.all(buffer::main);  // so that they are summed again
+        (void)million().rows.all(buffer::main);  // discards the sums
         benchmark::DoNotOptimize(million().calculator.compute(share, buffer::main, 5));
     }
 }
@@ -110,7 +110,7 @@ void filter(benchmark::State& state) {
 }
 BENCHMARK(filter)->Unit(benchmark::kMillisecond);
 
-// A hundred thousand rows on their way to other programs and back.
+// Writes 100,000 rows in a form for other programs, and reads them.
 void exchange(benchmark::State& state, const auto& write, const auto& read) {
     static bills some(100'000);
     const std::u16string text = write(some);
@@ -146,14 +146,14 @@ BENCHMARK(read_csv)->Unit(benchmark::kMillisecond);
 BENCHMARK(write_json)->Unit(benchmark::kMillisecond);
 BENCHMARK(read_json)->Unit(benchmark::kMillisecond);
 
-// What this process has in memory.
+// Returns how much memory this process has.
 double resident_mib() {
     long all = 0, resident = 0;
     std::ifstream("/proc/self/statm") >> all >> resident;
     return static_cast<double>(resident) * static_cast<double>(sysconf(_SC_PAGESIZE)) / (1 << 20);
 }
 
-// A file of SQLite with an empty table for them.
+// An SQLite file with an empty table for the bills.
 class books {
   public:
     books() {
@@ -198,7 +198,7 @@ void save(benchmark::State& state, const auto& change) {
         write();
     }
 }
-// All rows, as after an import.
+// Saves all rows, as after an import.
 void save_new(benchmark::State& state) {
     save(state, [](gridlet::rows&, const auto& renew, int) { renew(); });
 }
@@ -214,7 +214,7 @@ void save_edited(benchmark::State& state) {
 BENCHMARK(save_new)->Iterations(1)->Unit(benchmark::kMillisecond);
 BENCHMARK(save_edited)->Iterations(10)->Unit(benchmark::kMillisecond);
 
-// From SQLite, into rows that are kept.
+// Retrieves a million rows from SQLite.
 void retrieve(benchmark::State& state) {
     books from;
     from.run(

@@ -132,7 +132,7 @@ void load_groups(benchmark::State& state) {
     }
 }
 
-// Eight sessions with equal lists, each beginning at another place.
+// Eight sessions load all groups of one library, each beginning with another group.
 void load_groups_together(benchmark::State& state) {
     const char16_t* path = library().path();
     constexpr int sessions = 8;

@@ -1,4 +1,4 @@
-// Windows on the screen in memory: messages, making them, painting.
+// Windows on the screen in memory: messages, creating and painting.
 #include <benchmark/benchmark.h>
 
 #include <cstdlib>

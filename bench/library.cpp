@@ -48,7 +48,7 @@ const sample& library() {
     return made;
 }
 
-// Opened for writing, since libraries that were only read are kept open.
+// Opens the library for writing, since libraries that were only read are kept open.
 void open_and_find(benchmark::State& state) {
     int number = 0;
     for (auto _ : state) {
@@ -60,7 +60,7 @@ void open_and_find(benchmark::State& state) {
 }
 BENCHMARK(open_and_find)->Unit(benchmark::kMicrosecond);
 
-// As a program loads its entries.
+// Opens the library anew for each entry, as a program does.
 void open_and_read_each(benchmark::State& state) {
     std::vector<char> buffer(entry_size);
     for (auto _ : state)

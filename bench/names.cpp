@@ -1,4 +1,4 @@
-// Names in a table of a group: found in one that was searched before, and in one just read.
+// Finds names in the table of a group, which was searched before, or was just read.
 #include <benchmark/benchmark.h>
 
 #include "objmgr/namedtable.h"

@@ -54,14 +54,14 @@ void make_and_drop(benchmark::State& state) {
     ot_free_out_node(objects.session, &variable);
 }
 
-// The same as a system function does it, which knows the class by its handle.
+// Creates an object by the handle of its class, as a system function does.
 void make_by_handle(benchmark::State& state) {
     classes_session objects(4, 0);
     for (auto _ : state)
         ob_create_obinst(objects.session, class_handle(objects.group->id, objects.class_id))->end_unheld(1);
 }
 
-// One object after the other, then all go with the first.
+// Makes a chain of objects, in which each holds the one before, and frees it by the last.
 void chain(benchmark::State& state) {
     classes_session objects(1, 0);
     for (auto _ : state) {
@@ -76,7 +76,7 @@ void chain(benchmark::State& state) {
     state.SetItemsProcessed(state.iterations() * state.range(0));
 }
 
-// One place more and one less on an object that has so many holders.
+// Adds and removes one reference to an object that has `range(0)` others.
 void hold_and_release(benchmark::State& state) {
     classes_session objects(1, 0);
     OB_OBJECT* object = objects.make();

@@ -1,4 +1,4 @@
-// A rich text of 500 pages, as people work with it. The control has a status bar, so page numbers are always
+// A rich text of 500 pages, as users work with it. The control has a status bar, so page numbers are always
 // right.
 #include <benchmark/benchmark.h>
 
@@ -48,7 +48,7 @@ void type_at_the_front(benchmark::State& state) {
     const open_text open;
     for (auto _ : state) {
         SendMessageW(open.control, WM_CHAR, u'x', 0);
-        run_messages();  // which paint
+        run_messages();  // paints the text
     }
     state.counters["pages"] = RTC_PageCount(open.control);
 }

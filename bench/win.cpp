@@ -1,4 +1,4 @@
-// What every pass of a dispatch loop pays for, and the way of a message and of a wake-up between threads.
+// The steps in each pass of a message loop, and the time that a message or a wake-up takes between threads.
 #include "win/win.h"
 
 #include <benchmark/benchmark.h>

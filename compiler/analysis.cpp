@@ -23,7 +23,7 @@ bool is_null(const expression& value) {
     return value.kind == expression_kind::literal && as<literal>(value).is_null;
 }
 
-// Where scripts of the outermost object find a part of its parts: "pages.orders.list". Empty for other types.
+// Returns the path to a part within another part, such as "pages.orders.list"; empty for other types.
 std::u16string path_to(const unit& unit, ob_class_id part) {
     std::u16string path;
     int depth = 0;
@@ -102,7 +102,7 @@ call_use* script_compiler::make_call(std::uint32_t line, expression* object, std
     return call;
 }
 
-// A call of get_NAME, which reads an indirect field.
+// Makes the call of get_NAME, the function that reads this field.
 call_use* script_compiler::reader_of(std::uint32_t line, expression* object, const name* word,
                                      const name_scope::meaning& found) {
     call_use* call = make_call(line, object, u"get_" + std::u16string(word->text));
@@ -111,7 +111,7 @@ call_use* script_compiler::reader_of(std::uint32_t line, expression* object, con
     return call;
 }
 
-// A call of item_NAME, which gives one item of an indirect field.
+// Makes the call of item_NAME, the function that returns one item of an array field.
 call_use* script_compiler::reader_of_item(const item_use& use, const call_use& whole) {
     auto* call = unit_.memory.make<call_use>(whole);
     call->word = unit_.names.find(u"item" + std::u16string(whole.word->text.substr(3)));
@@ -128,7 +128,7 @@ value_type script_compiler::analyse_object(object_use& use) {
     return {outer == no_class ? any_object : outer};
 }
 
-// The class of the object that contains this one, so many levels up.
+// Returns the class of the object that contains this one, `levels` steps outward.
 ob_class_id script_compiler::outer_class(std::uint16_t levels) const {
     ob_class_id outer = owner_.id;
     for (; levels && outer != no_class; --levels) outer = ob_get_nested_class(session_, unit_.group, outer);
@@ -211,7 +211,7 @@ value_type script_compiler::analyse_sign(sign_use& use) {
     return {};
 }
 
-// Whether the operation takes operands of this type, which joining texts may change.
+// Whether the operation takes operands of this type. Texts that are added become strings.
 static bool takes(operation what, value_type& common) {
     if (common.is(type_any)) return true;
     const bool is_number_or_text = !common.is_array && (is_number(common.code) || is_text(common.code));
@@ -269,7 +269,7 @@ value_type script_compiler::analyse_operation(operation_use& use) {
         refuse_operation(use, left, right);
         return {};
     }
-    // Whole numbers are divided with their fraction.
+    // Whole numbers are divided as doubles, so that the fraction is kept.
     bool is_exact = use.operation != operation::divide && use.operation != operation::power;
     use.operands = !is_exact && is_whole_number(common.code) ? value_type{type_double} : common;
     if (common.is(type_any) && use.operation < operation::equal) return {type_any};
@@ -277,7 +277,7 @@ value_type script_compiler::analyse_operation(operation_use& use) {
     return compares || use.operation >= operation::and_ ? value_type{type_boolean} : use.operands;
 }
 
-// Until it is known what is wanted, the items have the type that they have in common, or else any.
+// The items get their common type, or any, until check_as knows the wanted one.
 value_type script_compiler::analyse_list(list_use& use) {
     value_type item;
     bool is_whole = true;
@@ -345,7 +345,7 @@ void script_compiler::refuse_conversion(const expression& value, const value_typ
 
 void script_compiler::check_conversion(const expression& value, const value_type& wanted) {
     if (wanted.code == type_void || is_null(value)) return;
-    // What went wrong before is told already: of a line only the first message counts.
+    // A value with a mistake gets no second message: only the first one of a line is reported.
     if (value.type.code == type_void) return fail(value.line, message::no_value_here);
     if (!converts(unit_, value.type, wanted))
         refuse_conversion(value, wanted);
@@ -392,7 +392,7 @@ bool script_compiler::check_changeable(const expression& target) {
     return place && place->kind != variable_place::constant && !place->is_read_only;
 }
 
-// Whether computing the value takes more than opcodes, and may give another one each time.
+// Whether computing the value calls a function or creates an object, so that the result may differ each time.
 bool script_compiler::may_call(const expression& value) const {
     return any_part(value, [](const expression& part) {
         if (part.kind != expression_kind::call) return part.kind == expression_kind::create;
@@ -423,7 +423,7 @@ bool script_compiler::asks_for_bound(const expression& value) const {
 
 namespace {
 
-// Whether both are written alike, so that they give the same while nothing changes.
+// Whether both are written alike, and so have the same value while no variable changes.
 bool is_same(const expression& a, const expression& b) {
     if (a.kind != b.kind) return false;
     switch (a.kind) {

@@ -24,7 +24,7 @@ constexpr in_place in_places[] = {
     {type_any, op_noop, op_noop, op_noop, op_incr_any, op_decr_any},
 };
 
-// A field of the own object and a variable of many scripts stay where they are, whatever runs meanwhile.
+// Whether the target is a number in a field of `this`, or in a shared or global variable.
 bool is_shared_number(expression* target) {
     const value_type& type = target->type;
     if (!is_number(type.code) || type.is_array || type.is(type_real)) return false;
@@ -34,7 +34,7 @@ bool is_shared_number(expression* target) {
     return variable && !variable->levels && variable->place.kind != variable_place::local;
 }
 
-// Whether adding in place gives what the sum would: a fraction is lost only afterwards.
+// Whether the operand loses no fraction in the target's type, so that adding in place is exact.
 bool converts_exactly(const value_type& from, const value_type& to) {
     if (from.is_array || !is_number(from.code)) return false;
     if (is_whole_number(from.code) || from.code == to.code) return true;
@@ -60,7 +60,7 @@ void script_compiler::compile_declaration(declaration_statement& each) {
             declare_constant(source, type);
             continue;
         }
-        // The name is not known in its own value.
+        // The variable is not known within its own initial value.
         if (source.initial) analyse_as(source.initial, type);
         const local* made = declare_local(source.line, source.word, type);
         if (!made || !source.initial) continue;
@@ -96,8 +96,8 @@ void script_compiler::assign(expression& target, expression* value) {
     emit_assignment(type, value->type, form);
 }
 
-// For s + a + b, where the target is the text s: a + b. Null for anything else. Computing that first spares a
-// copy of s, which a loop would make longer and longer.
+// Returns a + b for `s = s + a + b` with a text s; null for anything else. Appending that spares a copy of s,
+// which a loop would make longer and longer.
 expression* script_compiler::appended_to(expression* target, expression* value) {
     const auto* variable = when<name_use>(target);
     const auto* sum = when<operation_use>(value);
@@ -114,7 +114,7 @@ expression* script_compiler::appended_to(expression* target, expression* value) 
     return rest;
 }
 
-// A field that is read by a function is written by one, too: set_NAME.
+// Makes the call of set_NAME for a field that a function reads, since another one writes it; else null.
 call_use* script_compiler::writer_of(const assignment_statement& each) {
     call_use* reader = reader_behind(each.target);
     if (!reader) return nullptr;
@@ -129,10 +129,9 @@ call_use* script_compiler::writer_of(const assignment_statement& each) {
     return writer;
 }
 
-// Whether to read the target, compute and assign, as if it were written so. That runs fastest, except for
-// numbers in variables of the script that an opcode changes in place. The target must give the same place
-// both times. Only in place does a `real` tell that it overflows, and what a function gives is appended to a
-// text.
+// Whether `a += b` becomes `a = a + b`. That runs fastest, except for numbers in local variables, which an
+// opcode changes in place. The target must give the same place both times. A `real` reports an overflow only
+// in place, and the result of a function is appended to a text in place.
 bool script_compiler::is_assigned_anew(const expression& target, const expression* value,
                                        bool has_opcode) const {
     bool is_local =
@@ -143,8 +142,8 @@ bool script_compiler::is_assigned_anew(const expression& target, const expressio
            !asks_for_bound(target) && !is_disturbed;
 }
 
-// For s += a and its like. Numbers are changed in place; any other value is read from the target's place,
-// computed and stored there.
+// Compiles `a += b` and the like. Numbers are changed in place; any other value is read from the target's
+// place, computed and stored there.
 void script_compiler::change(expression& target, operation operation, expression* operand) {
     value_type type = target.type;
     const in_place* found = find_in_place(type);
@@ -188,7 +187,7 @@ void script_compiler::compile_step(step_statement& each) {
         return fail(each.line, message::no_sign, {each.is_up ? u"\"++\"" : u"\"--\"", text_of(unit_, type)});
     const call_use* reader = reader_behind(each.target);
     const bool is_sought = reader && reader->sought;
-    // What an `any` holds keeps its type.
+    // A value in an `any` keeps its type only if it is changed in place.
     if (is_sought || (!type.is(type_any) && is_assigned_anew(*each.target, nullptr, is_number(type.code)))) {
         auto* made = unit_.memory.make<assignment_statement>();
         made->line = each.line;
@@ -203,7 +202,7 @@ void script_compiler::compile_step(step_statement& each) {
     code_.emit(each.is_up ? found->increase : found->decrease, {form, 0});
 }
 
-// Also analyses the operation, so that its type is known.
+// Makes an operation and analyses it, so that its type is known.
 operation_use* script_compiler::make_operation(operation operation, expression* left, expression* right) {
     auto* made = unit_.memory.make<operation_use>();
     made->kind = operation_use::own_kind;

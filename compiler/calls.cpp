@@ -1,8 +1,7 @@
-// Calls: which routine is meant, and the code that calls it.
+// Finds the routine that a call means, and writes the code that calls it.
 //
-// A name without an object means a function of the own type; else one of the object that the own one is part
-// of; else a global function; else a system function; else, when the first argument is an object that has
-// such a function, that one.
+// A name without an object is looked up in the script's own class, in the objects that contain its own, among
+// the global functions, among the system functions, and last in the object that is the first argument.
 #include "objmgr/calls.h"
 
 #include <set>
@@ -32,7 +31,7 @@ bool is_lendable(std::uint16_t type) {
 
 }  // namespace
 
-// LowerBound and UpperBound of an array that a function gives ask its object instead.
+// Lets LowerBound and UpperBound call functions for the bounds alone, where a function returns the array.
 void script_compiler::count_without_array(call_use& use) {
     const bool is_upper = use.word->text == u"upperbound";
     if (use.object || use.ancestor || use.is_event || use.is_posted || use.arguments.empty() ||
@@ -89,7 +88,7 @@ bool script_compiler::analyse_callee(call_use& use) {
     return false;
 }
 
-// The parameters are the first variables.
+// Passes on the parameters of the script, which are its first variables.
 void script_compiler::hand_on_parameters(call_use& use) {
     if (!script_.source->is_event || script_.source->word != use.word) return;
     std::vector<expression*> own;
@@ -158,8 +157,8 @@ const call_target* script_compiler::find_target(call_use& use, std::span<const o
     return nullptr;
 }
 
-// Functions of what the own object is part of, as far as they are written in Quillon: those of the system are
-// meant for the own object, or for an argument.
+// Searches the objects that contain the script's own one. Only functions written in Quillon count: one of the
+// system is meant for the own object, or for an argument.
 const call_target* script_compiler::search_around(call_use& use, std::span<const ob_given_argument> arguments,
                                                   std::uint32_t* status) {
     for (std::uint16_t levels = 1;; ++levels) {
@@ -178,7 +177,7 @@ const call_target* script_compiler::search_around(call_use& use, std::span<const
     }
 }
 
-// Nothing is known of the routine until the program runs: the arguments go as they are.
+// The routine is found when the program runs, so the arguments are passed as they are.
 const call_target* script_compiler::dynamic_target(const call_use&) {
     auto* target = unit_.memory.make<call_target>();
     target->result = {type_any};
@@ -196,7 +195,7 @@ ob_class_id script_compiler::ancestor_named(const call_use& use) {
     return no_class;
 }
 
-// The class as the group knows it.
+// Finds the routine of a class that fits the call. Null when there is none; `status` then tells why.
 call_target* script_compiler::search_class(const call_use& use, ob_group* group, ob_class_id class_id,
                                            std::span<const ob_given_argument> arguments,
                                            std::uint32_t* status) {
@@ -223,7 +222,7 @@ call_target* script_compiler::search_class(const call_use& use, ob_group* group,
     return target;
 }
 
-// Asking the libraries takes time, and most names are those of the system's functions.
+// Caches what it finds, and that it finds nothing, since searching the libraries takes time.
 const name_scope::global_function& script_compiler::find_global_function(const name* word) {
     auto [known, is_new] = scope_.functions.try_emplace(word);
     name_scope::global_function& found = known->second;
@@ -234,7 +233,7 @@ const name_scope::global_function& script_compiler::find_global_function(const n
         found.module = ob_global_func_decl_search(session_, entry.c_str(), &found.group_id, &found.class_id);
     }
     if (found.module == no_index) return found;
-    // Among the routine names of the class stands one for each global function that its scripts call.
+    // The class needs a routine entry for each global function that its scripts call.
     ob_index symbol =
         ob_add_glbsym_func(session_, unit_.group, entry.c_str(), 0, found.class_id, found.module);
     std::uint32_t duplicate;
@@ -244,7 +243,7 @@ const name_scope::global_function& script_compiler::find_global_function(const n
     return found;
 }
 
-// The own function of an entry that is one, then global functions, then those of the system.
+// Searches the global function that is being compiled, then all others, then the system functions.
 const call_target* script_compiler::search_function(call_use& use,
                                                     std::span<const ob_given_argument> arguments,
                                                     std::uint32_t* status) {
@@ -282,7 +281,7 @@ void script_compiler::tell_signatures(const call_use& use) {
     fail(use.line, message::other_arguments, {use.word->text, wanted, text_of(unit_, given)});
 }
 
-// The type of the first variable that can't be handed over as it is, for each routine of that name.
+// Returns the type that the first unsuitable `ref` argument should have, for each routine of that name.
 std::u16string script_compiler::wanted_variable(const call_use& use) {
     const auto takes = [this](const declared_parameter& parameter, const value_type& given) {
         const value_type& type = parameter.type;
@@ -332,7 +331,7 @@ void script_compiler::tell_failure(const call_use& use, std::uint32_t status) {
         fail(use.line, use.is_event ? message::unknown_event : message::unknown_function, {word});
 }
 
-// Tells it when what was taken for a variable is a function.
+// Reports missing parentheses if the unknown variable is a function.
 void script_compiler::tell_missing_parentheses(std::uint32_t line, expression* object, const name* word) {
     call_use& call = *make_call(line, object, word->text);
     std::uint32_t status = proto_found;
@@ -343,8 +342,8 @@ void script_compiler::tell_missing_parentheses(std::uint32_t line, expression* o
         fail(line, message::written_otherwise, {word->text, std::u16string(word->text) + u"(...)"});
 }
 
-// These take a value of any type, but give an empty text or 0 for arrays, items of enumerations and objects.
-// Only an OLE object has a text.
+// Refuses arrays, objects and items of enumerations for functions such as String, which take any type but
+// return an empty text or 0 for these. Only an OLE object has a text.
 void script_compiler::check_simple_value(const call_use& use) {
     struct converter {
         std::u16string_view word;
@@ -375,7 +374,7 @@ void script_compiler::check_arguments(call_use& use) {
         }
         if (use.is_posted) fail(use.line, message::posted_reference);
         check_changeable(*argument);
-        // The search lets an any stand for all types, but a routine stores what its parameter is declared as.
+        // An `any` fits each type in the search, but the routine would store its parameter's type in it.
         bool is_alike = (argument->type.code == type_any) == (parameter.type.code == type_any) &&
                         argument->type.is_array == parameter.type.is_array;
         bool takes_all =
@@ -425,7 +424,7 @@ std::vector<script_compiler::release> script_compiler::emit_arguments(const call
     return releases;
 }
 
-// Whether the routine that a call by name finds gets the variable itself, in case it wants that.
+// Whether a call by name gets a reference to the argument, in case the parameter is a `ref`.
 bool script_compiler::is_lent_by_name(const expression& argument) {
     if (!is_variable(argument) || (argument.kind == expression_kind::item && may_call(argument)))
         return false;
@@ -433,7 +432,7 @@ bool script_compiler::is_lent_by_name(const expression& argument) {
     return place && !place->is_read_only;
 }
 
-// The machine takes the value of a variable where the routine wants no more than that.
+// Passes references to variables. The engine reads their values where a parameter is no `ref`.
 std::vector<script_compiler::release> script_compiler::emit_dynamic_arguments(const call_use& use) {
     std::vector<release> releases;
     auto depth = static_cast<std::uint16_t>(use.arguments.size());
@@ -455,7 +454,7 @@ std::vector<script_compiler::release> script_compiler::emit_dynamic_arguments(co
     return releases;
 }
 
-// Numbers that don't fit in a value record come back by opcodes of their own.
+// Results that don't fit in a value record are returned by opcodes of their own.
 opcode script_compiler::call_opcode(const call_target& target) const {
     bool of_class = target.kind == call_target::of_class;
     if (!target.result.is_array) {

@@ -1,5 +1,5 @@
-// Writes the p-code of one script: instructions, jumps, and which line each comes from. Counts how many
-// operands there are.
+// Writes the p-code of one script: instructions, jumps, and the line that each comes from. Keeps count of the
+// operands on the stack.
 #pragma once
 
 #include "engine/pcode.h"
@@ -7,7 +7,7 @@
 
 namespace quillon {
 
-// A place that jumps lead to. Jumps may come before it is known; their words then hold a chain.
+// The target of jumps. Until its place is known, the jumps to it form a chain through their operands.
 struct label {
     static constexpr std::uint16_t none = 0xFFFF;
 
@@ -19,7 +19,7 @@ class code_writer {
     explicit code_writer(COB_THIS* session) : session_(session) { code_.reserve(256); }
 
     void emit(opcode number, std::initializer_list<std::uint16_t> words = {});
-    // Two words, the low one first.
+    // Writes `wide` as two words, the low one first.
     void emit_wide(opcode number, std::uint32_t wide, std::initializer_list<std::uint16_t> words = {});
     void jump(opcode number, label& to);
     void begin_try(label& handlers, label& last);
@@ -28,7 +28,7 @@ class code_writer {
 
     bool is_too_long() const { return code_.size() >= 0x7FFF; }
     std::uint32_t depth() const { return depth_; }
-    // Gives the block its code.
+    // Copies the code into the block; false when there is no memory.
     bool store(shr_subpool subpool, ob_pcode_blk* block) const;
 
   private:

@@ -31,7 +31,7 @@ struct own_context : compiler_context {
         messages = &all.front();
     }
 
-    // The object manager looks for types in them, and saves the entry under the name of its own.
+    // Lets the object manager search these namespaces for types, and save the entry in its own one.
     void enter_namespaces(const source_entry& entry) {
         forget_namespaces();
         if (entry.own_namespace) current_namespace = entry.own_namespace->c_str();
@@ -97,9 +97,9 @@ class entry_compilation {
         if (!has_main_type()) return tell();
         std::size_t told = errors_.all().size();
         std::vector<declared_class> classes = declare(unit_, entry_);
-        // Members whose types or constants are still unknown come with a later pass.
+        // Members with types or constants that are still unknown are declared in a later pass.
         if (!with_scripts) return tell() || has_all_types();
-        // What is declared wrongly would make many scripts look wrong.
+        // Wrong declarations would cause messages in many scripts.
         if (with_scripts && declarations_are_sound_ && errors_.all().size() == told)
             compile_scripts_of(classes);
         if (errors_.is_empty()) keep_sources(unit_, entry_, classes);
@@ -107,8 +107,8 @@ class entry_compilation {
     }
 
   private:
-    // Other entries find this one by its name, and then its type by the name of the group. So the group's
-    // name loses its namespace here.
+    // Whether the entry has a type of its own name, by which others find it. The group's name loses its
+    // namespace for that.
     bool has_main_type() {
         const name* wanted = context_.names.find(without_namespace(unit_.group->name()));
         if (std::u16string_view(unit_.group->name()).size() != wanted->text.size()) {
@@ -144,7 +144,7 @@ class entry_compilation {
         std::vector<reported> all = errors_.all();
         std::stable_sort(all.begin(), all.end(),
                          [](const reported& a, const reported& b) { return a.line < b.line; });
-        // People know the source by its own name.
+        // Messages name the source, not the compiled entry.
         char16_t* entry = ob_get_source_entry_name(context_.session, unit_.group->entry_name);
         for (const reported& each : all)
             context_.add(without_namespace(entry), static_cast<std::uint32_t>(each.number), each.line,
@@ -161,7 +161,7 @@ class entry_compilation {
     bool declarations_are_sound_ = true;
 };
 
-// The routine that runs, as a place that an expression is seen from.
+// Evaluates an expression as if it stood in the running routine.
 class evaluation {
   public:
     evaluation(own_context& context, ob_group* group, ob_class_id class_id)

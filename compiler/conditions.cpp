@@ -1,5 +1,5 @@
-// Conditions of statements. What a test can't change any more is left out, and so is `not`, where the
-// opposite tests say the same.
+// Conditions of statements. Tests that can't change the result any more are skipped, and `not` is replaced by
+// the opposite tests where these mean the same.
 #include "script.h"
 
 namespace quillon {
@@ -10,8 +10,8 @@ bool joins_tests(const operation_use& use) {
     return use.operation >= operation::and_ && use.operands.is(type_boolean);
 }
 
-// The variable that all tests of the condition compare with constants; null when there is no such one. A
-// double may be no number, and then a comparison has no opposite.
+// Returns the variable that all tests of the condition compare with constants; null when there is no such
+// one. Comparisons of doubles have no opposite, since a double may be no number.
 const name* compared_variable(const expression& condition) {
     if (condition.kind != expression_kind::operation) return nullptr;
     const auto& use = as<operation_use>(condition);
@@ -30,7 +30,7 @@ const name* compared_variable(const expression& condition) {
     return left.outer || left.reader ? nullptr : left.word;
 }
 
-// The condition itself stays as it is: it may be compiled once more.
+// Makes the opposite condition as a copy, since the condition itself may be compiled once more.
 operation_use* opposite_of(const expression& condition, arena& memory) {
     static constexpr operation opposites[] = {
         operation::not_equal, operation::equal,   operation::less_equal, operation::greater_equal,
@@ -44,7 +44,7 @@ operation_use* opposite_of(const expression& condition, arena& memory) {
 
 }  // namespace
 
-// `not (a < 1 or a > 5)` is `a >= 1 and a <= 5`, also when `a` is null, and then each test may be left out.
+// Turns `not (a < 1 or a > 5)` into `a >= 1 and a <= 5`, which also holds for nulls, and may skip a test.
 expression* script_compiler::without_not(expression* condition) {
     if (condition->kind == expression_kind::sign) {
         const expression& negated = *as<sign_use>(*condition).operand;
@@ -65,7 +65,7 @@ expression* script_compiler::analyse_condition(expression* condition) {
     return without_not(condition);
 }
 
-// The test that is made in any case, if nothing is called in it and no other code runs behind it.
+// Returns the test that always runs; null when it has a call, or when a script may run behind it.
 const expression* script_compiler::first_test(const expression& condition) const {
     const expression* first = &condition;
     while (first->kind == expression_kind::operation && joins_tests(as<operation_use>(*first)))
@@ -75,8 +75,8 @@ const expression* script_compiler::first_test(const expression& condition) const
     return calls || may_change_variables(condition) ? nullptr : first;
 }
 
-// A loop that looks for a text in an array finds it with another test in front or with a number beside it,
-// but not when the first test jumps away.
+// Whether the tests look like a search for a text in an array. The second one is then skipped only if it is
+// harmless by itself.
 static bool may_be_searched(const operation_use& both) {
     const auto is_equality = [](const expression& test, auto... type) {
         const bool compares =
@@ -87,18 +87,18 @@ static bool may_be_searched(const operation_use& both) {
            (is_equality(*both.left, type_string) && is_equality(*both.right));
 }
 
-// The tests behind an AND or an OR, if nobody can notice that they are left out.
+// Returns the AND or OR that joins two tests, if skipping the second one makes no difference; else null.
 const operation_use* script_compiler::separable(const expression& condition, operation joined_by) const {
     if (condition.kind != expression_kind::operation) return nullptr;
     const auto& both = as<operation_use>(condition);
     if (both.operation != joined_by) return nullptr;
-    // Beside an any, a null makes the whole condition null.
+    // If one side is an any, a null makes the whole condition null.
     if (joined_by == operation::or_ && !joins_tests(both)) return nullptr;
     const bool is_search = joined_by == operation::and_ && may_be_searched(both);
     return is_harmless(*both.right, is_search ? nullptr : first_test(*both.left)) ? &both : nullptr;
 }
 
-// A test behind AND is left out when the one before it has failed, one behind OR when that holds.
+// Jumps to `otherwise` when the condition fails. Tests that can't change the result any more are skipped.
 void script_compiler::emit_condition(const expression& condition, label& otherwise) {
     if (const operation_use* both = separable(condition, operation::and_)) {
         emit_condition(*both->left, otherwise);
@@ -114,7 +114,7 @@ void script_compiler::emit_condition(const expression& condition, label& otherwi
     code_.jump(op_jumpfalse, otherwise);
 }
 
-// Goes there when the condition holds.
+// Jumps to `there` when the condition holds.
 void script_compiler::emit_success(const expression& condition, label& there) {
     if (const operation_use* either = separable(condition, operation::or_)) {
         emit_success(*either->left, there);

@@ -251,7 +251,7 @@ const literal* constant_of(name_scope& scope, const expression& value) {
                              constant_of(scope, *use.right));
         }
         case expression_kind::call: {
-            // The program may have a function of that name, which is known only after the analysis.
+            // The program may have a `Date` function of its own, which is known only after the analysis.
             const auto& call = as<call_use>(value);
             return is_analysed ? call.known : date_of(scope, call);
         }
@@ -333,7 +333,7 @@ literal* literal_of(unit& unit, std::uint32_t line, ob_group* group, const value
 
 namespace {
 
-// Gives the variable a value of its own; later it becomes a constant of the group.
+// Copies the literal into the variable, which later becomes a constant of the group.
 void store(unit& unit, value_record& variable, const literal& value) {
     COB_THIS* session = unit.session;
     // A null variable without a cell would get a new one later, and would not be null any more.
@@ -407,13 +407,13 @@ void set_initial(name_scope& scope, value_record& variable, const value_type& ty
     if (type.is_array && value.kind == expression_kind::list)
         return store_list(scope, variable, type, as<list_use>(value), word);
     const literal* known = constant_of(scope, value);
-    // An item may have the name of a field around it, as `center` has of windows.
+    // An item of the enumeration may have the same name as a field, as `center` has in windows.
     if (!known && value.kind == expression_kind::name && as<name_use>(value).word &&
         is_enumeration(unit, type)) {
         known = find_item(unit, value.line, as<name_use>(value).word);
         if (known && known->type.code != type.code) known = nullptr;
     }
-    // A value would hide that the variable takes all types.
+    // With an initial value, the variable would no longer count as an any.
     if (type.code == type_any && !(known && known->is_null))
         return unit.errors.add(value.line, message::any_with_value, {word->text});
     if (!known || type.is_array || (type.is_object() && !is_enumeration(unit, type) && !known->is_null)) {

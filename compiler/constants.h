@@ -5,14 +5,14 @@
 
 namespace quillon {
 
-// What the expression amounts to; null when it is not known yet.
+// Returns the value of a constant expression; null when it is not known yet.
 const literal* constant_of(name_scope& scope, const expression& value);
-// What a call such as Date("31/12/2026") gives on every computer, though some countries read the text
-// otherwise. Null for a text that is the same everywhere.
+// Returns the value of a call such as Date("31/12/2026"), whose text some countries read otherwise: all
+// computers get the same date. Null for a text that is the same everywhere.
 const literal* date_everywhere(name_scope& scope, const call_use& call);
 // The value of a constant that is being declared. Null after a message.
 const literal* value_of_constant(name_scope& scope, const variable& declared, const value_type& type);
-// The literal as one of another type. Null when it has no such value, after a message.
+// Converts a literal to another type. Null after a message, when it has no such value.
 const literal* turned_into(unit& unit, const literal& value, const value_type& type);
 literal* make_literal(unit& unit, std::uint32_t line, const value_type& type, std::uint64_t bits,
                       const void* cell = nullptr);
@@ -23,12 +23,12 @@ const literal* find_item(unit& unit, std::uint32_t line, const name* word);
 
 // The literal as the runtime keeps values. The record owns nothing.
 value_record record_of(const literal& value);
-// The other way round; the value lies in a pool of the group or in the heap.
+// Makes a literal of a value, which lies in a pool of the group or in the heap.
 literal* literal_of(unit& unit, std::uint32_t line, ob_group* group, const value_record& value);
 
-// Whether the array takes all items of the list. Tells when it does not.
+// Whether the array has room for the items of the list. Reports it when there is none.
 bool has_room(unit& unit, const value_type& array, const list_use& list);
-// Makes the expression the initial value of a variable that is declared. Tells when it can't be one.
+// Makes the expression the initial value of a variable that is declared. Reports it when it can't be one.
 void set_initial(name_scope& scope, value_record& variable, const value_type& type, const expression& value,
                  const name* word);
 

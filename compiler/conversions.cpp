@@ -1,4 +1,4 @@
-// Code that turns a value on the stack into one of another type, and code that makes it the operand's own.
+// Writes code that converts a value on the stack to another type, or gives the operand a copy of its own.
 #include "script.h"
 
 namespace quillon {
@@ -7,7 +7,7 @@ namespace {
 
 constexpr std::uint16_t top = 1;
 
-// The order of the rows and columns below.
+// The order of the rows and columns of `conversions`.
 constexpr std::uint16_t number_types[] = {type_int,     type_uint,     type_byte, type_long,   type_ulong,
                                           type_longptr, type_longlong, type_real, type_double, type_decimal};
 constexpr opcode conversions[10][10] = {
@@ -86,12 +86,12 @@ opcode find_opcode(const type_opcode (&table)[N], std::uint16_t type) {
 // How a value read from a variable of the type is held.
 holding script_compiler::held_in_variable(const value_type& type) {
     if (type.is_array || is_structure(unit_, type)) return holding::shared;
-    // What a variable of type any holds is copied at once.
+    // A value is copied as soon as it is read from an any.
     if (type.code == type_any) return holding::owned;
     return find_opcode(copies_of_variables, type.code) == op_noop ? holding::plain : holding::shared;
 }
 
-// Makes the topmost value the operand's own.
+// Copies the topmost value, unless the operand owns it already.
 void script_compiler::copy(holding held, const value_type& type) {
     if (held != holding::shared && held != holding::constant) return;
     opcode code = type.is_array               ? op_copy_array_instance
@@ -101,7 +101,7 @@ void script_compiler::copy(holding held, const value_type& type) {
     if (code != op_noop) code_.emit(code, {top});
 }
 
-// Only numbers and texts can lie below the top.
+// Converts the value at this depth of the stack. Only numbers and texts can lie below the top.
 holding script_compiler::convert(holding held, const value_type& from, const value_type& to,
                                  std::uint16_t depth) {
     std::uint16_t frees = held == holding::owned;
@@ -157,7 +157,7 @@ holding script_compiler::convert_any(const value_type& to) {
     return is_number(to.code) || to.is(type_boolean) || to.is(type_char) ? holding::plain : holding::owned;
 }
 
-// The last dimension lies lowest, and of each the upper bound.
+// Pushes the upper and the lower bound of each dimension, the last one first. Returns the number of items.
 std::uint32_t script_compiler::push_bounds(const value_type& type) {
     for (std::size_t i = type.bounds.size(); i--;) {
         code_.emit_wide(op_push_const_long, static_cast<std::uint32_t>(type.bounds[i].upper));
@@ -167,7 +167,7 @@ std::uint32_t script_compiler::push_bounds(const value_type& type) {
 }
 
 holding script_compiler::convert_array(holding held, const value_type& from, const value_type& to) {
-    // An array of descendants would go on taking nothing else.
+    // An array of descendants is converted, too, or it would go on refusing other objects.
     if (from.code == to.code && is_same_array(unit_, from, to)) return held;
     bool was_bounded = !from.bounds.empty();
     if (to.bounds.empty()) {

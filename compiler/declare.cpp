@@ -57,7 +57,7 @@ class declaration {
     }
     bool is_declared(const type_declaration* type) const { return !type || done_.count(type); }
 
-    // Ancestors and outer types first. What waits for itself is left.
+    // Declares ancestors and outer types first. Types that depend on themselves are left, and reported.
     void declare_types() {
         std::size_t before;
         do {
@@ -68,7 +68,7 @@ class declaration {
                                  is_declared(find(each.ancestor.word)));
                 if (!is_ready) continue;
                 done_.insert(&each);
-                if (find(each.word) != &each) continue;  // it is told already
+                if (find(each.word) != &each) continue;  // a duplicate
                 if (is_of_system(each)) fail(each.line, message::name_of_system, {each.word->text});
                 each.is_enumeration ? declare_enumeration(each) : declare_class(each);
             }
@@ -131,14 +131,14 @@ class declaration {
     }
 
     void declare_class(const type_declaration& type) {
-        if (!type.ancestor.word) return;  // a mistake in its form
+        if (!type.ancestor.word) return;  // a syntax error
         ob_class_id ancestor = find_type(unit_, type.ancestor);
         if (ancestor == no_class) return tell_missing_ancestor(type);
         if (!is_class_type(ancestor) || ob_is_class_enum(session_, class_handle(unit_.group->id, ancestor)))
             return fail(type.line, message::ancestor_not_class, {type.ancestor.word->text});
         ob_class_id outer = no_class;
         if (type.outer) {
-            // An outer type that only an ancestor has would not get the part.
+            // An outer type that only an ancestor declares would not get the part.
             if (find(type.outer)) outer = ob_type_reference(session_, unit_.group, type.outer->c_str());
             if (outer == no_class) return fail(type.line, message::outer_unknown, {type.outer->text});
             if (type.ancestor.outer && type.ancestor.word == type.word)
@@ -157,7 +157,7 @@ class declaration {
         classes_.push_back({&type, made, system_class, ob_get_class_entry(session_, &holder, made), {}});
     }
 
-    // What the nearest ancestor has made of the part, which may descend from the one that is named.
+    // Returns the class that the nearest ancestor uses for the part, which may descend from `named`.
     ob_class_id latest_part(const type_declaration& type, ob_class_id outer, ob_class_id named) {
         ob_group* group = unit_.group;
         while (is_group_class(outer)) {
@@ -174,7 +174,7 @@ class declaration {
         return named;
     }
 
-    // What is global is searched in the application, and in the entry of its name.
+    // Other entries find a global type or variable only in the application, or in the entry of its name.
     void check_globals() {
         if (std::ranges::any_of(classes_, is_application)) return;
         auto check = [this](const auto& each) {
@@ -215,8 +215,8 @@ class declaration {
             initialise(variables_of(session_, unit_.group).entry(index)->value, each, type);
         }
     }
-    // An application has some global variables in any case. Its ancestors, which are in other kinds of
-    // entries, see those.
+    // Declares the global variables that every application has. The application's ancestors, which are in
+    // other kinds of entries, use these.
     void declare_usual_globals() {
         if (unit_.group->system_type != system_type::application::id) return;
         auto application = std::find_if(classes_.begin(), classes_.end(), is_application);
@@ -272,7 +272,7 @@ class declaration {
             fail(made.source->line, message::type_refused, {made.source->word->text});
     }
 
-    // Those of a proxy run elsewhere and have no script here. All others are declared by their scripts.
+    // Declares the functions of a proxy, which run in another program and have no script here.
     void declare_remote_functions(declared_class& made) {
         for (const routine& each : made.source->forward)
             if (std::ranges::none_of(made.source->scripts,
@@ -319,7 +319,7 @@ class declaration {
         if (is_inherited) check_inherited(made, field, type);
     }
 
-    // What a function writes while its control is there begins in the field kept_NAME.
+    // Finds the field kept_NAME, which has the initial value of a field that functions write.
     name_scope::meaning find_kept_field(const declared_class& made, variable& field) {
         const name* kept = unit_.names.find(u"kept_" + std::u16string(field.word->text));
         const name_scope::meaning found = scope_->find_field(field.line, made.id, kept);

@@ -15,13 +15,13 @@ struct declared_script {
 struct declared_class {
     const type_declaration* source;
     ob_class_id id = no_class;
-    ob_class_id system_class = no_class;  // that it descends from
+    ob_class_id system_class = no_class;  // the system class that it descends from
     ob_class_entry* record = nullptr;
     std::vector<declared_script> scripts;
     std::vector<sql_statement*> inherited_cursors;  // those that scripts have used
 };
 
-// Classes in an order in which ancestors come first. What can't be declared is reported and left out.
+// Returns the classes, ancestors first. A class that can't be declared is reported and left out.
 std::vector<declared_class> declare(unit& unit, const source_entry& entry);
 
 }  // namespace quillon

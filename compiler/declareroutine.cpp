@@ -22,7 +22,7 @@ class routine_declaration {
         bool is_told = source.system_event
                            ? take_system_event(source, script, prototype)
                            : source.is_event && take_inherited_event(source, script, prototype);
-        // A script that tells nothing of its event is meant for one that is there.
+        // A script without parameters and result belongs to an event that is declared elsewhere.
         bool is_bare = script_source == &source && source.is_event && !source.has_parentheses &&
                        !source.result.word && !source.system_event;
         if (!is_told && is_bare)
@@ -201,8 +201,8 @@ class routine_declaration {
         return differs;
     }
 
-    // Whether it replaces a function whose result is an array where its own is none, or whose parameters have
-    // other bounds.
+    // Whether an inherited function with these parameter types has other array bounds, or only one of both
+    // returns an array.
     bool has_other_shapes(const declared_script& script) {
         auto same_types = [](const declared_parameter& a, const declared_parameter& b) {
             return a.type.code == b.type.code && a.type.is_array == b.type.is_array;

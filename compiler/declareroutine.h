@@ -6,7 +6,7 @@
 
 namespace quillon {
 
-// An event that the type declares has its script elsewhere. Null for a routine without one.
+// `script` is null for a routine without one. An event that the type declares has its script elsewhere.
 void declare_routine(unit& unit, name_scope& scope, declared_class& made, const routine& source,
                      const routine* script);
 

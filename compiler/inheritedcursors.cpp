@@ -9,7 +9,7 @@ namespace quillon {
 
 namespace {
 
-// No field that people declare has a blank in its name.
+// Names the hidden field of a cursor. The blank keeps it apart from declared fields.
 const name* field_of(unit& unit, const name* cursor) {
     return unit.names.find(u"declare " + std::u16string(cursor->text));
 }

@@ -17,7 +17,7 @@ void name_type(unit& unit, const source_entry& entry, ob_group* group, ob_class_
         type == ob_type_reference(session, group, group->name()))
         return;
     if (auto own = std::ranges::find(entry.types, word, &type_declaration::word); own != entry.types.end()) {
-        // The ancestor creates its parts by their names.
+        // The ancestor creates its parts by name, so no other type may have the name.
         if (ob_get_nested_class(session, group, type) != no_class && own->ancestor.word != word)
             unit.errors.add(own->line, message::other_part, {word->text});
         return;
@@ -38,8 +38,8 @@ bool is_known_to_descendants(unit& unit, ob_group* group, const ob_class_entry& 
                             system_type::structure::id);
 }
 
-// The parts and structures of the entry. They come before the types of fields: a part that the entry extends
-// has no field here, and the ancestor that first had it would give its own one.
+// Names the parts and structures of the ancestor's entry. They come before the types of fields: a part that
+// the entry extends has no field here, and the ancestor that first had it would give its own one.
 void name_nested_classes(unit& unit, const source_entry& entry, ob_group* group) {
     const ob_class_id main = ob_type_reference(unit.session, group, group->name());
     const ob_type_descript* types = group->types->descriptors;

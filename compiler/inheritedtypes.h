@@ -1,8 +1,8 @@
 // Types that come with an ancestor of another entry: the parts and structures that its entry declares, and
-// those of its fields that are no main types.
+// the types of its fields, unless they are main types.
 //
-// Where the descendant's group has nothing of their names, the object manager declares a descendant of each,
-// and the ancestor's scripts could not fill their own fields any more. So the names are given to the types
+// If the descendant's group had no such names, the object manager would declare a descendant of each type,
+// and the ancestor's scripts could not fill their own fields any more. So the group names the types
 // themselves, before the class is declared.
 #pragma once
 

@@ -43,7 +43,7 @@ void emit_floor(code_writer& code, opcode ceiling, const value_type& type) {
 
 }  // namespace
 
-// The bounds of arrays, and the blob of an array of bytes, have opcodes, too, with another form.
+// The bounds of arrays and the blob of an array of bytes have opcodes, too, which are not in the table.
 const call_target* script_compiler::find_inlined(const call_use& use) {
     if (use.object || use.ancestor || use.is_event || use.is_posted || use.arguments.empty()) return nullptr;
     std::u16string_view word = use.word->text;
@@ -71,7 +71,7 @@ const call_target* script_compiler::find_inlined(const call_use& use) {
     return target;
 }
 
-// An argument is used at once, so it may be anybody's.
+// The opcode uses its arguments at once, so they needn't be copied.
 holding script_compiler::emit_inlined(const call_use& use) {
     const call_target& target = *use.target;
     holding held = holding::plain;

@@ -1,4 +1,4 @@
-// How a number is changed where it lies.
+// Opcodes that change a number in place.
 #pragma once
 
 #include "codewriter.h"

@@ -35,7 +35,7 @@ class source_keeper {
         return kept != nullptr;
     }
 
-    // Texts of the whole group lie with types made for them.
+    // Declares a type that holds a text of the whole group.
     ob_class_entry* holder(const char16_t* name, type_kind kind) {
         constexpr std::uint16_t own_type = 2;
         std::uint32_t error;

@@ -32,7 +32,7 @@ bool inherits_script(unit& unit, const declared_class& made, std::uint16_t slot)
 
 bool is_native(const type_declaration& type) { return !type.library.empty(); }
 
-// Calls of the ancestor's script and `TriggerEvent(this, ...)`.
+// Whether the script only calls the ancestor's script and `TriggerEvent(this, ...)`.
 bool only_fires_events(const routine& script) {
     for (const statement* each = script.body; each; each = each->next) {
         if (each->kind != statement_kind::evaluation) return false;
@@ -69,7 +69,7 @@ const routine* script_of(unit& unit, const firing& wanted, const routine& fired)
     return made;
 }
 
-// Looks through the fields that come with their objects, and through theirs.
+// Searches the fields of a structure, and those of the structures in them, for a class.
 class contents {
   public:
     contents(unit& unit, ob_class_id wanted) : unit_(unit), wanted_(wanted) {}

@@ -23,7 +23,7 @@ void script_compiler::declare_parameters() {
     }
 }
 
-// Takes over the variables that the running line sees.
+// Adds the variables that are in scope at the running line.
 void script_compiler::know_locals(const ob_looksym& table) {
     for (ob_index i = 0; const ob_lookup_entry* first = table.entry(i); ++i) {
         const std::u16string_view word = table.name(*first);
@@ -46,7 +46,7 @@ script_compiler::local* script_compiler::declare_local(std::uint32_t line, const
         fail(line, message::declared_twice, {word->text});
         return nullptr;
     }
-    // While a program runs, its routines stay as they are.
+    // An expression that is evaluated in a running routine can't add variables to it.
     if (!routine_) {
         has_failed_ = true;
         return nullptr;

@@ -1,4 +1,4 @@
-// Loops. What a counting one compares with and adds is computed once, before its first round.
+// Loops. The last value and the step of a `for` loop are computed once, before its first round.
 #include "constants.h"
 #include "inplace.h"
 #include "script.h"
@@ -31,13 +31,13 @@ struct script_compiler::counting {
     label test{}, body{}, next{}, next_down{}, end{};
 };
 
-// Leaves the loop when the variable is past that value.
+// Leaves the loop when the variable is past `last`.
 void script_compiler::emit_count_test(counting& loop, expression* last, bool goes_down) {
     operation relation = goes_down ? operation::greater_equal : operation::less_equal;
     emit_condition(*make_operation(relation, loop.statement.variable, last), loop.end);
 }
 
-// The last value that has a next one: a step from those past it would wrap around. Null if none can.
+// Returns the last value from which a step doesn't overflow the type of the variable. Null if none can.
 expression* script_compiler::last_with_next(const counting& loop, bool goes_down) {
     struct range {
         std::uint16_t type;
@@ -60,7 +60,7 @@ expression* script_compiler::last_with_next(const counting& loop, bool goes_down
     return fixed(make_operation(operation::subtract, bound, loop.by), type);
 }
 
-// The value as it is now: a literal, or a hidden variable.
+// Returns the value as it is now: a literal, or a hidden variable.
 expression* script_compiler::fixed(expression* value, const value_type& type) {
     const literal* known = constant_of(scope_, *value);
     if (known) known = turned_into(unit_, *known, type);
@@ -81,8 +81,8 @@ void script_compiler::emit_count_step(counting& loop, expression* last_with_next
     }
 }
 
-// Where the step is computed, each round sees which way it goes. What is done downwards stands in front of
-// the loop; a step of 0 ends it at once.
+// If the step is computed at run time, each round tests its sign. The code for counting down stands in front
+// of the loop; a step of 0 ends the loop at once.
 void script_compiler::emit_way_down(counting& loop, const expression& goes_up) {
     label first;
     expression* zero = make_literal(unit_, loop.statement.line, {type_int}, 0);
@@ -97,7 +97,7 @@ void script_compiler::emit_way_down(counting& loop, const expression& goes_up) {
     code_.jump(op_jump, loop.body);
 }
 
-// The last value and the step are computed once. The last value keeps its fraction, and the step its sign.
+// The last value keeps its fraction, and the step its sign, even if the variable has neither.
 void script_compiler::compile_count(count_statement& each) {
     label next, end;
     value_type type = analyse(each.variable);

@@ -25,19 +25,19 @@ struct reported {
     std::u16string text;
 };
 
-// Collects what is told about one entry. Of what is told about a line only the first counts: the rest mostly
-// follows from it.
+// Collects the messages about one entry. Only the first message about a line counts: the others mostly follow
+// from it.
 class report {
   public:
     static constexpr std::size_t most = 100;
 
     void add(std::uint32_t line, message number, std::initializer_list<std::u16string_view> arguments = {});
-    // Takes the place of what was told about the line, if anything was.
+    // Replaces the message about the line, if there is one.
     void reword(std::uint32_t line, message number,
                 std::initializer_list<std::u16string_view> arguments = {});
-    // What will be told if anything is wrong in the line.
+    // Sets the message to give if the line turns out to have a mistake.
     void explain(std::uint32_t line, message number, std::initializer_list<std::u16string_view> arguments);
-    // Nothing more is told about the line.
+    // Suppresses all further messages about the line.
     void hush(std::uint32_t line) { hushed_.insert(line); }
     const std::vector<reported>& all() const { return all_; }
     bool is_empty() const { return all_.empty(); }

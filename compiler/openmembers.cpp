@@ -1,9 +1,9 @@
 // Members of objects whose class looks them up when the program runs: `player.pause()`, `o.title = "New"`,
-// `o.cells[2, 3]`. What a script reads and assigns goes to functions of the class, calls go by name
+// `o.cells[2, 3]`. Reading and assigning them calls functions of the class; calls go by name
 // (objmgr/openclasses.h).
 //
-// All results are of type any. If such a result is an object, its members can be asked at once, as in
-// `o.sheets.item(2).title`; that of a variable of type any can't be, since nothing tells that it is open.
+// All results are of type any. If such a result is an object, its members can be used at once, as in
+// `o.sheets.item(2).title`. Members of a variable of type any can't: nothing tells that its class is open.
 #include "objmgr/openclasses.h"
 
 #include "constants.h"
@@ -11,7 +11,7 @@
 
 namespace quillon {
 
-// Whether members that its class does not declare may be there all the same. Its type is known.
+// Whether the object may have members that its class does not declare. It must be analysed before.
 bool script_compiler::is_open(expression* object) {
     if (object->type.is(type_any)) {
         const auto* call = when<call_use>(object);
@@ -39,7 +39,7 @@ call_use* script_compiler::seek_item(const item_use& use, const call_use& whole)
     return call;
 }
 
-// Before the member is read and written: what leads to it is computed once.
+// Computes the object and the subscripts once, for a member that is read and then written.
 void script_compiler::settle_parts(call_use& reader) {
     if (may_call(*reader.object)) reader.object = settle(reader.object, reader.object->type);
     if (reader.arguments.size() > 1)

@@ -9,8 +9,7 @@ namespace quillon {
 
 namespace {
 
-// What objects hold as parts, and the field that lists them. A system class that has such a field is a
-// holder.
+// Kinds of parts, and the array field of the system class that holds them.
 struct part_kind {
     ob_class_id type;
     std::u16string_view list, called;
@@ -21,7 +20,7 @@ constexpr part_kind part_kinds[] = {
     {system_type::menu::id, u"item", u"menus"},
 };
 
-// Null for a class that holds none.
+// Returns the kind of parts that objects of the class hold; null for none.
 const part_kind* parts_of(unit& unit, ob_class_id system_class) {
     for (const part_kind& each : part_kinds) {
         const value_type type =
@@ -84,7 +83,7 @@ class script_writer {
                std::ranges::any_of(made_.source->fields,
                                    [](const variable& each) { return each.word->text == u"menuname"; });
     }
-    // Once, though an ancestor has named another: this is the object's own name.
+    // Creates the menu that the object's own `menuname` has, and only once, though ancestors may name others.
     void make_menu() {
         write(made_.source->line,
               u"if this.menuname <> \"\" and not IsValid(this.menuobject) then "
@@ -109,7 +108,7 @@ expression* number_of_shortcut(unit& unit, const variable& field, const literal&
     return make_literal(unit, field.line, {type_ulong}, keys);
 }
 
-// The menu is made by its whole name.
+// Returns the menu's name with its namespace, by which it is created.
 expression* name_of_menu(unit& unit, const variable& field, const literal& text) {
     if (text.text().empty()) return field.initial;
     ob_class_id type = find_type(unit, {unit.names.find(text.text()), nullptr, field.line, -1});

@@ -30,7 +30,7 @@ opcode store_opcode(const value_type& type) {
     }
 }
 
-// What an item or a member is part of; null for others.
+// Returns the array of an item, or the object of a member; null for others.
 const expression* container_of(const expression& value) {
     return value.kind == expression_kind::item     ? as<item_use>(value).array
            : value.kind == expression_kind::member ? as<member_use>(value).object
@@ -43,14 +43,14 @@ auto names(const name* variable) {
     };
 }
 
-// Whether a routine that computes the value gets a variable of the script, or a copy of it.
+// Whether a call within the value gets the variable or a copy of it.
 bool is_shown(const expression& value, const name* variable) {
     return any_part(value, [variable](const expression& part) {
         return part.kind == expression_kind::call && any_part(part, names(variable));
     });
 }
 
-// Whether it may change the variable.
+// Whether a call within the value may change the variable.
 bool hands_over(const expression& value, const name* variable) {
     const auto names_it = names(variable);
     return any_part(value, [&](const expression& part) {
@@ -66,7 +66,7 @@ bool hands_over(const expression& value, const name* variable) {
 
 }  // namespace
 
-// What a place lies in. An array of structures grows up to an item whose field is written.
+// Pushes what contains the place. An array of structures grows up to an item whose field is written.
 void script_compiler::emit_container(const expression& value) {
     if (has_failed_) return;
     if (value.kind == expression_kind::item && is_structure(unit_, value.type)) {
@@ -86,7 +86,7 @@ void script_compiler::emit_container(const expression& value) {
     emit(value);
 }
 
-// Leaves the object of a field and the field's name on the stack. False for what is no field.
+// Pushes the object of a field and the field's name. False when the target is no field.
 bool script_compiler::emit_field_place(const expression& target) {
     const name* word;
     std::uint16_t field;
@@ -159,12 +159,12 @@ bool script_compiler::emit_reference(const expression& target) {
         case variable_place::local: code_.emit(op_push_local_var_rp, {place.index}); return true;
         case variable_place::shared: code_.emit(op_push_shared_var_rp, {place.index}); return true;
         case variable_place::global: code_.emit(op_push_shared_globref_rp, {place.index}); return true;
-        // The caller's packet is handed on.
+        // Passes on the packet that the caller gave for a `ref` parameter.
         default: code_.emit(op_push_local_argref_rp, {place.index}); return false;
     }
 }
 
-// The place and the value are on the stack; the value has the type already.
+// Assigns the value on the stack to the place below it. The value must have the type already.
 void script_compiler::emit_assignment(const value_type& target, const value_type& value, place_form form) {
     if (has_failed_) return;
     auto word = static_cast<std::uint16_t>(form);
@@ -178,8 +178,8 @@ bool script_compiler::needs_class_check(const value_type& value, const value_typ
            relation_of(unit_, value.code, wanted.code) == object_relation::may_fit;
 }
 
-// As emit_owned, for a value that no variable takes. Only assignment checks the class of an object, so it
-// passes through a hidden variable, which lets go of it at once.
+// Like emit_owned, but checks the class of an object. Only an assignment does that, so the object passes
+// through a hidden variable, which is set to null at once.
 void script_compiler::emit_checked(expression* value, const value_type& wanted) {
     if (!needs_class_check(value->type, wanted)) return emit_owned(*value, wanted);
     const expression& kept = *settle(value, wanted);
@@ -188,8 +188,8 @@ void script_compiler::emit_checked(expression* value, const value_type& wanted) 
     std::erase(holders_, &kept);
 }
 
-// Whether the value could see the target's array grow, or could free what the target lies in. An item of an
-// object's field can't be freed so: it is found again when it is written.
+// Whether computing the value could notice that the target's array has grown, or could free what contains the
+// target. An item of an object's field can't be freed so: it is found again when it is written.
 bool script_compiler::is_endangered(const expression& target, const expression& value) const {
     const expression* item = &target;
     while (item && item->kind != expression_kind::item) item = container_of(*item);
@@ -204,8 +204,8 @@ bool script_compiler::is_endangered(const expression& target, const expression& 
     if (whole == &target || !may_change_variables(value)) return false;
     const name_use* variable = whole->kind == expression_kind::name ? &as<name_use>(*whole) : nullptr;
     const bool is_local = variable && variable->place.kind == variable_place::local;
-    // Code that computes the value could see that the array has grown for the target. An item that the value
-    // itself reads has to be there, though.
+    // A script that the value calls could notice that the array has grown for the target. But an item that
+    // the value itself reads must exist by then.
     if (item && (!is_local || is_shown(value, variable->word))) {
         const expression& array = *as<item_use>(*item).array;
         if (array.type.bounds.empty() && !reads_item_of(array, value)) return true;
@@ -214,17 +214,17 @@ bool script_compiler::is_endangered(const expression& target, const expression& 
     return !is_local || hands_over(value, variable->word);
 }
 
-// Whether a value that was not copied could be another one once a later one is computed. A variable of the
-// script's own changes only when it is handed over.
+// Whether computing `later` could change a value that was not copied. A variable of the script's own changes
+// only when it is passed by reference.
 bool script_compiler::may_be_changed_by(const expression& later, const expression& value) {
     if (!may_change_variables(later)) return false;
     if (!is_variable(value)) return true;
     const auto [place, word] = place_in(value);
-    // What a function has given back is in no variable.
+    // The result of a function is in no variable.
     return !place || place->kind != variable_place::local || place->is_read_only || hands_over(later, word);
 }
 
-// All on the way to the target, from the left.
+// Computes all subscripts on the way to the target, from the left.
 void script_compiler::settle_all_subscripts(const expression& target) {
     if (const expression* container = container_of(target)) settle_all_subscripts(*container);
     if (target.kind != expression_kind::item) return;
@@ -244,7 +244,7 @@ void script_compiler::make_item(const expression& target, const expression& valu
     code_.emit(op_lvalue_expr);
 }
 
-// An endangered value is computed before its place is made, but after the subscripts.
+// Computes an endangered value before the target's place, but after its subscripts.
 expression* script_compiler::settle_before(const expression& target, expression* value,
                                            const value_type& type) {
     if (!is_endangered(target, *value)) return value;

@@ -37,7 +37,7 @@ name_scope::local* name_scope::find_local(const name* word) {
     return nullptr;
 }
 
-// Whether it is the variable that holds the object of the class itself, which has a field of that name.
+// Whether the variable that holds the object of this class hides a field with the same name.
 bool name_scope::hides_field(const meaning& variable, std::uint32_t line, const name* word) {
     return variable.is_known && owner_ != no_class && variable.type.code == owner_ &&
            find_type(compiled, {word, nullptr, line, -1}) == owner_ &&
@@ -129,7 +129,7 @@ name_scope::meaning name_scope::find_field(std::uint32_t line, ob_class_id class
     const ob_lookup_entry* entry = record ? record->fields.entry(reference.entry) : nullptr;
     if (!entry) return {};
     value_type type = type_of(compiled, record->fields, *entry);
-    // A part is what the class has under its name that is asked, which may have extended it.
+    // The class that was asked may have extended a part, so the part's type comes from there.
     type.code = is_group_class(type.code) ? promote(compiled, start, reference.type) : type.code;
     meaning found = meaning_of(compiled, line, group, *entry, type, {variable_place::field, false, field});
     found.is_indirect = reference.attributes & field_attribute::indirect;

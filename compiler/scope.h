@@ -1,8 +1,8 @@
 // What a name means in a class: a local variable of the script; a shared or global one of the entry; a field
 // of the object, or of the one around it; a global variable of another entry; an item of an enumeration. The
-// first that is there counts.
+// first one found counts.
 //
-// Declarations ask, too, for the constants in their bounds and values. They see what is declared so far.
+// Constants in the bounds and values of declarations are also found here, if they are declared so far.
 #pragma once
 
 #include "types.h"
@@ -14,29 +14,28 @@ class name_scope {
     struct meaning {
         variable_place place;
         value_type type;
-        std::uint16_t levels = 0;  // up to the outer object that has the field
+        std::uint16_t levels = 0;  // steps outward to the object that has the field
         bool is_known = false, is_indirect = false;
         bool is_hidden = false;     // it is there, but not for this class to read
         bool is_of_system = false;  // a field of a system class
-        // In an array that functions read: those for its lower and upper bound, if there is one for single
-        // items, too.
+        // For an array that functions read, also item by item: the functions for its lower and upper bound.
         const char16_t* bounds[2] = {};
     };
     struct local {
         const name* word;
         value_type type;
         variable_place place;
-        const sql_statement* declared = nullptr;  // of a cursor or procedure
+        const sql_statement* declared = nullptr;  // the declaration, for a cursor or procedure
     };
 
     struct global_function {
         ob_index module = no_index;  // none: there is no such function
         std::uint16_t group_id;
         ob_class_id class_id;
-        std::uint16_t reference;  // how the class names it
+        std::uint16_t reference;  // the routine entry in the calling class
     };
 
-    // Without a class: what the entry itself sees.
+    // Without an owner, finds only what the entry itself sees.
     explicit name_scope(unit& of_unit, ob_class_id owner = no_class) : compiled(of_unit), owner_(owner) {}
 
     meaning find(std::uint32_t line, const name* word);
@@ -60,9 +59,9 @@ class name_scope {
     std::unordered_map<const name*, meaning> known_;
 };
 
-// The type of a variable that is declared in a table. One of a class is as the table's group names it.
+// Returns the type of a variable in a table. A class has the id that the table's group gives it.
 value_type type_of(unit& unit, const ob_looksym& table, const ob_lookup_entry& entry);
-// As it is written. Void, after a message, when the type or a bound is not known.
+// Returns the type that a source names. Void, after a message, when the type or a bound is not known.
 value_type type_of(name_scope& scope, const type_name& named, bool is_array,
                    std::span<const written_bound> bounds);
 value_type type_of(name_scope& scope, const variable& declared);

@@ -3,9 +3,9 @@
 //
 // Between statements no operand is on the stack. A value on the stack is held in one of these ways:
 //   plain     it lies in the operand itself, or is an object
-//   shared    it belongs to a variable, a field or an item; before others may change that, it is copied
-//   constant  it lies in a pool
-//   owned     it is the operand's own
+//   shared    it belongs to a variable, a field or an item, and is copied before other code may change that
+//   constant  it lies in a pool of constants
+//   owned     it belongs to the operand
 #pragma once
 
 #include "codewriter.h"
@@ -20,12 +20,12 @@ enum class holding : std::uint8_t { plain, shared, constant, owned };
 struct call_target {
     enum kind : std::uint8_t { of_object, of_class, of_ancestor, inlined } kind = of_object;
     std::uint16_t slot = 0;
-    ob_class_id class_id = no_class;  // of the routine, when the object's own does not decide
-    std::uint16_t function = 0;       // how the class names a global function
+    ob_class_id class_id = no_class;  // the class whose routine is called, if that isn't the object's own
+    std::uint16_t function = 0;       // the calling class's entry for a global function
     std::span<const declared_parameter> parameters;
     value_type result;
-    opcode code = op_noop;        // of an inlined one
-    bool frees = false;           // it is told whether its operand is to be freed
+    opcode code = op_noop;        // of an inlined function
+    bool frees = false;           // the opcode is told whether its operand is to be freed
     bool looks_at_types = false;  // a function of the system, whose `ref any` takes a variable of any type
     bool only_computes = false;
 };
@@ -42,11 +42,11 @@ class script_compiler {
         locals_.clear();
     }
 
-    // Gives the routine its variables and code, when nothing is wrong with it.
+    // Compiles the script into its routine, unless it has a mistake.
     void run();
-    // Finds what the names in the cursors and procedures of the class mean. Its scripts need that.
+    // Analyses the cursors and procedures of the class, before its scripts are compiled.
     bool declare_cursors();
-    // Code that leaves the value on the stack, as seen from a routine that runs; null for none.
+    // Writes code that leaves the value on the stack, as seen from the running routine; null for none.
     bool evaluate(expression* value, ob_routine* running, ob_pcode_blk* block);
 
   private:
@@ -84,7 +84,7 @@ class script_compiler {
     void refuse_operation(const operation_use& use, const value_type& left, const value_type& right);
     value_type analyse_list(list_use& use);
     value_type analyse_create(create_use& use);
-    // For a value that is wanted as a type.
+    // Analyses a value and checks that it converts to the wanted type.
     void analyse_as(expression* value, const value_type& wanted);
     void check_as(expression& value, const value_type& wanted);
     void check_lone_item(expression* value, const value_type& wanted);
@@ -94,7 +94,7 @@ class script_compiler {
     // The variable or field that the target is, or lies in as an item or a part of a structure; else null.
     std::pair<const variable_place*, const name*> place_in(const expression& target);
     bool check_changeable(const expression& target);
-    // Gives it in the form that is quickest to test.
+    // Returns the condition in the form that is quickest to test.
     expression* analyse_condition(expression* condition);
     expression* without_not(expression* condition);
     bool may_call(const expression& value) const;
@@ -135,7 +135,7 @@ class script_compiler {
     void check_simple_value(const call_use& use);
     bool is_lent_by_name(const expression& argument);
     opcode call_opcode(const call_target& target) const;
-    // What they leave to be released after the call.
+    // An argument that must be released after the call.
     struct release {
         opcode code;
         std::uint16_t depth;
@@ -183,7 +183,7 @@ class script_compiler {
     // Places that values go to (places.cpp).
     enum class place_form : std::uint16_t { variable = 0, kept_packet = 1, packet = 2 };
     place_form emit_place(const expression& target);
-    // A packet that refers to the variable; whether it was made for this.
+    // Pushes a packet that refers to the variable. True when the packet is new, and must be freed.
     bool emit_reference(const expression& target);
     bool emit_field_place(const expression& target);
     void emit_container(const expression& value);
@@ -210,7 +210,7 @@ class script_compiler {
     void compile_attempt(attempt_statement& each);
     void compile_last(const attempt_statement& each);
 
-    // Those that give variables their values (assignments.cpp).
+    // Assignments (assignments.cpp).
     void compile_declaration(declaration_statement& each);
     void compile_assignment(assignment_statement& each);
     void assign(expression& target, expression* value);
@@ -244,13 +244,13 @@ class script_compiler {
     void compile_fetch(sql_statement& each);
     sql::record record_with_text(const sql_statement& each);
     std::uint32_t keep_record(const sql::record& record) { return keep_constant(&record, sizeof record); }
-    // Without an expression, the global variable that usually serves.
+    // If `object` is null, the usual global variable is taken.
     expression* analyse_sql_object(expression* object, const struct sql_object& usual, std::uint32_t line);
     void emit_sql_object(expression* object, const sql_object& usual, std::uint32_t line);
     void analyse_sql_value(expression* value);
     void emit_inputs(std::span<expression*> inputs);
     void emit_source(expression* value, std::uint16_t type);
-    // Gives the number of operands.
+    // Returns the number of operands.
     std::uint16_t emit_into(std::span<const sql_target> targets, sql::record& record);
     const local* declare_cursor(const sql_statement& each);
     const local* find_cursor(const sql_statement& used);

@@ -1,4 +1,4 @@
-// The parameters of routines that are declared already, and how they are told to people.
+// The parameters of declared routines, and their text for messages.
 #pragma once
 
 #include "objmgr/prototypes.h"
@@ -13,12 +13,12 @@ struct declared_parameter {
 };
 
 value_type result_of(unit& unit, ob_group* group, const ob_prototype& prototype);
-// What a call needs to know: types and ways of passing.
+// Returns what a call needs to know: types and ways of passing.
 std::vector<declared_parameter> parameters_of(unit& unit, ob_group* group, const ob_prototype& prototype);
-// What a script needs to know: their names and decimal places, too.
+// Returns what a script needs to know: also the names, and the places of decimals.
 std::vector<declared_parameter> named_parameters(unit& unit, ob_group* group, const ob_prototype& prototype);
 
-// As in "(long count, ref string names[])".
+// Returns a text such as "(long count, ref string names[])".
 std::u16string text_of(unit& unit, std::span<const declared_parameter> parameters);
 
 struct found_routine {

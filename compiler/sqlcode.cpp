@@ -1,8 +1,8 @@
 // Embedded SQL. A statement has a record in the group's pool, which tells the runtime its text and where the
 // input values stand in it. Operands are pushed so that the runtime finds them in its order from the top.
 //
-// A cursor or procedure is a variable that holds its declaration. The names in a declaration mean what they
-// mean there; their values are read by each statement that uses it.
+// A cursor or procedure is a variable that holds its declaration. Names in a declaration are looked up where
+// it stands; each statement that uses the cursor reads their values.
 #include "inheritedcursors.h"
 #include "script.h"
 #include "systemtypes/database.h"
@@ -64,7 +64,7 @@ void script_compiler::analyse_sql_value(expression* value) {
         fail(value->line, message::not_for_database, {text_of(unit_, type)});
 }
 
-// The events of a transaction may change the variables while the statement runs, so it gets copies.
+// Pushes copies, as events of the transaction may change the variables while the statement runs.
 void script_compiler::emit_inputs(std::span<expression*> inputs) {
     for (expression* each : inputs) {
         analyse_sql_value(each);
@@ -100,8 +100,8 @@ std::uint16_t script_compiler::emit_into(std::span<const sql_target> targets, sq
     return static_cast<std::uint16_t>(flags.size());
 }
 
-// One that the class or an ancestor declares gets a variable where it is used. All of them mean the same to
-// the runtime.
+// Finds the variable of a cursor. Each script that uses a cursor of the class or an ancestor gets a variable
+// for it; to the runtime they are all the same cursor.
 const script_compiler::local* script_compiler::find_cursor(const sql_statement& used) {
     if (const local* found = find_local(used.declared)) return found->declared ? found : nullptr;
     for (sql_statement* each : owner_.source->cursors)
@@ -139,7 +139,7 @@ const script_compiler::local* script_compiler::find_declared(const sql_statement
     return found;
 }
 
-// The cursor or procedure, then its staging area or transaction.
+// Pushes the cursor or procedure, then its staging area or transaction.
 void script_compiler::emit_declared(const local& variable) {
     code_.emit(op_push_local_var, {variable.place.index});
     const sql_statement& declared = *variable.declared;
@@ -241,7 +241,7 @@ void script_compiler::compile_declared(sql_statement& each) {
     each.record = keep_record(record);
 }
 
-// The declaration is the initial value of a variable.
+// Declares a variable whose initial value is the declaration of the cursor or procedure.
 const script_compiler::local* script_compiler::declare_cursor(const sql_statement& each) {
     std::uint16_t type = each.verb == sql_verb::declare_cursor ? type_cursor : type_dbproc;
     local* made = declare_local(each.line, each.declared, {type});
@@ -258,7 +258,7 @@ const script_compiler::local* script_compiler::declare_cursor(const sql_statemen
 void script_compiler::compile_open(sql_statement& each) {
     const local* found = find_declared(each);
     if (!found) return;
-    // Hidden variables may be added from here on, which moves the others.
+    // Copied, since new hidden variables may move the others from here on.
     const local variable = *found;
     const sql_statement& declared = *variable.declared;
     bool opens = declared.verb == sql_verb::declare_cursor;

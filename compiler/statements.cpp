@@ -54,7 +54,7 @@ bool always_leaves(block body) {
                std::all_of(attempt->clauses.begin(), attempt->clauses.end(),
                            [](const catch_clause& each) { return always_leaves(each.body); });
     }
-    // A loop without a condition ends with a result or never.
+    // A `while true` without an `exit` ends with a result or never.
     if (last->kind != statement_kind::repetition) return false;
     const auto* loop = static_cast<const repetition_statement*>(last);
     return is_always_true(*loop->condition) && !has_exit(loop->body);
@@ -102,7 +102,7 @@ void script_compiler::compile(block body) {
         code_.begin_line(each->line);
         const std::size_t held = holders_.size();
         compile(*each);
-        // What follows in the block, such as a jump, is in none of the lines within.
+        // Code behind the inner block, such as a jump, belongs to the line of its `end`.
         if (each->end_line) code_.begin_line(each->end_line);
         for (; holders_.size() > held; holders_.pop_back()) let_go(*holders_.back());
     }
@@ -210,7 +210,7 @@ void script_compiler::compile_leave(leave_statement& each) {
     code_.jump(op_jump, each.goes_on ? *loop.next : *loop.end);
 }
 
-// The result of an event that names none. It also takes the place of one that an exception has cancelled.
+// Stores a null result for an event that returns none. It also replaces one that an exception has cancelled.
 void script_compiler::emit_null_result() {
     if (has_failed_ || script_.result.code == type_void) return;
     code_.emit(op_push_null, {script_.result.code});

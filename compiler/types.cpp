@@ -10,7 +10,7 @@ namespace quillon {
 
 namespace {
 
-// One that is not the main type of its entry. It is known here as ENTRY`TYPE.
+// Finds a type that is not the main type of its entry. It is known here as ENTRY`TYPE.
 ob_class_id find_other_type(unit& unit, const char16_t* entry, const char16_t* word) {
     ob_class_id known =
         ob_type_reference(unit.session, unit.group, (std::u16string(entry) + u'`' + word).c_str());
@@ -30,7 +30,7 @@ std::uint16_t look_up(unit& unit, const type_name& named) {
     const char16_t* word = named.word->c_str();
     if (named.word->text == entry_of(unit.group)) word = without_namespace(word);
     ob_class_id own = ob_get_local_class(unit.session, unit.group, word, as_type, &status);
-    // An enumeration of the system goes by the number that its items have.
+    // A system enumeration gets the system's own id, which its items also have.
     ob_group* group = unit.group;
     ob_class_id there = own;
     bool is_system_enumeration = own != no_class && ob_class_indirect(unit.session, &group, &there) &&
@@ -100,7 +100,7 @@ std::uint16_t promote(unit& unit, ob_group* group, std::uint16_t type) {
         ob_class_id known = ob_get_local_class(session, unit.group, entry.c_str(), as_type, &status);
         ob_group* holder = unit.group;
         ob_class_id there = known;
-        // A type of this entry may hide it.
+        // A type of this entry may hide the other one.
         return ob_class_indirect(session, &holder, &there) == 1 && holder != unit.group ? known : no_class;
     }
     return find_other_type(unit, entry.c_str(), word.c_str());
@@ -134,7 +134,7 @@ std::uint16_t flags_of(unit& unit, const value_type& type) {
     return type.is_array ? flags | value_flag::array : flags;
 }
 
-// Until it has its bytes, the blob has their number.
+// Until the blob has bytes, its value is their number.
 void give_length(value_record& variable, const value_type& type) {
     if (!type.length) return;
     constexpr std::uint16_t fixed = 1 << 1;
@@ -196,7 +196,7 @@ bool is_same_array(unit& unit, const value_type& a, const value_type& b) {
 
 bool converts(unit& unit, const value_type& from, const value_type& to) {
     if (to.is(type_any) || from.is(type_any)) return true;
-    // The items become the fields.
+    // The items of an array can become the fields of a structure.
     if (from.is_array && from.bounds.size() < 2 && is_structure(unit, to)) return true;
     if (from.is_array != to.is_array) {
         const value_type &array = from.is_array ? from : to, &single = from.is_array ? to : from;

@@ -1,5 +1,5 @@
-// What is compiled, and types as it sees them. Types of other groups have an id of their own in each group
-// that names them.
+// The entry that is being compiled, and its types. Each group has ids of its own for the types of other
+// groups that it names.
 #pragma once
 
 #include <unordered_map>
@@ -22,9 +22,9 @@ struct unit {
     report& errors;
     std::unordered_map<const name*, std::uint16_t> known_types = {};
     std::unordered_map<std::uint16_t, type_family> families = {};
-    std::unordered_map<std::u16string, std::uint32_t> kept_constants = {};  // those that are no texts
+    std::unordered_map<std::u16string, std::uint32_t> kept_constants = {};  // by content, except texts
     std::unordered_set<const name*> untyped = {};  // variables whose type is not known
-    std::vector<const name*> namespaces = {};      // the own one, then those that it uses
+    std::vector<const name*> namespaces = {};      // the entry's own one, then those that it uses
     std::uint32_t declared_cursors = 0;
 };
 
@@ -36,27 +36,27 @@ inline const char16_t* without_namespace(const char16_t* entry) {
     return entry ? entry + (std::u16string_view(entry).rfind(u':') + 1) : nullptr;
 }
 
-// The text must have a zero behind it. no_offset when the pool is full.
+// Stores a text, which must have a terminating zero. Returns no_offset when the pool is full.
 inline std::uint32_t keep_text(unit& unit, ob_conpool* pool, std::u16string_view text) {
     return ob_add_const_data(unit.session, pool, text.data(), conpool_text, 1,
                              static_cast<std::uint32_t>((text.size() + 1) * sizeof(char16_t)));
 }
 
-// The group's variables, as the session has them.
+// Returns the group's variables: those of the session, if it has its own.
 inline ob_looksym& variables_of(COB_THIS* session, ob_group* group) {
     ob_looksym* own =
         group->id < session->group_table_size ? session->group_table[group->id].shared_variables : nullptr;
     return own ? *own : group->shared_variables;
 }
 
-// With the namespace, and without the extension.
+// Returns the name of the group's entry, with the namespace and without the extension.
 inline std::u16string_view entry_of(const ob_group* group) {
     return group->entry_name ? objmgr::name_part(group->entry_name) : group->name();
 }
 
 // The type of that name, no_class when there is none.
 std::uint16_t find_type(unit& unit, const type_name& named);
-// The same, and tells when there is none; the type is void then.
+// Returns the type of that name. Void, after a message, when there is none.
 value_type type_of(unit& unit, const type_name& named, bool is_array = false,
                    std::span<const ob_array_bound> bounds = {});
 type_family family_of(unit& unit, std::uint16_t type);
@@ -66,15 +66,15 @@ inline bool is_structure(unit& unit, const value_type& type) {
 inline bool is_enumeration(unit& unit, const value_type& type) {
     return type.is_object() && family_of(unit, type.code) == type_family::enumeration;
 }
-// A type of another group as the compiled one names it.
+// Returns the id by which the compiled group names a type of another group.
 std::uint16_t promote(unit& unit, ob_group* group, std::uint16_t type);
-// As people write it.
+// Returns the type as sources write it.
 std::u16string text_of(unit& unit, const value_type& type);
 // The flags of a variable of the type.
 std::uint16_t flags_of(unit& unit, const value_type& type);
-// To a variable that was just declared, if the type has one.
+// Stores the fixed length of a blob in a variable that was just declared.
 void give_length(value_record& variable, const value_type& type);
-// The bounds as variables have them, and the other way round. They lie in the arena.
+// Convert array bounds to the form that variables have, and back. The results lie in the arena.
 const ob_arraydef* bounds_of(unit& unit, const value_type& type);
 std::span<const ob_array_bound> keep_bounds(unit& unit, const ob_arraydef& declared);
 
@@ -89,17 +89,17 @@ inline bool is_text(std::uint16_t type) { return type == type_string || type == 
 // What both operands of a calculation or comparison become; void when they have nothing in common.
 value_type common_type(unit& unit, const value_type& a, const value_type& b);
 
-enum class object_relation : std::uint8_t { none, fits, may_fit };  // may: the real class decides
+enum class object_relation : std::uint8_t { none, fits, may_fit };  // may: depends on the object's class
 object_relation relation_of(unit& unit, std::uint16_t from, std::uint16_t to);
 // Whether a value of the first type can be given to a variable of the second.
 bool converts(unit& unit, const value_type& from, const value_type& to);
-// The call that makes a simple value of another one that does not convert; empty when there is none.
+// Returns the call that converts a simple value where an assignment doesn't; empty when there is none.
 std::u16string_view function_making(const value_type& from, const value_type& to);
-// One that does with dates and times what the operator does with numbers; one that takes what has no members.
-// Empty for none.
+// Return the function to call in place of an operator on dates and times, or of a member of a simple value;
+// empty for none.
 std::u16string_view function_computing(operation operation, const value_type& left, const value_type& right);
 std::u16string_view function_taking(const value_type& type);
-// Two types for arrays that need no conversion.
+// Whether values of the two array types need no conversion.
 bool is_same_array(unit& unit, const value_type& a, const value_type& b);
 
 }  // namespace quillon

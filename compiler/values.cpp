@@ -10,7 +10,7 @@ namespace {
 
 constexpr std::uint16_t top = 1;
 
-// Reading a variable: plain, and into the operand itself.
+// Opcodes that read a variable. All but `plain` copy the value into the operand.
 struct reading {
     opcode plain, as_double, as_longlong, as_decimal, as_any;
 
@@ -39,7 +39,7 @@ constexpr reading of_field{op_dot, op_dot_double, op_dot_longlong, op_dot_dec, o
 constexpr reading of_item{op_index_err_chk, op_index_err_chk_dbl, op_index_err_chk_longlong,
                           op_index_err_chk_dec, op_index_err_chk_any};
 
-// Calculating with the types that operands take.
+// Opcodes of an operation, by the type that its operands are converted to.
 struct calculation {
     opcode with_long, with_longlong, with_double, with_decimal, with_any;
 };
@@ -107,7 +107,7 @@ std::uint32_t script_compiler::keep_text(std::u16string_view text) {
 }
 
 holding script_compiler::emit(const expression& value) {
-    // Only what means something becomes code.
+    // After a mistake, no more code is written.
     if (has_failed_) return holding::plain;
     switch (value.kind) {
         case expression_kind::literal: return emit_literal(as<literal>(value), value.type);
@@ -135,7 +135,7 @@ holding script_compiler::emit_as(const expression& value, const value_type& want
     const auto* known = value.kind == expression_kind::literal ? &as<literal>(value) : nullptr;
     if (wanted.is(type_any) && routine_ && is_enumeration(unit_, value.type) &&
         !is_system_class(value.type.code)) {
-        // In an any it must tell its enumeration. That of a field is named as another entry knows it.
+        // The any needs the id that this entry has for the enumeration. That of a field may be another one.
         emit(known ? value : *settle(const_cast<expression*>(&value), value.type));
         return convert_any(value.type);
     }
@@ -148,7 +148,7 @@ holding script_compiler::emit_as(const expression& value, const value_type& want
 
 void script_compiler::emit_owned(const expression& value, const value_type& wanted) {
     holding held = emit_as(value, wanted);
-    // An array of any type or an any keeps the type that the value has.
+    // A value that becomes an any keeps its own type.
     copy(held, wanted.is(type_any) && value.type.code != type_void ? value.type : wanted);
 }
 
@@ -235,7 +235,7 @@ holding script_compiler::emit_variable(const variable_place& place, const value_
     return held_in_variable(type);
 }
 
-// Without an expression: the own object, or one around it.
+// Pushes the object. Null means the script's own one, or one that contains it.
 void script_compiler::emit_object(const expression* object, std::uint16_t levels) {
     if (object && object->kind != expression_kind::object) {
         emit(*object);
@@ -258,7 +258,7 @@ std::uint32_t script_compiler::refer_to_field(const name* word, std::uint16_t fi
     return keep_constant(&reference, sizeof reference);
 }
 
-// Takes the object from the stack.
+// Replaces the object on the stack by the value of its field.
 holding script_compiler::emit_field(std::uint16_t field, const name* word, const value_type& type) {
     code_.emit_wide(op_push_const_ref, refer_to_field(word, field));
     code_.emit(of_field.of(type), {0});
@@ -272,7 +272,7 @@ void script_compiler::settle_subscripts(const item_use& use) {
         if (may_call(*each)) each = settle(each, {type_long});
 }
 
-// Keeps the value in a hidden variable, and gives that.
+// Stores the value in a hidden variable and returns that.
 expression* script_compiler::settle(expression* value, const value_type& type) {
     name_use* kept = make_name(value->line, nullptr);
     kept->type = type;
@@ -311,7 +311,7 @@ void script_compiler::emit_position(const item_use& use) {
 
 holding script_compiler::emit_item(const item_use& use) {
     if (use.reader) return emit(*use.reader);
-    // Only this expression has the result of a call.
+    // The result of a call can't change meanwhile, as only this expression has it.
     if (use.array->kind != expression_kind::call) settle_subscripts(use);
     emit(*use.array);
     emit_position(use);
@@ -346,7 +346,7 @@ holding script_compiler::emit_operation(const operation_use& use) {
     return emit_result(use, left, emit_as(*use.right, use.operands));
 }
 
-// The result of the two topmost values, which have the type that they need.
+// Computes the result of the two topmost values, which have the operation's type already.
 holding script_compiler::emit_result(const operation_use& use, holding left, holding right) {
     if (has_failed_) return holding::plain;
     if (use.operation >= operation::equal) return emit_comparison(use, left, right);

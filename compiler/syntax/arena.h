@@ -1,4 +1,4 @@
-// Memory of a compilation: taken in small pieces, given back as a whole. Nothing in it is destroyed.
+// Memory of a compilation: allocated in small pieces, freed as a whole. No destructors run.
 #pragma once
 
 #include <cstddef>
@@ -37,7 +37,7 @@ class arena {
         if (!items.empty()) std::memcpy(static_cast<void*>(kept), items.data(), items.size() * sizeof(T));
         return {kept, items.size()};
     }
-    // With a zero behind it.
+    // Copies the text, with a terminating zero.
     std::u16string_view keep(std::u16string_view text) {
         auto* kept = static_cast<char16_t*>(take((text.size() + 1) * sizeof(char16_t)));
         std::copy(text.begin(), text.end(), kept);

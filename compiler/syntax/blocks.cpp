@@ -6,13 +6,13 @@ namespace quillon {
 
 namespace {
 
-// The first words of a line, as far as they are needed to know a block.
+// The first words of a line: enough to tell which block begins or ends there.
 struct line_start {
     static constexpr std::size_t most = 4;
 
     std::array<std::u16string_view, most> words;
     std::size_t count = 0;
-    char16_t sign = 0;  // behind them
+    char16_t sign = 0;  // the first character behind the words; 0 for none
 
     bool is(std::size_t place, std::u16string_view word) const {
         if (place >= count || words[place].size() != word.size()) return false;
@@ -34,13 +34,13 @@ class block_finder {
             else if (has_comment_ && !comment_line_)
                 comment_line_ = line;
         }
-        // What follows the last block are comments.
+        // Comments at the end belong to the last block.
         if (comment_line_ && !blocks_.empty()) blocks_.back().last_line = comment_line_;
         return std::move(blocks_);
     }
 
   private:
-    // Stands at the next line afterwards.
+    // Reads a line and moves to the next one.
     line_start read_line() {
         line_start start;
         has_comment_ = in_comment_;
@@ -71,7 +71,7 @@ class block_finder {
         return start;
     }
     bool next_is(char16_t unit) const { return at_ + 1 < text_.size() && text_[at_ + 1] == unit; }
-    // A list of values may stand on several lines.
+    // Counts open brackets, since a list of values may stand on several lines.
     void count_nesting(char16_t unit) {
         nesting_ += unit == u'{' || unit == u'(';
         nesting_ -= nesting_ && (unit == u'}' || unit == u')');
@@ -113,14 +113,14 @@ class block_finder {
         return start.is(0, u"end") && (start.is(1, end_) || (start.is(1, u"subroutine") && is_routine()));
     }
     bool is_routine() const { return std::u16string_view(end_) == u"function"; }
-    // A line that can't stand in the block, whose end is missing.
+    // Whether the line can't stand in the open block, whose `end` must be missing then.
     bool begins_after_all(const line_start& start) const {
         std::u16string_view end = end_;
         if (end == u"forward") return false;
         std::size_t first = has_access(start);
         bool is_routine_head = (start.is(first, u"function") || start.is(first, u"subroutine")) &&
                                start.count > first + 1 && end != u"prototypes";
-        // In a type that would declare an event.
+        // In a type, `event NAME` declares an event.
         const bool is_event_head = start.is(0, u"event") && start.count == 2 && !start.sign && end != u"type";
         return is_routine_head || is_event_head || (start.is(0, u"global") && start.is(1, u"type"));
     }
@@ -129,7 +129,7 @@ class block_finder {
                start.is(0, u"system") || start.is(0, u"global");
     }
 
-    // Lines without an end of their own are one block when they are alike.
+    // Whether the line continues the last block: lines of one kind that have no `end` form one block.
     bool merges(std::uint32_t kind, bool is_shared) const {
         if (blocks_.empty() || blocks_.back().kind != kind) return false;
         return kind == source_variables ? is_shared == is_shared_
@@ -167,8 +167,8 @@ class block_finder {
     std::size_t at_ = 0;
     bool in_comment_ = false, has_comment_ = false;
     std::uint32_t nesting_ = 0, comment_line_ = 0;
-    const char16_t* end_ = nullptr;  // of the open block: the word behind its `end`
-    bool continues_ = false;         // the line that was read stands in a parenthesis
+    const char16_t* end_ = nullptr;  // the word behind the `end` of the open block; null outside of blocks
+    bool continues_ = false;         // the last line began within a parenthesis
     bool is_shared_ = false;
     std::vector<ob_source_block> blocks_;
 };

@@ -1,5 +1,5 @@
-// Words that people bring along from other languages. They are names like others, so they are looked up only
-// where a statement that begins with one is wrong.
+// Words of other programming languages, and what to write instead. They may be names here, so they are looked
+// up only where a statement that begins with one is wrong.
 #pragma once
 
 #include <string_view>
@@ -7,7 +7,7 @@
 
 namespace quillon {
 
-// The foreign word and what to write in its place; both empty for other words.
+// Returns the foreign word and what to write in its place; both empty for other words.
 inline std::pair<std::u16string_view, std::u16string_view> habit_behind(std::u16string_view word) {
     constexpr std::pair<std::u16string_view, std::u16string_view> habits[] = {
         {u"break", u"exit"},     {u"next", u"end for"},   {u"endif", u"end if"}, {u"do", u"while"},
@@ -20,7 +20,7 @@ inline std::pair<std::u16string_view, std::u16string_view> habit_behind(std::u16
     return {};
 }
 
-// The same for values that are called otherwise here, where nothing has that name.
+// Returns the word for a foreign value, such as `this` for `self`; empty for other words.
 inline std::u16string_view own_value_for(std::u16string_view word) {
     constexpr std::pair<std::u16string_view, std::u16string_view> values[] = {
         {u"self", u"this"}, {u"me", u"this"}, {u"nil", u"null"}, {u"none", u"null"}};

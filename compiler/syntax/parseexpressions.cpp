@@ -1,4 +1,4 @@
-// Parses expressions by the strength with which operators bind.
+// Parses expressions by operator precedence.
 #include "parser.h"
 #include "shr/decimal.h"
 
@@ -57,7 +57,7 @@ expression* parser::parse_part(std::uint32_t& place, std::uint32_t& line) {
     return made;
 }
 
-// Operators that bind no stronger than this are left to the caller.
+// Stops at an operator that binds no stronger than `binding`: the caller continues with that.
 expression* parser::parse_expression(int binding) {
     if (depth_ >= deepest) {
         fail(message::too_deep);
@@ -100,7 +100,7 @@ expression* parser::parse_operand() {
     return number && negate(*number) ? static_cast<expression*>(number) : made;
 }
 
-// A literal with a sign is a literal, too.
+// Negates a literal in place, so that -5 is a literal, too. False when the literal has no sign.
 bool parser::negate(literal& number) {
     if (number.is_null || !number.type.code || number.type.is(type_string) || number.type.is(type_boolean))
         return false;
@@ -144,7 +144,7 @@ expression* parser::parse_number() {
         if (std::isinf(number)) errors_.add(digits.line, message::number_too_large, {text});
         made->bits = std::bit_cast<std::uint64_t>(number);
     } else {
-        // The range below zero has one number more.
+        // There is one more number below zero than above.
         const std::uint64_t most = std::uint64_t{INT64_MAX} + is_negated;
         std::uint64_t number = 0;
         auto result = std::from_chars(narrow.data(), narrow.data() + narrow.size(), number);
@@ -189,7 +189,7 @@ expression* parser::parse_primary() {
     }
 }
 
-// What begins with a name or a word of the language.
+// Parses an expression that begins with a name or a keyword.
 expression* parser::parse_word() {
     const token first = peek();
     switch (first.word->meaning) {

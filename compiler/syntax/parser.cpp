@@ -31,7 +31,7 @@ bool parser::refuse_word(std::u16string_view foreign, std::u16string_view own) {
     return true;
 }
 
-// In parentheses the next token may stand on another line. What is missing before it is missing on this one.
+// Whether the next token stands on a later line than the last one, as it may in parentheses.
 bool parser::is_past_line_end() {
     return scanner_.taken_line() && !at_end() && peek().line > scanner_.taken_line();
 }
@@ -53,13 +53,13 @@ void parser::expect(word expected) {
              {u"\"" + std::u16string(spelling_of(expected)) + u"\"", text_of(peek())});
 }
 
-// Behind the name of a type, which people also write with a blank.
+// Expects `from` behind the name of a type. Another word there means that the name was written with a blank.
 void parser::expect_from() {
     if (at(token_kind::name) && !at(word::from_)) fail(message::from_expected, {text_of(peek())});
     expect(word::from_);
 }
 
-// After a mistake nothing is told about the rest of the line.
+// Expects the end of the line, and skips what stands before it. Only the first mistake of a line is reported.
 void parser::end_line() {
     if (failed_ && is_past_line_end()) scanner_.move_to(scanner_.taken_end(), scanner_.taken_line());
     if (!at(token_kind::line_end) && !at_end()) {
@@ -167,7 +167,7 @@ bool parser::end_block(word begun, std::uint32_t line) {
     return is_ended;
 }
 
-// Types are known in advance in any case; the text is kept for those who read it.
+// Checks forward declarations, and keeps their text alone: the types are known without them.
 void parser::parse_forward(source_entry& entry) {
     std::uint32_t line = scanner_.next().line;
     entry.forward_source = scanner_.text();
@@ -209,7 +209,7 @@ void parser::parse_namespaces(source_entry& entry) {
     entry.namespace_source = scanner_.text();
 }
 
-// Scripts follow the class that they belong to. Structures and enumerations have none.
+// A member without a type name belongs to the class before it. Structures and enumerations have no scripts.
 type_declaration* parser::current_type(source_entry& entry, const name* wanted, std::u16string_view member) {
     for (std::size_t i = entry.types.size(); i--;) {
         type_declaration& each = entry.types[i];
@@ -252,7 +252,7 @@ void parser::parse_type(source_entry& entry) {
     end_block(word::type_, line);
 }
 
-// One item or several on a line.
+// Parses the items of an enumeration, one or several on a line.
 void parser::parse_items(type_declaration& type) {
     for (skip_lines(); !at(word::end_) && !at_end(); skip_lines()) {
         do {
@@ -265,7 +265,7 @@ void parser::parse_items(type_declaration& type) {
     }
 }
 
-// Words for access hold for one line, or, before a colon, for all that follow.
+// An access word such as `private` holds for its line, or, with a colon behind it, for all lines that follow.
 void parser::parse_fields(type_declaration& type) {
     variable words{};
     for (skip_lines(); !at(word::end_) && !at_end(); skip_lines()) {
@@ -320,7 +320,7 @@ void parser::parse_access(variable& words) {
     }
 }
 
-// One line of variables of one type.
+// Parses a line that declares variables of one type.
 void parser::parse_variables(std::vector<variable>& variables) {
     variable words{};
     parse_access(words);

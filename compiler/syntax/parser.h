@@ -14,15 +14,15 @@ class parser {
     parser(std::u16string_view text, std::uint32_t line, name_table& names, arena& memory, report& errors)
         : scanner_(text, line, names, errors), names_(names), memory_(memory), errors_(errors) {}
 
-    // Adds what a block declares. Without bodies, scripts have their heads alone.
+    // Adds what a block declares to the entry. Without bodies, only the first lines of scripts are parsed.
     void parse_block(source_entry& entry, source_block_kind kind, bool with_bodies);
-    // The whole text is one expression.
+    // Parses the whole text as one expression.
     expression* parse_condition();
-    // An expression within the text. Both are moved to where it ends.
+    // Parses the expression at this place of the text, and moves `place` and `line` to its end.
     expression* parse_part(std::uint32_t& place, std::uint32_t& line);
-    // The whole text is statements.
+    // Parses the whole text as statements.
     block parse_body();
-    // Of a cursor or procedure; null where none begins.
+    // Parses the declaration of a cursor or procedure; null when none begins here.
     sql_statement* parse_declaration() {
         return at(word::declare_) && at_sql() ? static_cast<sql_statement*>(parse_sql()) : nullptr;
     }
@@ -40,7 +40,7 @@ class parser {
     bool is_past_line_end();
     std::u16string text_of(const token& each);
     void fail(message number, std::initializer_list<std::u16string_view> arguments = {});
-    // Whether the next token is a word of other languages, which is told then and taken.
+    // Whether the next token is the foreign word. If so, takes it and reports what to write instead.
     bool refuse_word(std::u16string_view foreign, std::u16string_view own);
     void end_line();
     void skip_lines();
@@ -61,7 +61,7 @@ class parser {
     void parse_access(variable& words);
     void parse_declarators(variable words, std::vector<variable>& variables);
     void parse_names(const variable& words, std::vector<variable>& variables);
-    // The one with that name, or else the class that the member belongs to.
+    // Returns the type named `wanted`, or else the class that the member belongs to; null after a message.
     type_declaration* current_type(source_entry& entry, const name* wanted, std::u16string_view member);
     type_name parse_type_name();
     void parse_bounds(bool& is_array, std::span<const written_bound>& bounds);
@@ -81,7 +81,7 @@ class parser {
     void parse_script_body(routine& made, word end, std::uint32_t line);
     void parse_script(source_entry& entry, source_block_kind kind, bool with_body);
 
-    // Statements, up to the end of what they stand in.
+    // Statements.
     block parse_statements();
     bool at_schema_statement();
     void tell_habit(const token& first, bool is_schema);
@@ -160,7 +160,7 @@ class parser {
     arena& memory_;
     report& errors_;
     bool failed_ = false;
-    bool is_negated_ = false;  // the next number
+    bool is_negated_ = false;  // the next number has a minus sign
     int depth_ = 0;
 };
 

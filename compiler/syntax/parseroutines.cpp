@@ -3,7 +3,7 @@
 
 namespace quillon {
 
-// Prototypes have one line each.
+// Parses prototypes, one on each line.
 void parser::parse_prototypes(type_declaration& type, bool is_forward) {
     variable section{};
     for (skip_lines(); !at(word::end_) && !at_end(); skip_lines()) {
@@ -25,7 +25,7 @@ void parser::parse_prototypes(type_declaration& type, bool is_forward) {
     }
 }
 
-// Takes the word that tells it, or tells that it is missing.
+// Whether the event has a result. Takes the word `type` before it, or reports that it is missing.
 bool parser::at_event_result() {
     if (at(word::type_) && peek(1).is(token_kind::name)) {
         scanner_.next();
@@ -77,7 +77,7 @@ routine parser::parse_routine_head() {
     return made;
 }
 
-// A library tells large letters from small ones, so it is asked for the name as it is written.
+// Names in native libraries are case-sensitive, so a name with capital letters is kept as it is written.
 void parser::finish_external(routine& made, std::u16string_view spelling) {
     if (made.external_name.empty() && spelling != made.word->text)
         made.external_name = memory_.keep(spelling);
@@ -96,7 +96,7 @@ void parser::parse_parameters(routine& made) {
         if (take(token_kind::dots)) {
             each.mode = pass_variable;
         } else {
-            // A type may have these names.
+            // A type may be called `ref` or `readonly`.
             bool is_mode = !peek(1).is(token_kind::comma) && !peek(1).is(token_kind::close_parenthesis);
             if (is_mode && take(word::ref_)) each.mode = pass_reference;
             if (is_mode && take(word::readonly_)) each.mode = pass_readonly;
@@ -182,7 +182,7 @@ void parser::parse_script(source_entry& entry, source_block_kind kind, bool with
     made.source = scanner_.text();
     std::size_t told = errors_.all().size();
     if (with_body) parse_script_body(made, end, line);
-    // What has mistakes in its form is not looked at further.
+    // A script with syntax errors is not compiled.
     made.has_body = with_body && errors_.all().size() == told;
     type->scripts.push_back(made);
 }

@@ -1,7 +1,7 @@
 // Embedded SQL. A statement ends with a semicolon; line ends in it count as blanks.
 //
-// The database gets most statements as they stand. In these the parser only looks for host variables, `into`,
-// and `using` with the transaction object at the end.
+// The database gets most statements as they are written. The parser only replaces their host variables, and
+// takes out `into` and the `using` with the transaction object at the end.
 #include "parser.h"
 #include "shr/textview.h"
 
@@ -68,7 +68,7 @@ class sql_text {
     char16_t unit_at(std::size_t place) const { return place < whole_.size() ? whole_[place] : u'\0'; }
     char16_t unit(std::size_t ahead = 0) const { return unit_at(at_ + ahead); }
 
-    // The word at or behind a place of the line, which moves behind it.
+    // Returns the next word of the line, and moves `place` behind it.
     word next_word(std::uint32_t& place) const {
         while (place < whole_.size() && (whole_[place] == u' ' || whole_[place] == u'\t')) ++place;
         const std::uint32_t start = place;
@@ -76,8 +76,8 @@ class sql_text {
         return place == start ? word::none : owner_.names_.find(whole_.substr(start, place - start))->meaning;
     }
 
-    // The semicolon was forgotten when the next line is one that no SQL has: a script or a part of it ends,
-    // or the transaction.
+    // Whether the semicolon was forgotten: the next line ends a script, a block or the transaction, which no
+    // SQL does.
     bool is_past_end() const {
         if (unit() != u'\n') return false;
         std::uint32_t place = at_ + 1;
@@ -114,7 +114,7 @@ class sql_text {
         }
     }
 
-    // The place itself when no comment begins there. That of a line ends before the line end.
+    // Returns the end of the comment that begins at this place, before any line end; else the place itself.
     std::uint32_t behind_comment(std::uint32_t place) const {
         const std::u16string_view start = whole_.substr(std::min<std::size_t>(place, whole_.size()), 2);
         std::size_t end = place;
@@ -122,7 +122,7 @@ class sql_text {
         if (start == u"/*") end = std::min(whole_.find(u"*/", place + 2), whole_.size() - 2) + 2;
         return static_cast<std::uint32_t>(std::min(end, whole_.size()));
     }
-    // Skips comments, too.
+    // Returns the first place that is neither blank nor comment.
     std::uint32_t behind_blanks(std::uint32_t place) const {
         for (std::uint32_t end;; place = end) {
             end = is_blank(unit_at(place)) ? place + 1 : behind_comment(place);
@@ -145,14 +145,14 @@ class sql_text {
         if (at_ < whole_.size()) text_ += whole_[at_++];
     }
 
-    // Lets the parser read from here, and goes on behind that.
+    // Lets the parser read a clause from here, and continues behind it.
     void parse(void (parser::*read)(sql_statement&)) {
         owner_.scanner_.move_to(at_, line_, true);
         (owner_.*read)(made_);
         pass_to(owner_.scanner_.taken_end());
     }
 
-    // Behind the bracket that closes the one at this place; the semicolon when none does.
+    // Returns the place behind the bracket that closes the one here, or that of a semicolon before it.
     std::uint32_t behind_brackets(std::uint32_t place) const {
         char16_t quote = 0;
         for (int depth = 0; unit_at(place); ++place) {
@@ -173,7 +173,7 @@ class sql_text {
         return static_cast<std::uint32_t>(whole_.size());
     }
 
-    // A variable has no blanks but in its brackets. What follows it is SQL, which the scanner must not see.
+    // Returns the end of a host variable. The scanner must not see what follows it, which is SQL.
     std::uint32_t end_of_variable() const {
         for (std::uint32_t place = at_ + 1;;) {
             const char16_t next = unit_at(place);
@@ -252,7 +252,7 @@ class sql_text {
     bool is_cursor_next_ = false;
 };
 
-// The verbs are names like others where a call, an assignment or a declaration could follow.
+// Whether an SQL statement begins here, and not a call or declaration with a name such as `open`.
 bool parser::at_sql() {
     const sql_word* found = verb_at(peek());
     if (!found) return false;

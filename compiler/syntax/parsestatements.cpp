@@ -1,4 +1,4 @@
-// Statements. Each ends with its line; those that hold others end with a line of their own.
+// Parses statements. A simple one ends with its line, a compound one with a line such as `end if`.
 #include "habits.h"
 #include "parser.h"
 
@@ -22,7 +22,7 @@ bool ends_statements(const token& next) {
     }
 }
 
-// Behind `end`: whether a case may still go on.
+// Whether `end` and this word close a block within a `case`, and not the `case` itself.
 bool ends_inner_part(const token& ended) {
     return ended.is(word::if_) || ended.is(word::for_) || ended.is(word::while_) || ended.is(word::try_);
 }
@@ -36,7 +36,7 @@ block parser::parse_statements() {
         const bool is_schema = at_schema_statement();
         statement* made = depth_ < deepest ? parse_statement() : nullptr;
         if (depth_ >= deepest) fail(message::too_deep);
-        // Where the end of a part was missing, what came instead ends something else.
+        // After a missing `end`, this line closes an outer block, and must not be skipped.
         if (failed_ && scanner_.begins_line() && ends_statements(peek()))
             failed_ = false;
         else
@@ -147,7 +147,7 @@ statement* parser::parse_ancestor_call() {
     return made;
 }
 
-// A type and a name begin a declaration. So do `constant`, a type with a size and a qualified type.
+// Whether a declaration begins here: a type and a name, `constant`, a type with a size or a qualified type.
 bool parser::at_declaration() {
     if (peek().word->is_reserved) return false;
     const token& second = peek(1);
@@ -157,7 +157,7 @@ bool parser::at_declaration() {
            (peek(3).is(token_kind::name) || peek(3).is(token_kind::grave));
 }
 
-// Null when no sign of an assignment follows.
+// Parses an assignment behind its target; null when no sign such as `=`, `+=` or `++` follows.
 statement* parser::parse_assignment(expression* target, std::uint32_t line) {
     token sign = peek();
     if (sign.is(token_kind::increment) || sign.is(token_kind::decrement)) {
@@ -202,10 +202,10 @@ statement* parser::parse_name_statement() {
         fail(message::statement_expected, {text_of(peek())});
         return nullptr;
     }
-    // What would be a comparison in an expression is an assignment here.
+    // Only the target is parsed here: as an expression, the whole assignment would be a comparison.
     expression* target = parse_members(parse_primary());
     if (statement* made = parse_assignment(target, line)) return made;
-    // `if x then y end if` lacks the parentheses of y.
+    // In `if x then y end if` the mistake is that y has no parentheses, not the reserved word behind it.
     bool ends_part = at(word::end_) && peek(1).is(token_kind::name);
     if (when<name_use>(target) && at(token_kind::name) && peek().word->is_reserved && !at(word::else_) &&
         !ends_part && !at(word::and_) && !at(word::or_))
@@ -217,7 +217,7 @@ statement* parser::parse_name_statement() {
     return made;
 }
 
-// After a mistake in it, what stands behind `then` still tells whether an `end if` will come.
+// Skips the rest of a faulty condition. What stands behind `then` still tells whether an `end if` follows.
 void parser::skip_condition() {
     if (is_past_line_end()) scanner_.move_to(scanner_.taken_end(), scanner_.taken_line());
     while (!scanner_.has_taken(word::then_) && !at_end_of_statement()) scanner_.next();
@@ -313,7 +313,7 @@ statement* parser::parse_selection() {
         else
             expect(word::when_);
         while (!at_end() && (!at(word::end_) || ends_inner_part(peek(1)))) scanner_.next();
-        if (peek(1).is(word::none)) scanner_.next(), scanner_.next();  // end choose
+        if (peek(1).is(word::none)) scanner_.next(), scanner_.next();  // `end` and an unknown word
     }
     while (at(word::when_) || at(word::else_)) {
         bool is_else = at(word::else_);

@@ -58,7 +58,7 @@ void scanner::skip_comment() {
     errors_.add(line, message::comment_not_closed);
 }
 
-// Skips comments, too.
+// Skips blanks and comments.
 void scanner::skip_blanks() {
     while (at_ < text_.size()) {
         char16_t unit = text_[at_];
@@ -215,7 +215,7 @@ token_kind scanner::scan_sign(char16_t first) {
     }
 }
 
-// In other languages `&` at the end of a line continues it.
+// Skips and reports a `&` at the end of a line, which in other languages continues the line.
 bool scanner::skip_continuation() {
     std::size_t end = text_.find_first_not_of(u" \t\r", at_ + 1);
     if (end != text_.npos && text_.substr(end).starts_with(u"//")) end = text_.find(u'\n', end);
@@ -225,7 +225,7 @@ bool scanner::skip_continuation() {
     return true;
 }
 
-// A sign of other languages is taken for what it means there, so that nothing else seems wrong.
+// Reports a sign of other languages and reads it as what it means there, so that no further messages follow.
 bool scanner::scan_foreign_sign(token& made) {
     for (const foreign_sign& each : foreign_signs) {
         if (!text_.substr(at_).starts_with(each.foreign)) continue;

@@ -1,7 +1,7 @@
 // Turns a source text into tokens, one after the other, as the parser asks for them.
 //
-// A line end is a token of its own, but not inside of parentheses, brackets and braces. There a line that
-// begins with a word like `end` shows that a closing one was forgotten, and line ends count again.
+// A line end is a token of its own, but not inside of parentheses, brackets and braces. A line there that
+// begins with a word like `end` shows that the closing sign was forgotten, and line ends count again.
 #pragma once
 
 #include <array>
@@ -55,7 +55,7 @@ struct token {
     token_kind kind = token_kind::end_of_text;
     bool follows_blank = false;
     std::uint32_t line = 0;
-    std::uint32_t start = 0, end = 0;  // in the text
+    std::uint32_t start = 0, end = 0;  // offsets in the text
     const name* word = nullptr;
 
     bool is(token_kind other) const { return kind == other; }
@@ -64,7 +64,7 @@ struct token {
 
 class scanner {
   public:
-    // The text begins at a line of its entry.
+    // `line` is the line of the entry at which the text begins.
     scanner(std::u16string_view text, std::uint32_t line, name_table& names, report& errors)
         : text_(text), names_(names), errors_(errors), line_(line) {}
 
@@ -86,19 +86,19 @@ class scanner {
         return text_.substr(each.start, each.end - each.start);
     }
     std::u16string_view text() const { return text_; }
-    // End of the token that was taken last; the line that it leads to.
+    // The end of the token that was taken last, and the line number there.
     std::uint32_t taken_end() const { return taken_end_; }
     std::uint32_t taken_line() const { return taken_line_; }
     bool has_taken(word last) const { return taken_word_ && taken_word_->meaning == last; }
-    // Whether the next one is the first of its line.
+    // Whether the next token is the first of its line.
     bool begins_line() const { return begins_line_; }
-    // Goes on at another place, outside of any parentheses or in one.
+    // Continues at another place. In a parenthesis, line ends don't count.
     void move_to(std::uint32_t place, std::uint32_t line, bool in_parenthesis = false);
 
   private:
     token scan();
     void to_next_token();
-    bool scan_token(token& made);  // false for what is none
+    bool scan_token(token& made);  // false when no token begins here
     void skip_blanks();
     void skip_comment();
     bool resumes_lines();
@@ -120,11 +120,10 @@ class scanner {
     std::size_t first_ = 0, ready_ = 0;
 };
 
-// The units that may stand in names.
 bool begins_name(char16_t unit);
 bool continues_name(char16_t unit);
 bool is_name(std::u16string_view text);
-// What a text between quotes stands for.
+// Returns a text without its quotes, with escapes such as `~n` replaced.
 std::u16string without_escapes(std::u16string_view quoted, std::uint32_t line, report& errors);
 
 }  // namespace quillon

@@ -1,4 +1,4 @@
-// What the parser makes of a source: trees in an arena. Analysis adds to expressions what they mean.
+// Syntax trees, which the parser makes in an arena. Analysis adds what the expressions mean, and their types.
 #pragma once
 
 #include <algorithm>
@@ -11,29 +11,28 @@
 
 namespace quillon {
 
-// A type as the compiled group knows it.
+// A type. The code of a class is its id in the compiled group.
 struct value_type {
     std::uint16_t code = type_void;
     bool is_array = false;
-    std::uint8_t detail = 0;                 // of a decimal: its places plus one
-    std::span<const ob_array_bound> bounds;  // of an array; none: it grows
-    std::uint32_t length = 0;                // of a blob that is declared with a fixed one
+    std::uint8_t detail = 0;                 // for a decimal with fixed decimal places: their number plus one
+    std::span<const ob_array_bound> bounds;  // for an array of fixed size; empty when it grows
+    std::uint32_t length = 0;                // for a blob of fixed length
 
     bool is(std::uint16_t simple) const { return code == simple && !is_array; }
     bool is_object() const { return is_class_type(code) && !is_array; }
     value_type item() const { return {code, false, detail, {}}; }
 };
 
-// An expression.
 enum class expression_kind : std::uint8_t {
     literal,
     name,
-    object,  // this, parent
+    object,  // `this` or `parent`
     member,
     item,
     call,
-    sign,       // of one operand
-    operation,  // of two
+    sign,       // `not` or `-` with one operand
+    operation,  // with two operands
     list,
     create
 };
@@ -46,9 +45,8 @@ struct expression {
 
 struct literal : expression {
     static constexpr expression_kind own_kind = expression_kind::literal;
-    std::uint64_t bits =
-        0;  // of whole numbers, booleans, characters, items of enumerations, reals and doubles
-    const void* cell = nullptr;  // of texts, decimals, dates and times
+    std::uint64_t bits = 0;      // the value of a simple type
+    const void* cell = nullptr;  // the value of a text, decimal, date or time
     bool is_null = false;
 
     std::u16string_view text() const { return static_cast<const char16_t*>(cell); }
@@ -75,15 +73,15 @@ struct call_use;
 struct name_use : expression {
     static constexpr expression_kind own_kind = expression_kind::name;
     const name* word;
-    const name* outer = nullptr;  // of a type of another entry
+    const name* outer = nullptr;  // the entry, for ENTRY::TYPE
     variable_place place = {};
-    std::uint16_t levels = 0;    // up to the outer object that has the field
-    call_use* reader = nullptr;  // of a field that is read by a function
+    std::uint16_t levels = 0;    // steps outward to the object that has the field
+    call_use* reader = nullptr;  // the call that reads the field, if a function does
 };
 struct object_use : expression {
     static constexpr expression_kind own_kind = expression_kind::object;
     quillon::word word;
-    std::uint16_t levels = 1;  // up to the outer object that `parent` means
+    std::uint16_t levels = 1;  // steps outward to the object that `parent` means
 };
 struct member_use : expression {
     static constexpr expression_kind own_kind = expression_kind::member;
@@ -96,7 +94,7 @@ struct item_use : expression {
     static constexpr expression_kind own_kind = expression_kind::item;
     expression* array;
     std::span<expression*> subscripts;
-    call_use* reader = nullptr;  // of an item that a function gives without the whole array
+    call_use* reader = nullptr;  // the call that reads this item without the whole array
 };
 struct call_use : expression {
     static constexpr expression_kind own_kind = expression_kind::call;
@@ -104,13 +102,13 @@ struct call_use : expression {
     const name* word;
     std::span<expression*> arguments;
     bool is_posted = false, is_dynamic = false, is_event = false;
-    bool hands_on = false;           // the script's own arguments, if it is one of the same event
-    const name* ancestor = nullptr;  // whose routine is meant
+    bool hands_on = false;           // passes on the arguments of the script, if that is for the same event
+    const name* ancestor = nullptr;  // the class whose routine is called
     const call_target* target = nullptr;
     const name* sought = nullptr;    // a member that is looked up when the program runs (openmembers.cpp)
-    const literal* known = nullptr;  // what the call gives in any case
-    // For the reader of an array whose items can be had singly: the functions that tell its lower and upper
-    // bound.
+    const literal* known = nullptr;  // the result, if it is known in advance
+    // If this call reads an array whose items can be read singly: the functions that return its lower and
+    // upper bound.
     const name* bounds[2] = {};
 };
 struct sign_use : expression {
@@ -140,8 +138,8 @@ struct operation_use : expression {
     static constexpr expression_kind own_kind = expression_kind::operation;
     quillon::operation operation;
     expression *left, *right;
-    value_type operands = {};        // what both are turned into
-    const literal* known = nullptr;  // the number that it gives in any case
+    value_type operands = {};        // the type that both are converted to
+    const literal* known = nullptr;  // the result, if it is known in advance
 };
 struct list_use : expression {
     static constexpr expression_kind own_kind = expression_kind::list;
@@ -149,15 +147,15 @@ struct list_use : expression {
 };
 
 struct type_name {
-    const name* word = nullptr;   // none: no type
-    const name* outer = nullptr;  // of a nested type of another entry
+    const name* word = nullptr;   // null for no type
+    const name* outer = nullptr;  // the entry, for ENTRY::TYPE
     std::uint32_t line = 0;
     std::int32_t detail = -1;
 };
 struct create_use : expression {
     static constexpr expression_kind own_kind = expression_kind::create;
     type_name of_type;
-    expression* class_name;  // instead, for `create using`
+    expression* class_name;  // the text behind `create using`, which replaces the type
 };
 
 template <typename T>
@@ -173,7 +171,7 @@ T* when(expression* each) {
     return each && each->kind == T::own_kind ? static_cast<T*>(each) : nullptr;
 }
 
-// The function that reads a variable; null when it is read in place.
+// Returns the call that reads a variable; null when no function does.
 inline call_use* reader_behind(expression* value) {
     if (auto* name = when<name_use>(value)) return name->reader;
     if (auto* item = when<item_use>(value))
@@ -209,14 +207,14 @@ bool any_part(const expression& whole, const Test& test) {
 }
 
 struct written_bound {
-    const expression *lower, *upper;  // no lower one: 1
+    const expression *lower, *upper;  // `lower` is null for 1
 };
 
-// Variables of all kinds.
+// A declared variable or constant: local, shared, global or a field.
 struct variable {
     const name* word;
     std::uint32_t line;
-    type_name type;  // none for a field that is inherited and begins with another value
+    type_name type;  // empty for an inherited field that gets another initial value
     bool is_array = false;
     std::span<const written_bound> bounds = {};
     expression* initial = nullptr;
@@ -224,7 +222,6 @@ struct variable {
     std::uint8_t access = access_public, read_access = 0, write_access = 0;
 };
 
-// A statement.
 enum class statement_kind : std::uint8_t {
     declaration,
     assignment,
@@ -247,7 +244,7 @@ struct statement {
     statement_kind kind;
     std::uint32_t line;
     statement* next = nullptr;
-    std::uint32_t end_line = 0;  // of one that has others in it
+    std::uint32_t end_line = 0;  // the line with its `end`; 0 for a simple statement
 };
 using block = statement*;
 
@@ -275,7 +272,7 @@ struct choice_statement : statement {
     std::span<const choice_branch> branches;
 };
 struct count_statement : statement {
-    expression *variable, *first, *last, *step;  // no step: 1
+    expression *variable, *first, *last, *step;  // `step` is null for 1
     block body;
 };
 struct repetition_statement : statement {
@@ -283,10 +280,10 @@ struct repetition_statement : statement {
     block body;
 };
 struct selection_value {
-    expression *first, *last;  // last of a range only
+    expression *first, *last;  // `last` is null for a single value
 };
 struct selection_branch {
-    std::span<const selection_value> values;  // none for else
+    std::span<const selection_value> values;  // empty for else
     std::uint32_t line;
     block body;
 };
@@ -295,7 +292,7 @@ struct selection_statement : statement {
     std::span<const selection_branch> branches;
 };
 struct leave_statement : statement {
-    bool goes_on;  // continue
+    bool goes_on;  // `continue`, not `exit`
 };
 struct result_statement : statement {
     expression* value;  // null for none
@@ -358,7 +355,7 @@ struct sql_statement : statement {
     expression* source = nullptr;    // text or blob
     sql::direction direction = sql::direction::next;
     std::uint32_t record = no_offset;  // of a declaration, once it is compiled
-    // Of one among fields.
+    // For a declaration among the fields of a class: its text, and its number at run time.
     std::u16string_view written = {};
     std::uint32_t id = 0;
 };
@@ -387,7 +384,7 @@ struct routine {
     std::uint16_t packing = 0;  // of the structures that a library gets: 1, 8, or 0 as the settings say
     bool is_remote = false;     // a procedure of a database
 
-    // For scripts alone.
+    // For scripts, not for prototypes.
     bool has_body = false;
     block body = nullptr;
     std::uint32_t end_line = 0;
@@ -401,16 +398,16 @@ struct enumeration_item {
     expression* value;  // null for none
 };
 
-// A type with all that belongs to it.
+// A type that the entry declares, with its members and scripts.
 struct type_declaration {
     const name* word = nullptr;
     std::uint32_t line = 0;
     type_name ancestor;
     const name* outer = nullptr;
     bool is_global = false, is_enumeration = false, is_autoinstantiated = false, is_implied = false;
-    std::u16string_view library;  // of a native type
+    std::u16string_view library;  // the native library that implements the type
     std::vector<variable> fields;
-    std::vector<sql_statement*> cursors;  // and procedures
+    std::vector<sql_statement*> cursors;  // cursors and procedures
     std::vector<routine> prototypes;      // declared events and functions
     std::vector<routine> forward;         // functions, most of which have their scripts further down
     std::vector<routine> scripts;

@@ -60,7 +60,7 @@ bool write_entry(const char16_t* library, const char16_t* entry, const std::file
     return static_cast<bool>(file.flush());
 }
 
-// False when something is wrong that the declarations don't tell of.
+// Returns false when something fails that is no mistake in the declarations.
 bool make_library(declarations& types, declarations& application, const std::filesystem::path& file,
                   const std::filesystem::path& entry_file) {
     const std::u16string library = file.u16string();

@@ -62,7 +62,7 @@ void group_declaration::declare_system_types(const std::vector<std::unique_ptr<n
     }
 }
 
-// Ids that no type has get a name, too, which is deleted again.
+// Gives each type the place that its id says. Ids without a type get a name, too, which is deleted again.
 void group_declaration::place_names() {
     std::vector<std::u16string> names;
     auto place = [&names](const auto& each) {
@@ -121,7 +121,7 @@ ob_class_id group_declaration::declare_system_class(const class_declaration& dec
     return made;
 }
 
-// The header for native code was made of these.
+// Compares the numbers with those in the headers for native code.
 void group_declaration::check_numbers(const numbered_class& numbered) const {
     auto check = [&](const source_line& where, const char* what, std::size_t wanted, std::size_t made) {
         if (wanted != made)

@@ -1,10 +1,10 @@
 // Declares what a text says in a group, with the object manager's own operations.
 //
-// The classes of a program find each other and the system types by name; nested ones are called
-// OUTER`NAME. A function without a native body gets an empty script, and so does an event. The system's own
-// types have their names where their ids say, and whatever no native function is given for has no body.
+// The classes of a program find each other and the system types by name; nested ones are called OUTER`NAME. A
+// function or event without a native body gets an empty script. In the group of the system types, each name
+// stands at the place that its id says, and functions may have no body.
 //
-// Mistakes go to the declarations; the group is then of no use.
+// Mistakes are added to the declarations; the group can't be used then.
 #pragma once
 
 #include "numbers.h"

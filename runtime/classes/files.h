@@ -39,7 +39,7 @@ inline declarations read_application(const std::filesystem::path& folder) {
     return all;
 }
 
-// The program's exit code.
+// Prints the mistakes and returns the program's exit code.
 inline int report_mistakes(const declarations& all, const std::filesystem::path& folder) {
     for (const std::string& each : all.mistakes)
         std::fprintf(stderr, "%s/%s\n", folder.c_str(), each.c_str());

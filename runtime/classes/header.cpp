@@ -110,7 +110,7 @@ void write_class(std::ostream& out, const numbered_class& from) {
     out << "};\n";
 }
 
-// By the path of each: systemtypes/NAME.h for each NAME.txt, and systemtypes.h with all of them.
+// Returns systemtypes/NAME.h for each NAME.txt by path, and systemtypes.h with all of them.
 std::map<std::string, std::string> headers(const declarations& all,
                                            const std::vector<std::unique_ptr<numbered_class>>& numbered,
                                            const std::filesystem::path& folder) {
@@ -118,7 +118,7 @@ std::map<std::string, std::string> headers(const declarations& all,
         std::set<std::string> needs;
         std::ostringstream types;
     };
-    std::map<std::string, part> parts;  // by the class text
+    std::map<std::string, part> parts;  // by the name of the class text
     for (const std::filesystem::path& each : texts_in(folder)) parts[each.filename()];
     for (const enumeration& each : all.enumerations) write_enumeration(parts[each.where.file].types, each);
     for (const auto& each : numbered) {
@@ -155,8 +155,8 @@ std::map<std::string, std::string> headers(const declarations& all,
     return written;
 }
 
-// Rows {name, number of arguments, index of the first one} by token, {type, by reference, name, source}, and
-// {name, token} sorted by code units.
+// Writes three tables: {name, number of arguments, index of the first one} by token, {type, by reference,
+// name, source}, and {name, token} sorted by code units.
 std::string event_tables(declarations& all) {
     std::set<std::u16string> types;
     for (const enumeration& each : all.enumerations) types.insert(each.name);
@@ -187,7 +187,7 @@ std::string event_tables(declarations& all) {
            "};\nconstexpr named_event names[] = {\n" + names.str() + "};\n";
 }
 
-// Cases of a switch over class ids. The item of the class NAME, where it has one, is objectNAME.
+// Writes cases of a switch over class ids. The item of the class NAME, where it has one, is objectNAME.
 std::string object_items(const declarations& all) {
     std::map<std::u16string, int> items;
     for (const enumeration& each : all.enumerations)
@@ -200,7 +200,7 @@ std::string object_items(const declarations& all) {
     return cases.str();
 }
 
-// What has not changed keeps its time, so that nothing is compiled again.
+// An unchanged file keeps its time, so that nothing is compiled again.
 void write_file(const std::filesystem::path& path, const std::string& text) {
     if (read_file(path) != text) std::ofstream(path, std::ios::binary) << text;
 }

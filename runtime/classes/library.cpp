@@ -1,6 +1,6 @@
 // The library of the system classes as read-only data of the program. Tools find it in the section that all
-// programs with a library have. The entry of the classes is there once more as it is read, so that a session
-// begins without opening anything.
+// programs with a library have. The entry of the classes is there a second time, in the form in which it is
+// read, so that a session begins without opening a library.
 #include "shr/library.h"
 
 #define INCLUDE(name, file) \

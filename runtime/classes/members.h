@@ -1,5 +1,4 @@
-// What the lines of a class come to: prototypes with one type for each argument, in the order in which they
-// take their slots.
+// Turns the lines of a class into prototypes, with one type for each argument, in the order of their slots.
 //
 // An attribute stands for the functions that read and write it: get_NAME, set_NAME and, for an array,
 // item_NAME, get1dlowerbound and getindirectarrayupperbound. The second and the third array of a class have
@@ -20,7 +19,7 @@ struct prototype {
     std::optional<std::uint16_t> token;
     signature shape;
     std::string exported;
-    std::optional<std::uint16_t> slot;  // told, or given by number_classes
+    std::optional<std::uint16_t> slot;  // from the text, or from number_classes
     bool only_computes = false;
 
     // Whether one takes the other's slot in a descendant.

@@ -1,8 +1,8 @@
 // The numbers by which compiled programs and native code know the system classes.
 //
 // A class has the fields and slots of its ancestor under the same numbers, and its own behind them. An event
-// takes the slot of an inherited one of its name, a function that of one with the same name and argument
-// types. Numbers that the text tells must come out so; hidden fields fill the gaps between them.
+// takes the slot of an inherited event with its name, a function that of one with the same name and argument
+// types. Numbers in the text must come out the same; hidden fields fill the gaps between them.
 #pragma once
 
 #include <memory>
@@ -16,7 +16,7 @@ struct numbered_class {
     class_declaration* declared;
     const numbered_class* ancestor;
     std::vector<prototype> prototypes;  // own ones, each with its slot
-    std::uint16_t field_count = 0;      // with the inherited ones, like the next
+    std::uint16_t field_count = 0;      // with the inherited ones, as in `slots`
     std::vector<const prototype*> slots;
 };
 

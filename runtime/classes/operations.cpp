@@ -18,7 +18,7 @@ constexpr char introduction[] =
 //     EVENT(name, number)
 )";
 
-// What no Gridlet has, and what the runtime asks in its own way.
+// Whether gridlet.def lists the function. Gridlets lack the others, or the runtime calls them in its own way.
 bool is_of_engine(std::string_view exported) {
     constexpr std::string_view others[] = {"Ink",
                                            "HTMLAction",
@@ -30,7 +30,7 @@ bool is_of_engine(std::string_view exported) {
     return std::ranges::none_of(others, [&](auto each) { return exported.find(each) != exported.npos; });
 }
 
-// fngtGetSQLPreview is get_sql_preview.
+// Turns a name such as fngtGetSQLPreview into get_sql_preview.
 std::string operation_name(std::string_view exported) {
     exported.remove_prefix(exported.starts_with("fngt") ? 4 : 2);
     const auto is_capital = [&](std::size_t at) { return exported[at] >= 'A' && exported[at] <= 'Z'; };
@@ -43,7 +43,7 @@ std::string operation_name(std::string_view exported) {
     return name;
 }
 
-// Empty for what the list can't say.
+// Returns the type in C++; empty for types that the list can't express.
 std::string plain_type(const std::vector<type_choice>& types) {
     static const std::map<std::u16string, std::string> known{
         {u"int", "std::int32_t"},          {u"long", "std::int32_t"},        {u"boolean", "bool"},

@@ -1,4 +1,4 @@
-// gridlet.def, from which both sides of include/gridlet.h make what they say of each function and event.
+// Writes gridlet.def, which lists functions and events for both sides of include/gridlet.h.
 #pragma once
 
 #include "reader.h"

@@ -1,5 +1,5 @@
-// Writes the attributes, events and functions of all classes that people see into docs/controls.md, behind
-// the line with the marker.
+// Writes the attributes, events and functions of all visible classes into docs/controls.md, behind the line
+// with the marker.
 //
 //     make_controls_page FOLDER-OF-DECLARATIONS PAGE
 //     make_controls_page FOLDER-OF-DECLARATIONS PAGE check      fails when that would change the page
@@ -35,13 +35,13 @@ bool is_for_people(const field& each) {
     return !each.is_hidden && !each.is_private && !each.name.starts_with(u"unused");
 }
 
-// As a program would write it.
+// Returns the value as a program would write it.
 std::string value_of(const std::u16string& type, const std::u16string& value) {
     if (type == u"string") return "\"" + narrow(value) + "\"";
     return value.starts_with(u"0x") ? std::to_string(std::stoll(narrow(value), nullptr, 0)) : narrow(value);
 }
 
-// What a function writes begins in a field of its own.
+// Leaves out `kept_`, which marks the field for the initial value of an attribute.
 std::u16string_view name_for_people(const field& each) {
     constexpr std::u16string_view kept = u"kept_";
     return std::u16string_view(each.name).substr(each.name.starts_with(kept) ? kept.size() : 0);
@@ -54,7 +54,7 @@ std::string text_of(const field& each) {
 
 constexpr std::size_t widest = 100;
 
-// Several of one type on a line; each that needs a note has its own.
+// Writes several fields of one type on a line. A field with a note has a line of its own.
 void write_fields(std::ostream& out, const std::vector<const member*>& fields) {
     std::vector<std::u16string> types;
     for (const member* each : fields)

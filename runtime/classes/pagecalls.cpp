@@ -20,7 +20,7 @@ std::string text_of(const argument& each) {
     return text + (each.types[0].is_array ? "[]" : "");
 }
 
-// What a call may leave out stands in brackets.
+// Puts brackets around the arguments that a call may leave out.
 std::string text_of(const std::vector<argument>& arguments) {
     std::string text, closing;
     for (const argument& each : arguments) {
@@ -39,7 +39,7 @@ std::vector<const Fact*> all_of(const class_declaration& declared) {
     std::vector<const Fact*> found;
     for (const member& each : declared.members)
         if (auto* fact = std::get_if<Fact>(&each.fact); fact && !each.note.starts_with("always"))
-            found.push_back(fact);  // nobody needs those that always give the same
+            found.push_back(fact);  // without those that always return the same
     return found;
 }
 
@@ -53,7 +53,7 @@ std::optional<std::string> page_calls::text_of_event(const event& each) const {
     return known->arguments.empty() ? name : name + " " + text_of(known->arguments);
 }
 
-// Lists tell more of a drag than others: which item is below the pointer.
+// Whether all controls share the event. Drag events of lists have an argument more, for the item.
 bool page_calls::is_common(const event& each) const {
     if (!std::ranges::count(common_events, each.name)) return false;
     const auto known = std::ranges::find(all_.events, each.token, &system_event::name);
@@ -91,7 +91,7 @@ void page_calls::write(std::ostream& out, const class_declaration& declared) con
     }
 }
 
-// A field begins with its type, an argument stands in parentheses, mostly with a name.
+// Finds the type at the start of a line with fields, and in front of arguments.
 bool names_type(std::string_view page, const std::string& name) {
     for (std::size_t at = 0; (at = page.find(name, at)) != page.npos; at += name.size()) {
         const std::size_t begin = page.rfind('\n', at) + 1;

@@ -7,7 +7,7 @@
 
 namespace classes {
 
-// Several fields of one type, calls of one kind or items of an enumeration on a line.
+// Writes several fields of one type, calls of one kind or items of an enumeration on a line.
 class lines_of_one {
   public:
     lines_of_one(std::ostream& out, std::string kind, std::size_t widest = 110)
@@ -36,9 +36,9 @@ class page_calls {
   public:
     explicit page_calls(const declarations& all) : all_(all) {}
 
-    // Without the events that all controls share.
+    // Writes the functions, and the events that not all controls share.
     void write(std::ostream& out, const class_declaration& declared) const;
-    // The events of the class that all controls share, or the others. Lists add to some that all share.
+    // Writes the class's events that all controls share, or the others. Some have more arguments in lists.
     void write_events(std::ostream& out, const class_declaration& declared, bool common) const;
     std::string told_as_missing(const class_declaration&) const;
 

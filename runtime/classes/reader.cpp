@@ -261,7 +261,7 @@ event read_event(line_reader& line) {
         if (line.next_is('(') && !name.starts_with("ovm_"))
             read.exported = name;
         else
-            read.token = widen(name);  // it may tell arguments of its own
+            read.token = widen(name);  // a system event; its arguments may follow
     }
     if (line.next_is('(')) read.shape = read_signature(line);
     if (line.accept("@")) read.slot = line.number<std::uint16_t>("slot");
@@ -294,7 +294,7 @@ class file_reader {
     }
 
   private:
-    // What has no mistake is taken over. The line ends here.
+    // Ends the line, and adds what was read to the list if there is no mistake in it.
     template <typename T>
     bool add(std::vector<T>& list, T read, line_reader& line) {
         line.expect_end();

@@ -62,14 +62,14 @@ struct field {
     std::vector<style_rule> styles;
 };
 
-// An inherited field that begins otherwise.
+// Another initial value for an inherited field.
 struct initial_value {
     std::u16string field;
     std::u16string value;
-    type_choice type = {};  // once the classes are numbered
+    type_choice type = {};  // known once the classes are numbered
 };
 
-// What the window layer makes for objects of the class.
+// The control that the window layer makes for objects of the class.
 struct control {
     std::string name;                                  // empty for none
     std::array<std::string, 3> styles{"0", "0", "0"};  // in the order of style_words
@@ -79,7 +79,7 @@ struct use_of_kind {
     std::u16string kind;
 };
 
-// Names of functions that give the native side of a class.
+// Native functions behind a class (runtime/subsystems.cpp).
 struct use_of_family {
     std::string name;
 };
@@ -97,7 +97,7 @@ struct event {
     std::u16string name;
     std::u16string token;  // the system event's name, or empty
     std::string exported;
-    std::optional<signature> shape;  // not for those with a token
+    std::optional<signature> shape;  // missing for an event with the arguments of its token
     std::optional<std::uint16_t> slot;
 };
 
@@ -126,8 +126,8 @@ struct member {
     std::variant<field, attribute, event, function, reserved_slots, use_of_group, global_variable,
                  initial_value, control, use_of_kind, use_of_family, use_of_backing>
         fact;
-    std::string note = {};      // for people
-    std::u16string group = {};  // that it comes from
+    std::string note = {};      // for docs/controls.md
+    std::u16string group = {};  // the group that it comes from
 };
 
 struct class_declaration {
@@ -161,12 +161,12 @@ struct system_event {
     std::uint16_t token;
     std::u16string name;
     std::vector<argument> arguments;
-    std::string message;           // that it stands for, or empty
+    std::string message;           // the window message that it stands for, or empty
     bool is_fired = false;         // by the runtime itself, not for a message or code alone
-    bool is_never_raised = false;  // nothing here does what it stands for
+    bool is_never_raised = false;  // nothing in this system raises it
 };
 
-// Controls that tell their parent the same things.
+// Controls that send their parent the same notifications.
 struct control_kind {
     struct row {
         source_line where;
@@ -189,7 +189,7 @@ struct declarations {
 
 // Adds what the text declares.
 void read(declarations& all, const std::string& file, std::string_view text);
-// Once everything is read: puts the members of groups where classes use them.
+// Copies the members of groups to the classes that use them, once everything is read.
 void insert_groups(declarations& all);
 // One line may stand for several functions: every choice of types, with every number of arguments that it
 // allows, the longest first. Each argument of the results has one type and must be given.

@@ -1,4 +1,4 @@
-// Writes the slots that compiled programs know. Those that stand there stay where they are, or it fails.
+// Writes the slots that compiled programs know. Fails if one that is in the list already would move.
 //
 //     make_slot_list FOLDER-OF-DECLARATIONS LIST
 //     make_slot_list FOLDER-OF-DECLARATIONS LIST check      fails when that would change the list

@@ -1,5 +1,5 @@
-// The slots that compiled programs know, as slots.list stores them: a line for each class, with the first
-// slot of its own and the names of what has them, `-` for a reserved one.
+// The slots that compiled programs know, as slots.list stores them: a line for each class, with the number of
+// its first own slot and the names of its events and functions, `-` for a reserved slot.
 #pragma once
 
 #include "numbers.h"
@@ -7,8 +7,8 @@
 namespace classes {
 
 std::string slot_list(const std::vector<std::unique_ptr<numbered_class>>& numbered);
-// The first slot that has moved, or has something else, is a mistake. New ones behind those of the list are
-// none.
+// Reports the first slot that has moved or changed its name. New slots behind those of the list are no
+// mistake.
 void check_slots(declarations& all, const std::vector<std::unique_ptr<numbered_class>>& numbered,
                  const std::string& stored);
 

@@ -16,7 +16,7 @@ bool is_seen(const numbered_class& each) {
     return false;
 }
 
-// With what the ancestors say, theirs first.
+// Returns the facts of one kind about a class, those of its ancestors first.
 template <typename Fact>
 std::vector<std::pair<const Fact*, const source_line*>> facts_of(const numbered_class& of) {
     std::vector<std::pair<const Fact*, const source_line*>> all;
@@ -83,7 +83,7 @@ class table_writer {
         out_ << "};\nconstexpr kind_row kind_rows[] = {\n" << rows.str() << "};\n";
     }
 
-    // What has a name in the window layer the control tells itself.
+    // Returns the code that the runtime sends for an event. Codes with a name come from the control itself.
     static std::string code_for(const control_kind& kind, std::string_view ending) {
         for (const control_kind::row& each : kind.codes)
             if (narrow(each.event).ends_with(ending) && std::isdigit(each.number[0])) return each.number;
@@ -133,7 +133,7 @@ class table_writer {
         bit_count_ += rule.bits.size();
     }
 
-    // Its place in the list, or -1.
+    // Returns the index of the class's kind of control, or -1.
     std::ptrdiff_t kind_of(const numbered_class& of) {
         const auto uses = facts_of<use_of_kind>(of);
         if (uses.empty()) return check_events(of, nullptr), -1;
@@ -147,13 +147,13 @@ class table_writer {
         return found - all_.kinds.begin();
     }
 
-    // Whoever declares an event wants it to happen.
+    // Reports declared events that nothing raises.
     void check_events(const numbered_class& of, const control_kind* kind) {
         for (const member& each : of.declared->members) {
             auto* declared = std::get_if<event>(&each.fact);
             if (!declared || declared->token.empty()) continue;
             auto known = std::ranges::find(all_.events, declared->token, &system_event::name);
-            if (known == all_.events.end()) continue;  // told where the class gets its slots
+            if (known == all_.events.end()) continue;  // reported when the class gets its slots
             auto is_it = [&](const control_kind::row& row) { return row.event == declared->token; };
             bool happens = known->is_fired || known->is_never_raised || !known->message.empty() ||
                            (kind && (std::ranges::any_of(kind->codes, is_it) ||

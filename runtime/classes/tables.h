@@ -8,10 +8,10 @@ namespace classes {
 
 using numbered_classes = std::vector<std::unique_ptr<numbered_class>>;
 
-std::string identifier(std::u16string_view name);  // one that C++ has taken ends in an underscore
+std::string identifier(std::u16string_view name);  // a C++ keyword gets an underscore at the end
 
 std::string attribute_header(const numbered_classes& numbered);
-// Mistakes go to the declarations.
+// Mistakes are added to the declarations.
 std::string class_tables(declarations& all, const numbered_classes& numbered);
 // Behind runtime/subsystems.cpp: the families of controls and the backings of objects that the classes name.
 std::string subsystem_tables(const numbered_classes& numbered);

@@ -1,4 +1,4 @@
-// The classes of other entries that those of a group descend from, by name.
+// The ancestors, by name, that the classes of a group have in other entries.
 #pragma once
 
 #include <vector>
@@ -7,7 +7,7 @@
 
 namespace devtools {
 
-// Null for an ancestor in the group itself and for a system class.
+// Returns null for an ancestor in the group itself and for a system class.
 inline const char16_t* foreign_ancestor(const ob_group* group, const ob_class_entry& record) {
     constexpr unsigned of_other_group = 1;
     if (!record.header->is_in_use() || !record.ext || !is_group_class(record.ext->ancestor)) return nullptr;

@@ -154,7 +154,7 @@ class entry_compiler {
         return result;
     }
 
-    // The last ones first, so that the places of the others stay right.
+    // Applies the edits from the last to the first, so that their places stay right.
     std::u16string apply_edits(std::u16string text, const source_blocks& found, compiler_edit* first) {
         std::vector<compiler_edit*> edits;
         for (; first; first = first->next) edits.push_back(first);
@@ -186,10 +186,10 @@ class entry_compiler {
     }
 
     std::int32_t write(bool writes_source, bool is_whole) {
-        constexpr std::uint16_t development_only = 1 << 2;  // the kind of the group
+        constexpr std::uint16_t development_only = 1 << 2;  // of ob_group::flags
         if (!is_whole) group_->flags |= development_only;
         group_->built = static_cast<std::uint64_t>(std::time(nullptr));
-        // The texts that the compiler left are those of the source.
+        // The compiler has stored the source texts in the group, so they needn't be loaded.
         session_->group_table[group_->id].compile_result = 1;
         if (ob_write_group_entries(session_, library_, group_->id, writes_source, nullptr) != 0)
             return compile_failed;

@@ -1,7 +1,7 @@
 // The order in which entries are compiled, and which of them have to be.
 //
-// An entry is examined after its ancestors. One that others refer to is only looked at as far as that tells
-// whether they are out of date; its own references are followed when its turn comes.
+// An entry is examined after its ancestors. An entry that another one refers to is at first only checked for
+// being out of date; its own references are followed when its turn comes.
 #include "compilelists.h"
 
 #include <optional>
@@ -31,7 +31,7 @@ enum class verdict : std::uint32_t {
     old_version = 2,
     partially_built = 3,
     up_to_date = 4,
-    not_examined = 5  // met as something that another entry refers to
+    not_examined = 5  // so far only met as a reference of another entry
 };
 
 struct place {
@@ -43,7 +43,7 @@ struct node {
     std::uint64_t time;  // of the compiled entry
 
     bool is_out_of_date() const { return flag <= verdict::partially_built; }
-    // For the entries that refer to it.
+    // Whether the entries that refer to this one, and were compiled at that time, must be compiled again.
     bool has_changed_since(std::uint64_t built) const {
         return (is_out_of_date() && flag != verdict::reference_changed) || time > built;
     }
@@ -53,7 +53,7 @@ bool is_development_library(const ob_liblist_entry& library) {
     return library.kind == library_listed && !name_equal()(extension_of(library.name), u"ovd");
 }
 
-// The compiled entry for an entry or its source; nothing for others.
+// Returns the name of the compiled entry for an entry or its source; nothing for other names.
 std::optional<std::u16string> compiled_entry(std::u16string_view entry) {
     constexpr std::u16string_view extensions[] = {u"apl", u"fun", u"men", u"xxy", u"str", u"udo", u"win"};
     const std::u16string_view extension = extension_of(entry);
@@ -77,7 +77,7 @@ class compile_order {
     compile_order(const compile_order&) = delete;
     compile_order& operator=(const compile_order&) = delete;
 
-    // Applications first.
+    // Examines applications first.
     const std::vector<node*>& run() {
         for (const bool applications : {true, false})
             for (const place& each : entries_) {
@@ -117,7 +117,6 @@ class compile_order {
         return &found->second;
     }
 
-    // Null when nothing is known of it.
     node* examine(const place& where, bool is_top) {
         trace_line(session_, trace::compile_reasons, "Processing: %s in %s\n", where.entry.c_str(),
                    where.library.c_str());
@@ -157,7 +156,7 @@ class compile_order {
         return found && found->has_changed_since(since->built);
     }
 
-    // Looks into one that can't be loaded, mostly since an ancestor is missing.
+    // Examines the names in an entry that can't be loaded, mostly because an ancestor is missing.
     void examine_names_in(const place& where) {
         std::uint32_t status;
         ob_group* group =
@@ -203,7 +202,7 @@ class compile_order {
         return false;
     }
 
-    // Global variables are the application's.
+    // Global variables belong to the application.
     bool uses_changed_application(const ob_group* group, const ob_glbsym_entry& variable) {
         const std::u16string_view name = group->pool->text(variable.name_offset);
         const bool is_usual = std::ranges::any_of(
@@ -216,10 +215,10 @@ class compile_order {
     bool compiles_all_;
     std::uint32_t mode_;
     std::vector<place> entries_;
-    objmgr::name_map<place> declared_;  // by name; the first library goes first
+    objmgr::name_map<place> declared_;  // by name; that of the first library counts
     objmgr::name_map<node> nodes_;
     std::vector<node*> order_;
-    std::set<std::u16string> running_;  // classes that descend from each other come to an end
+    std::set<std::u16string> running_;  // ends the search when classes descend from each other
 };
 
 ob_compile_pair make_pair(COB_THIS* session, const std::u16string& library, const std::u16string& source) {
@@ -266,7 +265,7 @@ void ob_free_ordered_compile_list(COB_THIS* session, ob_compile_pair* list, std:
     shr_heap_free(session->heap, list);
 }
 
-// What has no source stays: it could not be made again.
+// A compiled entry without a source stays, since it could not be made again.
 ob_compile_pair* ob_build_compile_list(COB_THIS* session, std::uint32_t* count) {
     std::vector<ob_compile_pair> pairs;
     for (const ob_liblist_entry* each : objmgr::elements<ob_liblist_entry>(session->liblist)) {

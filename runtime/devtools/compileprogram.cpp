@@ -65,7 +65,7 @@ std::u16string_view compiled_extension(const std::string& extension) {
     return {};
 }
 
-// What is no UTF-8 in it is replaced.
+// Returns the path as UTF-16. Bytes that are no UTF-8 are replaced.
 std::u16string name_of(const fs::path& path) { return win::from_utf8(path.native()); }
 
 std::vector<fs::path> paths_in(const fs::path& folder) {
@@ -88,8 +88,8 @@ std::vector<source_file> files_in(const fs::path& folder) {
     return files;
 }
 
-// What the controls of a window or a user object begin with stands in a file beside it, and goes into the
-// library as it is.
+// Returns the files beside windows and user objects that have the initial contents of their controls. They go
+// into the library as they are.
 std::vector<fs::path> contents_beside(const std::vector<source_file>& files) {
     std::vector<fs::path> found;
     std::error_code unknown;
@@ -119,7 +119,7 @@ void wait_until_settled(const struct stat& file) {
     if (age >= 0 && age < step) usleep(static_cast<useconds_t>((step - age) / 1000 + 1));
 }
 
-// A newer runtime may number its classes otherwise.
+// Describes the runtime's files, since another runtime may number its classes otherwise.
 std::string runtime_origin() {
     std::string origin;
     const std::u16string own = win::module_path(win::module_of(reinterpret_cast<const void*>(&files_in))),
@@ -133,7 +133,7 @@ std::string runtime_origin() {
     return origin;
 }
 
-// The time of writing alone does not tell: a file that is restored gets its former one.
+// Describes the source files. The time of writing is not enough: a restored file gets its former one.
 std::string origin_of(const std::vector<source_file>& files) {
     std::string origin = runtime_origin();
     for (const fs::path& each : all_paths(files)) {
@@ -153,7 +153,7 @@ bool suits_runtime(shr_lib* library) {
     return bytes_of(library, source_notes_entry).value_or("").starts_with(runtime_origin());
 }
 
-// Each file gives a source and what is compiled of it; a pipeline is both.
+// Whether the library has all entries: a source and a compiled one for each file, only one for a pipeline.
 bool is_sound(shr_lib* library, const std::vector<source_file>& files) {
     std::size_t expected = contents_beside(files).size();
     for (const source_file& each : files) expected += each.source == each.entry ? 1 : 2;
@@ -165,7 +165,7 @@ bool is_up_to_date(shr_lib* library, const std::vector<source_file>& files) {
 }
 
 // In a folder that others may write to, such as /tmp, anybody could put a library beside the sources. It
-// would run with the rights of whoever starts the program.
+// would run with the rights of the user who starts the program.
 bool is_trusted(const fs::path& library, const fs::path& folder) {
     struct stat sources, named, file;
     if (stat(folder.c_str(), &sources) != 0 || lstat(library.c_str(), &named) != 0 ||
@@ -193,7 +193,7 @@ std::u16string read_text(const fs::path& path) {
     return wide;
 }
 
-// What can't be read would count as empty. Answers an empty path when all can be.
+// Returns the first path that can't be read, which would count as empty; an empty one when all can be.
 fs::path find_closed(const fs::path& folder, const std::vector<source_file>& files) {
     const auto is_closed = [](const fs::path& path) { return !shr::read_unlocked(path.native()); };
     if (access(folder.c_str(), R_OK) != 0) return folder;
@@ -230,7 +230,7 @@ bool copy_entries(shr_lib* from, const char16_t* library) {
            });
 }
 
-// What looks like an entry, and is none for its name, may be what others miss.
+// Reports files that contain an entry but don't have the name of one, since other entries may miss them.
 void tell_strays(COB_THIS* session, const fs::path& folder, const std::vector<source_file>& files) {
     constexpr std::uintmax_t largest = 1 << 20;
     std::error_code error;
@@ -252,7 +252,7 @@ bool tell_not_accessible(COB_THIS* session, const char16_t* name) {
 
 class program_compilation {
   public:
-    // Without a present library all is compiled.
+    // Compiles everything if `present`, the former library, is null.
     program_compilation(COB_THIS* session, std::vector<source_file> files, const char16_t* target,
                         shr_lib* present)
         : session_(session),
@@ -273,13 +273,13 @@ class program_compilation {
                                                  name_of(hidden->path.filename()).c_str());
         const bool is_declared = take_unchanged();
         if (is_declared && files_.empty()) {
-            // Where it can't be replaced, the present one goes on serving.
+            // If the present library can't be replaced, it stays in use.
             (void)finish();
             return true;
         }
         if (!store_sources(library_.name(), files_) || ob_set_liblist(session_, names, 1, 0) != 1)
             return tell_not_accessible(session_, target_);
-        // Its global variables are those of all entries.
+        // All entries use the global variables of the application.
         std::u16string application =
             devtools::find_application(open(library_.name(), SHR_LIB_READ).get(), target_);
         if (!application.empty()) ob_set_default_appl(session_, library_.name(), application.c_str());
@@ -291,7 +291,7 @@ class program_compilation {
     }
 
   private:
-    // A checked definition is the compiled one, too. They leave the files.
+    // Checks and stores the Gridlets, which needn't be compiled, and removes them from the list of files.
     bool store_gridlets() {
         const auto first = std::stable_partition(files_.begin(), files_.end(), std::not_fn(is_gridlet));
         std::vector<source_file> gridlets(std::make_move_iterator(first),
@@ -328,7 +328,7 @@ class program_compilation {
         return devtools::tell_compiler_error(session_, compile_error::not_written, text.c_str());
     }
 
-    // The name of an entry begins with its namespace. An application is found by its name alone.
+    // Reads a source and puts its namespace in front of its entries' names, except for an application.
     void read(source_file& file) {
         file.text = read_text(file.path);
         find_namespace* find = cm_namespace_of.find(session_);
@@ -338,7 +338,7 @@ class program_compilation {
             name->insert(0, std::u16string(space) + u"::");
     }
 
-    // Classes are found by their name alone, whatever kind they are.
+    // Returns a file whose class has the name of another one, of whatever kind; null for none.
     const source_file* find_hidden() const {
         objmgr::name_map<const source_file*> classes;
         for (const source_file& each : files_) {
@@ -349,7 +349,7 @@ class program_compilation {
         return nullptr;
     }
 
-    // Proxies that were made for other classes have no file.
+    // Counts the sources in the present library, except proxies for other classes, which have no file.
     std::size_t count_stored_files() const {
         const std::string notes = bytes_of(present_, source_notes_entry).value_or("");
         return std::ranges::count_if(entries_of(present_, nullptr), [&](const std::u16string& each) {
@@ -360,8 +360,8 @@ class program_compilation {
         });
     }
 
-    // When the present library has the same entries with the same declarations: copies it, and leaves the
-    // files that differ from their entries.
+    // If the present library has the same entries with the same declarations, copies it, and keeps only the
+    // files whose source has changed.
     bool take_unchanged() {
         compare_sources* same_declarations = cm_same_declarations.find(session_);
         if (!present_ || !same_declarations || !suits_runtime(present_) ||
@@ -384,7 +384,7 @@ class program_compilation {
     std::string origin_;  // as it was before the files were read
     const char16_t* target_;
     shr_lib* present_;
-    libraries::new_library library_;  // each entry is stored at once, and more than once
+    libraries::new_library library_;
 };
 
 }  // namespace

@@ -55,7 +55,7 @@ void ob_close_compiler(COB_THIS* session) {
     if (context && release) release(context);
 }
 
-// Mostly nothing is being compiled then, so that there is no context.
+// Makes a compiler context for the call if there is none: mostly, nothing is being compiled.
 std::uint32_t ob_cm_evaluate_expression(COB_THIS* session, const char16_t* expression, value_record* value) {
     evaluate_function* evaluate = cm_evaluate_expression.find(session);
     create_function* create = cm_create_context.find(session);

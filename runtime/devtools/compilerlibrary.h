@@ -25,12 +25,12 @@ class compiler_function {
     std::atomic<void*> address_{nullptr};
 };
 
-// Compiles one of several entries, its declarations or all. Groups that don't use it stay in the session for
-// the next one; whoever compiles clears them in the end.
+// Compiles one of several entries: its declarations, or all of it. Groups that don't use it stay in the
+// session for the next one; the caller clears them in the end.
 std::int32_t compile_one(COB_THIS* session, const char16_t* library, const char16_t* entry,
                          compile_pass pass);
 
-// Gives false.
+// Reports an error. Always returns false.
 bool tell_compiler_error(COB_THIS* session, std::uint32_t number, const char16_t* text);
 void forget_compiler_errors(COB_THIS* session);
 

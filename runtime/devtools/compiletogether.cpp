@@ -28,7 +28,7 @@ bool declare(COB_THIS* session, const char16_t* library, const std::u16string& e
     return devtools::compile_one(session, library, entry.c_str(), compile_declarations) == compiled;
 }
 
-// The name of the first type that the source declares for others; empty for none.
+// Returns the ancestor of the first global type in the source; empty for none.
 std::u16string ancestor_in(const std::u16string& source) {
     constexpr std::u16string_view before = u" from ";
     const std::size_t from = source.find(before, source.find(u"global type "));
@@ -38,7 +38,7 @@ std::u16string ancestor_in(const std::u16string& source) {
         std::u16string_view(source).substr(start, source.find_first_of(u" \t\r\n", start) - start)));
 }
 
-// Each behind its ancestors, as far as a look at the sources tells: then most can be declared at once.
+// Puts each entry behind its ancestors, as far as a quick look at the sources finds them.
 std::vector<std::u16string> in_order(COB_THIS* session, const char16_t* library,
                                      const std::vector<std::u16string>& entries) {
     const libraries::open_library opened = libraries::open(library, SHR_LIB_READ);
@@ -63,7 +63,7 @@ std::vector<std::u16string> in_order(COB_THIS* session, const char16_t* library,
     return ordered;
 }
 
-// Gives the entries whose declarations are not in order. No messages are left.
+// Declares all entries, and sorts `all` accordingly. Returns those with mistakes, without their messages.
 std::vector<std::u16string> declare_all(COB_THIS* session, const char16_t* library,
                                         std::vector<std::u16string>& all) {
     std::vector<std::u16string> given = std::exchange(all, {}), waiting = in_order(session, library, given);
@@ -100,7 +100,7 @@ bool compile_all_of(COB_THIS* session, const char16_t* library, const std::vecto
         if (devtools::compile_one(session, library, each.c_str(), compile_all) == compiled) continue;
         all_compiled = false;
         if (count_messages(session) != told) continue;
-        // Drafts are in memory, so writing fails only for what a stored group has no room for.
+        // The library is a draft in memory, so only a group that is too large can't be stored.
         shr::heap_owner source(session->heap, ob_get_source_entry_name(session, each.c_str()));
         devtools::tell_compiler_error(session, compile_error::not_stored, source.get());
     }
@@ -112,7 +112,7 @@ bool compile_all_of(COB_THIS* session, const char16_t* library, const std::vecto
 bool devtools::compile_together(COB_THIS* session, const char16_t* library,
                                 std::vector<std::u16string> entries, bool are_declared) {
     objmgr::keep_entry_names(session, true);
-    // Where declarations have mistakes, much would seem wrong in other entries.
+    // Entries with mistakes in their declarations come first: they would cause messages in others.
     const bool all_compiled =
         (are_declared || compile_all_of(session, library, declare_all(session, library, entries))) &&
         compile_all_of(session, library, entries);

@@ -39,11 +39,11 @@ class hierarchy {
     }
 
   private:
-    // The ancestor comes first.
+    // Adds the class of the group behind its ancestor, and returns its index.
     std::uint32_t visit(ob_group* group) {
         const std::uint16_t id = group->id;
         if (const auto known = places_.find(id); known != places_.end()) return known->second;
-        places_[id] = no_ancestor;  // for classes that descend from each other
+        places_[id] = no_ancestor;  // ends the search when classes descend from each other
         std::uint32_t ancestor = no_ancestor;
         const ob_class_id main_class = ob_type_reference(session_, group, group->name());
         ob_group* holder = group;

@@ -60,7 +60,7 @@ class class_writer {
     }
 
   private:
-    // How many members the ancestor has. They stand before those of the class itself.
+    // The number of members that the ancestor has. They stand before those of the class itself.
     struct member_counts {
         std::uint32_t fields, slots;
     };
@@ -72,7 +72,7 @@ class class_writer {
         return {count, record && record->ext ? record->ext->vtable_count : 0u};
     }
 
-    // Variables, then events.
+    // Returns the lines of variables, then those of events.
     std::u16string members(const member_counts& first, const devtools::renamed_class& renamed = {}) const {
         std::u16string text = u"// public instance variables\r\n";
         std::uint32_t count, status;

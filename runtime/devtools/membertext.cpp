@@ -17,7 +17,7 @@ namespace {
 
 std::u16string wide(std::string_view text) { return {text.begin(), text.end()}; }
 
-// With as many digits as give the same number again.
+// Writes as many digits as are needed to read the same number again.
 template <typename Number>
 std::u16string number_text(Number number) {
     char digits[64];
@@ -51,7 +51,7 @@ T stored(const value_record& value) {
     return read;
 }
 
-// The value is where the record points. Empty for what has no literal.
+// Returns the value as a literal; empty for a type that has none.
 std::u16string literal(const value_record& value) {
     switch (value.type) {
         case type_int: return number_text(value.as_int());
@@ -145,7 +145,7 @@ std::u16string devtools::routine_line(COB_THIS* session, ob_group* group, const 
                                       const renamed_class& renamed) {
     std::u16string result;
     if (prototype.return_type != type_void) {
-        // Only its scripts know the places of a result.
+        // The decimal places of a result are only known to the script.
         result = type_text(session, group, {0, no_places << 1, prototype.return_type}, renamed);
         if (result.empty()) return {};
         result += prototype.flags & ob_prototype::returns_array ? u"[] " : u" ";

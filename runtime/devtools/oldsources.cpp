@@ -11,8 +11,7 @@
 
 namespace {
 
-// The declaration of the function goes into a block of its own behind that of the type. Nothing when the text
-// has another form.
+// Copies the function's declaration into a block behind that of the type. Nothing for a text of another form.
 std::optional<std::u16string> convert_function(const std::u16string& text) {
     const std::u16string folded = shr::folded(text);
     const auto find = [&](std::u16string_view wanted, std::size_t from) {

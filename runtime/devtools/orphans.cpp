@@ -11,7 +11,7 @@ namespace {
 
 constexpr ob_class_id menu_class = 16564;
 
-// An entry of a library; no menu that inherits has none. Its group is left as it is stored.
+// Finds the orphans of a menu in a library; other entries have none. Its group is restored in the end.
 class inherited_menu {
   public:
     inherited_menu(COB_THIS* session, const char16_t* library, const char16_t* entry) : session_(session) {

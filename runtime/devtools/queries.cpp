@@ -13,8 +13,8 @@
 
 namespace {
 
-// An indirect attribute is never watched, so the names of its functions stand where others have an item's
-// position.
+// Stores the names of an indirect attribute's functions where other fields have an item's position, which
+// only watchpoints need: an indirect attribute has none.
 void set_functions(OB_VARINFO& info, const char16_t* const (&names)[5]) {
     std::uint64_t words[5];
     for (std::size_t i = 0; i < std::size(words); ++i) words[i] = std::bit_cast<std::uint64_t>(names[i]);
@@ -23,7 +23,7 @@ void set_functions(OB_VARINFO& info, const char16_t* const (&names)[5]) {
     std::copy(words + 2, words + 5, info.field_details);
 }
 
-// Without an object the field has its declared value.
+// Describes a field, with its declared value if there is no object.
 OB_VARINFO describe(COB_THIS* session, const ob_field_info& field, OB_OBJECT* object, std::uint16_t index) {
     OB_VARINFO info{};
     info.index = index;
@@ -64,7 +64,7 @@ std::vector<ob_field_info> fields_of(COB_THIS* session, ob_class_hndl handle) {
                : std::vector<ob_field_info>();
 }
 
-// Constants and indirect attributes have no number, unless all have.
+// Without `only_numbered`, constants and indirect attributes are listed, too, but have no number.
 std::vector<OB_VARINFO> fields_of(COB_THIS* session, OB_OBJECT* object, std::uint32_t only_numbered,
                                   bool with_internal) {
     ob_group* group = nullptr;

@@ -21,7 +21,7 @@ struct slot_place : class_place {
     bool is_own() const {
         return entry && entry->group_id == group->id && entry->class_id == record->header->class_id;
     }
-    // What the class itself declares for the slot.
+    // Returns the class's own prototype for the slot; null for none.
     ob_prototype* prototype() const {
         return is_own() && entry->prototype < record->ext->prototype_count
                    ? record->prototypes + entry->prototype
@@ -35,7 +35,7 @@ struct slot_place : class_place {
                                 : nullptr;
         return found && found->header->state == 1 ? found : nullptr;
     }
-    // Makes one when there is none. The scripts of a class are found by their names, so it gets one, too.
+    // Returns the routine, or declares one, with the name by which the class finds its script.
     ob_routine* needed_routine() const {
         ob_prototype* own = prototype();
         if (!own || routine()) return routine();
@@ -65,7 +65,6 @@ void keep_script(COB_THIS* session, const slot_place& place, ob_routine& routine
     place.group->unsaved = 1;
 }
 
-// Routines without a script are only told on demand.
 bool has_no_script(const ob_prototype& prototype) {
     routine_kind kind = prototype.kind();
     return kind == routine_external || kind == routine_rpc || kind == routine_system;
@@ -124,7 +123,7 @@ std::uint16_t* function_slots(COB_THIS* session, ob_class_hndl handle, bool with
     return give_slots(session, slots, count);
 }
 
-// The script of an event that the class has, with the event's own prototype.
+// Stores the script of an event that the class has already.
 ob_flag store_own_event(COB_THIS* session, ob_class_hndl handle, const char16_t* name, char16_t* text,
                         std::uint32_t length) {
     std::uint16_t slot = no_index;

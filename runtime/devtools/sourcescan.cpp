@@ -11,7 +11,7 @@ using free_scanner = void(source_scanner* scanner);
 constinit devtools::compiler_function<scan_text> scn_source(u"scn_source");
 constinit devtools::compiler_function<free_scanner> scn_free(u"scn_free");
 
-// What the scanner reads. One text is scanned at a time.
+// The text that the scanner reads. Only one text is scanned at a time.
 std::mutex scanning;
 const char16_t* next_unit = u"";
 

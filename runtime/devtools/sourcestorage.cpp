@@ -1,5 +1,5 @@
-// The texts of a group's source that are no scripts. Those of the whole group lie with types made for them. A
-// group reads its source before it is given another text: whoever writes it back would lose all the rest.
+// The texts of a group's source, except scripts. Those of the whole group lie in types that are declared for
+// them. A group loads its source before a text is stored: writing it back would lose all the others.
 #include "devtools/sources.h"
 #include "objmgr/editing.h"
 #include "objmgr/loader.h"
@@ -30,7 +30,7 @@ ob_class_entry* make_holder(COB_THIS* session, ob_group* group, const text_holde
     return find_holder(session, group, wanted);
 }
 
-// Classes have texts of their own; the flag says that there is one.
+// A text that each class has, and the flag that says whether it is there.
 struct class_text {
     char16_t* ob_class_entry::*text;
     std::uint32_t ob_class_entry::*length;
@@ -91,7 +91,6 @@ void devtools::keep_text(COB_THIS* session, ob_group* group, char16_t*& slot, st
     slot_length = copy ? length : 0;
 }
 
-// Forward declarations stand between words of their own.
 ob_flag ob_init_source(COB_THIS* session, std::uint16_t group_id, char16_t* text, std::uint32_t) {
     std::u16string whole = u"forward\r\n" + std::u16string(text ? text : u"") + u"end forward\r\n";
     ob_free_memory(session, text);

@@ -5,7 +5,7 @@
 
 namespace devtools {
 
-// The slot gets a copy in the group's sub-pool, and what it had goes.
+// Copies the text into the group's sub-pool and frees the one that the slot had.
 void keep_text(COB_THIS* session, ob_group* group, char16_t*& slot, std::uint32_t& slot_length,
                const char16_t* text, std::uint32_t length);
 

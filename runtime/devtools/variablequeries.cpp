@@ -1,5 +1,4 @@
-// Local, shared and global variables for the debugger. A variable that stands for another is told with the
-// value of that one.
+// Local, shared and global variables for the debugger. A reference has the value of its variable.
 #include "objmgr/calls.h"
 #include "objmgr/classes.h"
 #include "objmgr/fields.h"
@@ -69,7 +68,7 @@ class group_variables {
         if (group_) table_ = session->group_table[group_id].shared_variables;
     }
 
-    // With a condition on the entry.
+    // Returns the wanted variables for which `fits` is true.
     template <typename Fits>
     std::vector<OB_VARINFO> list(wanted_variables wanted, Fits fits) {
         std::vector<OB_VARINFO> infos;
@@ -107,7 +106,7 @@ class group_variables {
     ob_looksym* table_ = nullptr;
 };
 
-// The first one of its name.
+// Describes the variable that the running line sees. `first` is the first one with its name.
 OB_VARINFO describe_local(COB_THIS* session, ob_index first) {
     const ob_routine_instance* routine = session->current_routine_instance;
     ob_looksym& locals = routine->locals->locals;
@@ -216,7 +215,7 @@ char16_t* ob_get_array_bounds_string(COB_THIS* session, const void*, const value
                  : nullptr;
 }
 
-// A field without an object has its bounds alone.
+// A field without an object has bounds, but no array.
 char16_t* ob_get_array_bounds_string_from_field_info(COB_THIS* session, const OB_VARINFO* variable) {
     if (!variable->value.is_array()) return nullptr;
     if (variable->owner) return ob_get_array_bounds_string(session, nullptr, &variable->value);

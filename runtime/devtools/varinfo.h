@@ -1,4 +1,4 @@
-// What the queries share.
+// Functions that the queries of development tools share.
 #pragma once
 
 #include <algorithm>
@@ -10,7 +10,7 @@ namespace devtools {
 
 inline constexpr char16_t internal_name = 1;  // the first unit of names that no source has
 
-// Null unless the type is an enumeration, as the group knows it.
+// Returns the item's name if the type, as the group knows it, is an enumeration; else null.
 const char16_t* name_of_item(COB_THIS* session, std::uint16_t group_id, std::uint16_t type,
                              const value_record& value);
 
@@ -20,7 +20,7 @@ inline char16_t* format_bounds(COB_THIS* session, const ob_arraydef* bounds) {
                                   bounds ? bounds->bounds : nullptr, !bounds || !bounds->kind());
 }
 
-// A block of the session's heap, for callers who free it; null for none.
+// Copies the records to a block of the session's heap, which the caller frees; null for none.
 template <typename Record>
 Record* give_array(COB_THIS* session, const std::vector<Record>& records, std::uint32_t* count) {
     *count = 0;

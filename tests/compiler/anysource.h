@@ -14,7 +14,7 @@ class any_source {
     }
     ~any_source() { cm_free_context(context_); }
 
-    // Names routines whose code is not sound; there should be none.
+    // Compiles a text, and returns the names of routines whose code is not sound. There should be none.
     std::string compile(const std::u16string& text) {
         cm_namespace_of(context_, text.c_str());
         if (!cm_same_declarations(text.c_str(), text.c_str())) return " its own declarations";

@@ -46,7 +46,7 @@ class BuildTools : public testing::Test {
         ob_set_default_appl(session, names[0], u"shop");
     }
 
-    // All in one folder, so that they know each other.
+    // Compiles all sources as one folder, since they refer to each other.
     std::u16string compile() {
         const std::pair<const char*, const char*> files[] = {
             {"shop.sra",
@@ -109,7 +109,7 @@ TEST_F(BuildTools, JoinWhatTheApplicationReaches) {
     EXPECT_EQ(names_in(target), "shop.apl unused.udo till.udo tool.udo twice.fun ");
     EXPECT_EQ(count, 0u);
     shr_delete(created);
-    EXPECT_EQ(build(merged), 0u);  // a file that is there may be an input
+    EXPECT_EQ(build(merged), 0u);  // it doesn't replace a file, which may be an input
 
     fs::remove(fs::path(target));
     const ob_delivery apart[] = {ob_delivery::everything, ob_delivery::separate};
@@ -158,7 +158,7 @@ TEST_F(BuildTools, RunNothingOfWhichOnlyTheDeclarationsAreCompiled) {
     ob_close_compiler(session);
 }
 
-// One without its source could not be made again.
+// An entry without a source is kept, since it could not be made again.
 TEST_F(BuildTools, ForgetWhatIsCompiledAnew) {
     {
         const libraries::open_library to = libraries::open(tools.c_str(), SHR_LIB_READ_WRITE);

@@ -25,8 +25,8 @@ class BuiltPrograms : public testing::Test {
         return output_of(launcher() + " --build " + (folder / file).string() + " " +
                          (folder / program).string());
     }
-    // Runs the program in a folder with nothing else, as a user who can't read the sources. The libraries for
-    // fonts keep memory.
+    // Runs the program in an otherwise empty folder, as a user who can't read the sources. Leaks are not
+    // reported, since the libraries for fonts keep memory.
     std::string run(const std::string& file) {
         const std::string stranger =
             geteuid() == 0 ? "setpriv --reuid=65534 --regid=65534 --clear-groups " : std::string();
@@ -40,7 +40,7 @@ class BuiltPrograms : public testing::Test {
     const fs::path folder = holder.path(), alone = folder / "alone";
 };
 
-// Named by texts, by fields and by a Gridlet's expression.
+// The program names what it needs in texts, in fields and in a Gridlet's expression.
 TEST_F(BuiltPrograms, HaveAllThatTheyNeedWithThem) {
     write("shop/shop.sra", R"(global type shop from application
     themename = "dark"
@@ -112,7 +112,7 @@ TEST_F(BuiltPrograms, AreReplacedWhenTheNewOneIsWhole) {
     EXPECT_NE(build("alone/test", "test"), "");
     EXPECT_EQ(run("test"), "old\n\n[OK] \n");
     write_program("MessageBox(\"new\", \"\")");
-    // As on a full disk.
+    // The limit on file sizes works like a full disk.
     output_of(launcher() + " " + (folder / "test").string());
     EXPECT_NE(output_of("ulimit -f 4000; trap '' XFSZ; " + launcher() + " --build " +
                         (folder / "alone/test").string() + " " + (folder / "test").string()),
@@ -145,7 +145,7 @@ end event
               "tool.udo\ntools.apl\n");
 }
 
-// The proxy has the public members alone, with equal constants, and compiles elsewhere.
+// The proxy has the public members alone, with equal constants, and compiles in another program.
 TEST_F(BuiltPrograms, HaveProxiesOfTheirClasses) {
     write("server/server.sra", "global type server from application\nend type\n");
     write("server/till.sru", R"(global type till from nonvisualobject

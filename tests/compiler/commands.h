@@ -8,11 +8,11 @@
 #include <filesystem>
 #include <string>
 
-// Where this program lies, with the others that are built.
+// Returns the folder of this program, where the others are built, too.
 inline std::filesystem::path program_folder() {
     return std::filesystem::read_symlink("/proc/self/exe").parent_path();
 }
-// What starts applications, as a word of a command.
+// Returns the path of the program that starts applications, quoted for a command.
 inline std::string launcher() { return "'" + (program_folder() / "orvant").string() + "'"; }
 
 inline std::string read_all(int file) {
@@ -22,7 +22,7 @@ inline std::string read_all(int file) {
     return text;
 }
 
-// What a command writes, and its exit code when that is not 0.
+// Returns what a command writes, and its exit code when that is not 0.
 inline std::string output_of(const std::string& command) {
     FILE* output = popen((command + " 2>&1 < /dev/null").c_str(), "r");
     std::string text = read_all(fileno(output));

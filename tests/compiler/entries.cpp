@@ -42,7 +42,7 @@ TEST_F(Entries, NameEachOther) {
         "f_sum(2, 3)\nend function\n");
     put(u"f_sum.srf", "global function long f_sum (long a, long b)\n  return a + b\nend function\n");
     const char16_t* entries[] = {u"n_a.udo", u"n_b.udo", u"f_sum.fun"};
-    // The first one does not know the others yet.
+    // The first entry names others that are only declared after it, so there are two passes.
     for (int pass = 0; pass < 2; ++pass)
         for (const char16_t* each : entries) ob_compile_lib_typedefs(session, library(), each, 0);
     cm_free_error_list(program.context);

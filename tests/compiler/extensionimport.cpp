@@ -28,7 +28,7 @@ class ExtensionImport : public entry_program {
     std::int32_t import_for_session() {
         return ob_convert_ovx_to_native_groups(session, library(), extension);
     }
-    // What the command has told.
+    // Runs the import command and returns its output.
     std::string import_by_command(const char16_t* option = nullptr) {
         std::vector<const char16_t*> arguments{u"import", command_target_.c_str(), file_.c_str()};
         if (option) arguments.insert(arguments.begin() + 1, option);
@@ -38,7 +38,7 @@ class ExtensionImport : public entry_program {
         return testing::internal::GetCapturedStdout();
     }
 
-    // Number, signature, slot and kind of each method.
+    // Returns the number, signature, slot and kind of each method.
     std::string methods(const char16_t* from, const char16_t* entry) {
         EXPECT_EQ(ob_set_liblist(session, &from, 1, 0), 1);
         const std::string all = methods_in(ob_load_group_by_lib_entry(session, from, entry, lock_none, 0));

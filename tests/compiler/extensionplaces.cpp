@@ -53,7 +53,7 @@ std::string written(COV_Session& session, OVString handle) {
 
 struct access {
     const char* type;
-    std::function<OVStatus(COV_Session&, const target&)> set;  // a sample
+    std::function<OVStatus(COV_Session&, const target&)> set;  // stores a sample value
     std::function<std::string(COV_Session&, const target&)> get;
 };
 
@@ -91,7 +91,7 @@ const access accesses[] = {
     ACCESS("n_other", Object,
            s.NewObject(s.FindClass(s.FindGroup(u"n_other", ov_userobject_group), u"n_other"))),
 };
-// These lie in the record itself, and are read as they are.
+// Whether values of this type lie in the value record itself.
 bool is_inline(std::string_view type) {
     constexpr std::string_view all[] = {"int", "long", "real", "boolean", "uint", "ulong", "char", "byte"};
     return std::ranges::find(all, type) != std::end(all);

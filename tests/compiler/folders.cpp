@@ -76,7 +76,7 @@ TEST_F(Folders, AreCompiledWhenSomethingChanged) {
     put("f_two.srf", "global function long f_two ()\nreturn three\nend function\n");
     EXPECT_EQ(compile(), "failed f_two.srf:2 There is nothing called three\n");
     EXPECT_EQ(call(u"a_heir", "f"), "long 43");
-    // As a file from a backup.
+    // A file that is restored from a backup gets an older time.
     put("f_two.srf", "global function long f_two ()\nreturn 4\nend function\n");
     fs::last_write_time(folder / "f_two.srf", made - std::chrono::hours(1));
     EXPECT_EQ(compile(), "");
@@ -119,10 +119,10 @@ TEST_F(Folders, TakeTimeForTheirEntriesAlone) {
         return static_cast<double>(std::clock() - start);
     };
     const double few = seconds_for(50);
-    EXPECT_LT(seconds_for(200), 20 * few);  // four times as many
+    EXPECT_LT(seconds_for(200), 20 * few);  // four times as many entries
 }
 
-// An entry that no file makes is there until the library is made anew.
+// The library gets an entry that no file makes. It is gone as soon as the library is made anew.
 TEST_F(Folders, KeepWhatNoChangeConcerns) {
     auto base = [](const std::string& members, const std::string& head, const std::string& result) {
         return "global type base from nonvisualobject\n" + members + "\nend type\n" + head + "\nreturn " +
@@ -216,7 +216,7 @@ TEST_F(Folders, TellWhatIsWrongBetweenEntries) {
     }
 }
 
-// The beginning of this one can't be read, whatever its permissions say.
+// This file can't be read from its beginning, whatever its permissions say.
 TEST_F(Folders, TellWhatCantBeRead) {
     fs::create_symlink("/proc/self/mem", folder / "broken.sru");
     EXPECT_EQ(compile(),

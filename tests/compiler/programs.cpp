@@ -35,12 +35,12 @@ class Programs : public testing::Test {
         return launcher() + " " + program.string() + " " + arguments;
     }
 
-    // What it writes, and its exit code when that is not 0.
+    // Returns what the program writes, and its exit code when that is not 0.
     static std::string run(const fs::path& program, const std::string& arguments = "") {
         return output_of(command(program, arguments));
     }
 
-    // The exit code, when these answers are typed at the terminal.
+    // Returns the exit code of the program, after these answers were typed at the terminal.
     static int talk(const fs::path& program, const std::string& answers) {
         int terminal;
         pid_t child = forkpty(&terminal, nullptr, nullptr, nullptr);
@@ -103,7 +103,7 @@ TEST_F(Programs, KeepCustomersAndInvoicesInEitherDatabase) {
     unsetenv("PGPASSWORD");
 }
 
-// A second one would know nothing of the first one's sessions.
+// A second runtime would know nothing of the first one's sessions.
 TEST_F(Programs, LendTheirRuntimeToLibrariesThatAskForIt) {
     const fs::path program = application(R"(
 type prototypes
@@ -241,7 +241,7 @@ TEST_F(Programs, IgnoreALibraryOfSomebodyElse) {
                    library = folder / "test.ovl";
     const std::string told = run(program);
     for (const bool is_strangers : {true, false}) {
-        // The same times, so that only the owner tells.
+        // The library still looks up to date: only its owner or permissions show that it can't be trusted.
         sqlite3* database;
         sqlite3_open(library.c_str(), &database);
         sqlite3_exec(database, "DELETE FROM entries WHERE name = 'test.apl'", nullptr, nullptr, nullptr);
@@ -282,7 +282,7 @@ TEST_F(Programs, FindTheirOwnFilesFromAnywhere) {
                                 (folder / "test.dat").string() + "\n[OK] \n");
 }
 
-// A flipped bit anywhere is either told or does no harm; beside its sources the library is made anew.
+// A flipped bit anywhere is either reported or does no harm; beside its sources the library is made anew.
 TEST_F(Programs, RunOnWithNoDamagedLibrary) {
     const fs::path program =
         application("event open\nhelper it = create helper\nMessageBox('sum', it.sum(4))\nend event\n");

@@ -48,7 +48,7 @@ bool begins(const std::string& text, std::initializer_list<const char*> heads) {
     return std::ranges::any_of(heads, [&](const char* head) { return text.starts_with(head); });
 }
 
-// What belongs into an entry, and what into a script.
+// The lines of a sample that declare something, and those that belong into a script.
 struct halves {
     std::string declarations, statements;
 };
@@ -120,7 +120,7 @@ std::string messages_for(const entry& tried, const entries& beside) {
     compiler_context* context = ob_open_compiler(session);
     ob_compile_program(session, program.u16string().c_str(),
                        (folder.path() / "program.ovl").u16string().c_str());
-    // Names that only the reader's program has.
+    // Messages about names that only the reader's program has.
     constexpr std::uint32_t forgiven[] = {1201, 1203, 1239, 1301, 1401};
     std::string messages;
     for (const compiler_message* each = context->messages; each; each = each->next)
@@ -132,13 +132,13 @@ std::string messages_for(const entry& tried, const entries& beside) {
     return messages;
 }
 
-// What is no Quillon: commands, other languages, lines of definitions.
+// How samples begin that are not written in Quillon: commands, other languages, lines of definitions.
 constexpr const char* foreign[] = {"#include", "apt ",    "import ", "orvant ",       "mcs ",
                                    "dotnet ",  "gdbus ",  "g++ ",    "./run",         "build/",
                                    "package ", "{\"",     "[work]",  "CORBA::",       "OVClass",
                                    "struct ",  "calls  ", "class ",  "public class ", "string{"};
 
-// Parts of something that the page tells in words, or that two files share.
+// How samples begin that can't compile alone: the page tells the rest in words, or another file has it.
 constexpr const char* excerpts[] = {
     "event clicked                              // of a button \"Attach",
     "event closequery                                   // the window has the field",

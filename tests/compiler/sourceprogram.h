@@ -29,7 +29,7 @@ class source_program {
     COB_THIS* session() { return session_; }
     test_library& library() { return library_; }
 
-    // The group of the entry. The context has the messages.
+    // Compiles a source and returns the group of the entry. The context has the messages.
     ob_group* add(const std::u16string& entry, const std::string& source, std::uint32_t pass = compile_all) {
         std::u16string text = win::from_utf8(source);
         std::vector<ob_source_block> blocks = quillon::find_blocks(text);
@@ -58,7 +58,7 @@ class source_program {
         return group;
     }
 
-    // Programs can run now.
+    // Makes the session run programs.
     void start() {
         session_->run_mode = mode_run;
         session_->runtime_flag = 1;
@@ -97,11 +97,11 @@ class source_program {
 
 inline std::string reported;
 inline void note_error(const rt_error_record* error, std::uint32_t*, std::uint32_t* action) {
-    *action = 1;  // nothing else happens
+    *action = 1;  // the runtime does nothing else
     reported = "error " + std::to_string(error->number) + " in line " + std::to_string(error->line);
 }
 
-// What the function gives, or the error that ends it.
+// Returns the result of the function, or the error that ends it.
 inline std::string call_function(COB_THIS* session, OB_OBJECT* object, const std::string& function) {
     value_texts texts(session);
     std::u16string name(function.begin(), function.end());

@@ -88,7 +88,7 @@ TEST_F(SourceStorage, ComesInPieces) {
     EXPECT_FALSE(ob_entryInheritsFromClass(session, library(), u"n_heir", u"n_base.udo"));
 }
 
-// As people write it: nothing in the order in which tools write.
+// A source as programmers write it, with its parts in another order than tools give them.
 class HandWrittenSource : public entry_program {
   protected:
     HandWrittenSource() {
@@ -121,7 +121,7 @@ class HandWrittenSource : public entry_program {
     }
     char16_t* text(const char16_t* of) { return ob_dup_string_in_subpool(session, of, 0); }
     static bool has(const std::string& text, const char* part) { return text.find(part) != text.npos; }
-    // The entry that is written, which must compile again.
+    // Writes the entry, compiles it again and returns its source.
     std::string written(ob_class_hndl handle, const std::u16string& name) {
         EXPECT_EQ(ob_write_group_entries(session, library(), group_of(handle), 1, u""), 0u);
         compile();

@@ -1,5 +1,5 @@
-// The parts of a binary document, whatever they say of each other. Four bytes each tell the size of the first
-// two.
+// The streams of a binary document, which may contradict each other. The input begins with the sizes of the
+// first two, of four bytes each.
 #include "readdocument.h"
 #include "richtext/formats/formats.h"
 #include "shr/compound.h"

@@ -21,7 +21,7 @@ void add(std::string& bytes, const void* data, std::size_t size) {
 }
 void align(std::string& bytes) { bytes.resize((bytes.size() + 7) / 8 * 8); }
 
-// A signal as it is sent.
+// Returns the bytes of a D-Bus signal.
 std::string message_with(std::string_view signature, std::string_view body) {
     const auto body_size = static_cast<std::uint32_t>(body.size());
     std::string fields;
@@ -67,7 +67,7 @@ class peer {
         close(own_end_);
     }
 
-    // Null when the library refuses it.
+    // Returns the message that was sent; null when the library refuses it.
     sd_bus_message* receive() {
         sd_bus_message* message = nullptr;
         while (!message && sd_bus_process(bus_, &message) > 0) {

@@ -28,7 +28,7 @@ struct served_program {
 }  // namespace
 
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
-    // They last as long as the process.
+    // The program is never freed: its threads last as long as the process.
     static served_program& shop = *new served_program;
     if (!size) return 0;
     const bool wants_reply = data[0] & 1;

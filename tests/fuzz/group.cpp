@@ -1,4 +1,4 @@
-// Any bytes read as a compiled group: refused, or of use.
+// Any bytes are read as a compiled group, which is either refused or usable.
 #include <string_view>
 
 #include "objmgr/loader.h"

@@ -32,7 +32,7 @@ class component {
     }
     bool has_choices() const { return !choices_.empty(); }
 
-    // One of its objects, or none.
+    // Chooses one of the component's objects, or none.
     template <interface Kind>
     Kind* any() {
         const std::vector<held<Kind>>& kept = all<Kind>();
@@ -69,7 +69,7 @@ class component {
         objects_;
 };
 
-// What stands for an argument of an operation: a number,
+// An argument of an operation; without one of the forms below it is a number.
 template <typename T>
 struct argument {
     explicit argument(component& by) {
@@ -80,7 +80,7 @@ struct argument {
     void take(component&) {}
     T value;
 };
-// one of the component's objects,
+// An argument that is an object of the component, or null.
 template <interface Kind>
 struct argument<Kind*> {
     explicit argument(component& by) : value(by.any<Kind>()) {}
@@ -88,7 +88,7 @@ struct argument<Kind*> {
     void take(component&) {}
     held<Kind> value;
 };
-// the place for one that it gets,
+// An argument through which the component gets an object.
 template <interface Kind>
 struct argument<Kind**> {
     explicit argument(component& by) : is_null(by.choose(16) == 15) {}
@@ -97,7 +97,7 @@ struct argument<Kind**> {
     Kind* value = nullptr;
     bool is_null;
 };
-// or for something else.
+// An argument through which the component gets another value.
 template <typename T>
 struct argument<T*> {
     explicit argument(component& by) : is_null(by.choose(16) == 15) {}
@@ -150,7 +150,7 @@ struct operation_of<called> {
     }
 };
 
-// Another interface of an object. Definitions give it without a count.
+// Asks an object for another interface. Definitions return it without a reference.
 template <typename From, typename To, const OVIID& id>
 void ask(component& by) {
     void* found = nullptr;
@@ -304,7 +304,7 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     static const std::vector<operation> every =
         join(creators, operations, of_list<OVIStringList>, of_list<OVIClassDefList>,
              of_list<OVIVariableDefList>, of_list<OVIScriptDefList>, of_list<OVIArrayBoundsList>, others);
-    // One session serves all runs, until somebody stops its runtime.
+    // One session serves all runs, until a component stops its runtime.
     static OVISession& session = *open_session().release();
     {
         component by({reinterpret_cast<const char*>(data), size});

@@ -1,5 +1,5 @@
-// Every member that is told can be found and asked for, whatever the text is, and what was read is written so
-// that it is read as the same again.
+// Any text is read as the description of a component. Each member that is listed can be found, and what was
+// read is written so that it is read as the same again.
 #include <cstdlib>
 
 #include "com/description.h"

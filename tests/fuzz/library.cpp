@@ -1,4 +1,4 @@
-// A library in memory, whole or behind a program, whatever its bytes.
+// Any bytes as a library in memory, alone or at the end of a program.
 #include "shr/library.h"
 
 #include "shr/library_image.h"

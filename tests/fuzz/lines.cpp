@@ -1,5 +1,5 @@
-// The first byte chooses how a file of the others is read. Its lines cover it, hold no line end, and decode
-// to the same text when they are cut.
+// The first byte chooses how a file with the other bytes is read. Its lines cover it, hold no line end, and
+// decode to the same text when they are cut.
 #include <sys/mman.h>
 
 #include "shr/bufferedfile.h"

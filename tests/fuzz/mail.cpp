@@ -17,7 +17,7 @@ void read_as_message(std::string_view bytes, part wanted) {
     if (write_message(found, purpose::saving, {}, {bytes, {wanted}}, saved) != status::success) std::abort();
 }
 
-// Whatever the pieces are in which it comes, the answers are the same.
+// The answers are the same, in whatever pieces their bytes arrive.
 void read_as_answers(std::string_view bytes) {
     answer_reader whole, pieces;
     whole.add(bytes);

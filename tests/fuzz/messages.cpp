@@ -10,7 +10,7 @@ namespace {
 
 using namespace distrib;
 
-// No object has anywhere to come from.
+// Refuses all objects, since no other program is there.
 class no_objects final : public object_exchange {
   public:
     explicit no_objects(COB_THIS* session) : session_(session) {}
@@ -26,7 +26,7 @@ class no_objects final : public object_exchange {
     connection_trace trace_;
 };
 
-// Empty for what can't be read.
+// Reads a value and returns it as it is written again; empty when it can't be read.
 std::string read_and_write(std::string_view bytes, no_objects& objects) {
     message_reader reader(bytes);
     value_record value{};

@@ -2,12 +2,12 @@
 #include "embed/storedlink.h"
 #include "embed/storedpicture.h"
 
-// What is found can be stored anew, and is found there.
+// A link or file that is found in an OLE object can be stored in another one, and is found there.
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
     const std::string_view file(reinterpret_cast<const char*>(data), size);
     for (const auto& storage : {shr::read_compound(file), embed::read_older_object(file)}) {
         if (!storage) continue;
-        (void)embed::picture_in(*storage);  // none is right as well
+        (void)embed::picture_in(*storage);  // there may be no picture
         if (const auto link = embed::link_in(*storage)) {
             embed::put_link(*storage, *link);
             if (embed::link_in(*storage)->path != link->path) __builtin_trap();

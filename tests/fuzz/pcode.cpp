@@ -52,7 +52,7 @@ class routine_writer {
             default: return chosen % 8;
         }
     }
-    // To an instruction with as many operands.
+    // Points `word` to an instruction that has as many operands on the stack. False when there is none.
     bool jump(std::uint16_t& word, std::uint32_t depth) const {
         for (std::size_t i = 0; i < places_.size(); ++i) {
             const auto& [place, before] = places_[(i + word) % places_.size()];

@@ -1,4 +1,4 @@
-// The properties of a group, read from any bytes; what passes is walked.
+// The properties of a group are read from any bytes. Each one that is listed must be found by its name.
 #include "objmgr/properties.h"
 
 #include "openedentry.h"

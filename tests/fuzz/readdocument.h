@@ -1,4 +1,4 @@
-// What was read is a document in which everything holds, and is written so that it is read as the same again.
+// Checks that a document that was read is consistent, and is written so that it is read as the same again.
 #pragma once
 
 #include <cstdlib>

@@ -13,7 +13,7 @@ namespace {
 
 using namespace distrib;
 
-// A client that knows only messages. What it is asked itself it refuses.
+// A client that sends any messages, and refuses all requests that it gets.
 class client final : public link_owner {
   public:
     static std::shared_ptr<client> connect() {
@@ -34,7 +34,7 @@ class client final : public link_owner {
         return made;
     }
 
-    // With the call id that belongs to all requests.
+    // Begins a request with the call id that all requests have.
     static message begin(request_kind kind) {
         message made = session_request(kind);
         made.write_text(u"");
@@ -48,7 +48,7 @@ class client final : public link_owner {
     void send(message sent) {
         static_cast<void>(link_->send(std::make_shared<const message>(std::move(sent))));
     }
-    // Whether all went well.
+    // Sends a request and waits for the reply. Returns whether it has succeeded.
     bool ask(message sent) {
         std::unique_lock guard(lock_);
         awaited_ = sent.header().sequence;
@@ -95,7 +95,7 @@ struct server {
 }  // namespace
 
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size) {
-    // They last as long as the process.
+    // The server and the client last as long as the process.
     static server& shop = *new server;
     static_cast<void>(shop);
     static std::shared_ptr<client>& anna = *new std::shared_ptr(client::connect());

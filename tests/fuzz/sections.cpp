@@ -1,4 +1,5 @@
-// The tables of a compiled entry, read from any bytes one after another; what passes is searched.
+// The tables of a compiled entry are read from any bytes, one after another. If one is accepted, it can be
+// searched.
 #include "objmgr/routinelist.h"
 
 #include "objmgr/globalsymbols.h"

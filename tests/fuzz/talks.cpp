@@ -1,4 +1,4 @@
-// What another program says, as any bytes.
+// Any bytes as what another program sends in a conversation between windows.
 #include <sys/socket.h>
 #include <unistd.h>
 

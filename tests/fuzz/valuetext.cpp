@@ -56,7 +56,7 @@ void check_dates(const std::u16string& text) {
     }
 }
 
-// The first bytes are the values, too.
+// The values to format are made of the same bytes as the mask.
 void check_masks(const std::u16string& mask, const std::uint8_t* data, std::size_t size,
                  const shr::country& country) {
     union {

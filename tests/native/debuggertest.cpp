@@ -1,4 +1,4 @@
-// A debugger of .NET and of components that only remembers what it was told.
+// A debugger of .NET and of components that only remembers which calls it got.
 #include "componentdebugger.h"
 #include "outerdebugger.h"
 

@@ -1,4 +1,4 @@
-// An extension library that tests tell what it describes.
+// An extension library whose description and version are set by tests.
 static const void* text;
 static unsigned version;
 

@@ -9,7 +9,7 @@ namespace {
 
 constexpr OVColour black = 0x000000, white = 0xFFFFFF, blue = 0xC06020;
 
-enum methods { turned_event, position, crash_next };  // as the class declares them
+enum methods { turned_event, position, crash_next };  // in the order of the class's declaration
 enum codes : std::uint16_t { turned, nameless, crashing };
 
 void draw_dial(OVPainter on, std::int32_t width, std::int32_t height, std::int32_t value,
@@ -74,7 +74,7 @@ class dial final : public IOVX_VisualExtensionObject {
         position_ += steps;
         ovx_repaint(window_);
         ovx_tell(window_, code);
-        last_told_ = code;  // the script may have destroyed the object
+        last_told_ = code;  // must do no harm when the script has destroyed the object
     }
 
     std::u16string text_;

@@ -47,7 +47,7 @@ static handle new_object(handle session, const char16_t* name) {
     return SLOT(session, 47, handle, handle)(session, its_class);
 }
 
-// One for each object of a script.
+// The native part of each object of a script.
 typedef struct {
     void** functions;
     int32_t total;
@@ -74,7 +74,7 @@ static int use_up_stack(volatile char* outer) {
     return room[0] ? use_up_stack(room) + room[0] : 0;
 }
 
-// A test names the function that is to crash.
+// Crashes if the test has named this function.
 static void fail_if_wanted(const char* function) {
     const char* wanted = getenv("EXTENSION_FAILS_IN");
     if (wanted && !strcmp(wanted, function)) abort();
@@ -114,7 +114,7 @@ static int32_t sum_items(handle session, handle array) {
     return sum;
 }
 
-// Makes much, keeps some of it for a while, and leaves the rest to the frames.
+// Makes many objects and values, keeps some of them for a while, and leaves the rest to the frames.
 static void make_and_leave(handle session, handle object, handle number) {
     int32_t answer;
     SLOT(session, 12, void)(session);
@@ -155,7 +155,7 @@ static void marshaler_destroy(handle self) {
 static handle new_proxy(handle session, const char16_t* name) {
     static void* functions[] = {(void*)marshaler_invoke, (void*)marshaler_module, (void*)marshaler_destroy};
     static void** marshaler = functions;
-    ++workers;  // it counts as one
+    ++workers;  // proxies are counted, too
     handle group = SLOT(session, 40, handle, const char16_t*, int)(session, name, 6);
     handle its_class = SLOT(session, 41, handle, handle, const char16_t*)(session, group, name);
     handle proxy = SLOT(session, 247, handle, handle)(session, its_class);
@@ -219,7 +219,7 @@ uint32_t OVX_GetVersion(void) {
     return 0x10A00;
 }
 
-// For each session that uses the library, by event. All are told on their own threads.
+// Counts notifications by event. Each session that uses the library sends them on its own thread.
 _Atomic int32_t told_events[3];
 static _Thread_local int32_t sessions_here;
 void OVX_Notify(handle session, int event) {
@@ -262,7 +262,7 @@ int32_t OVX_CreateNonVisualObject(handle session, handle object, const char16_t*
     return 0;
 }
 
-// Objects with a window, which is no more than what they were told.
+// Objects with a window. Their results are made of the arguments, so that a test can check these.
 static int32_t panel_invoke(worker* self, handle session, handle object, uint16_t method, call_info* call) {
     (void)session, (void)object, (void)method;
     set_long(call->result, ++self->total);

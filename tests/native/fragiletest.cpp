@@ -11,13 +11,13 @@ struct fragile : embed::control_base {
     static constexpr embed::property properties[] = {embed::field<&fragile::place>(1, u"Place")};
     void crash() { std::abort(); }
     std::int32_t add(std::int32_t one, std::int32_t other) { return one + other; }
-    // What the window around it tells; empty for nothing.
+    // Returns a property of the window around it as text; empty when there is none.
     std::u16string around(std::int32_t which) {
         com::variant told;
         const bool is_told = SUCCEEDED(host()->ambient(which, told)) && SUCCEEDED(told.change_type(VT_BSTR));
         return is_told ? std::u16string(com::view(told.bstrVal)) : u"";
     }
-    // Whether a script wants no message.
+    // Reports an error, and returns whether a script has cancelled the message.
     bool report(std::u16string text) {
         bool cancel = false;
         fire(-608, std::int16_t{7}, text, std::int32_t{5}, std::u16string(u"Test"), std::u16string(), 0,

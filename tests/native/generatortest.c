@@ -10,7 +10,7 @@ struct id {
 static const struct id definition_id = {
     0x8B1E5C34, {0x0D, 0x2F, 0x7A, 0x4C, 0xA3, 0x5B, 0x71, 0xD2, 0x0E, 0x96, 0x4F, 0xC8}};
 
-// Of the program that loads the library.
+// The program that loads the library exports this function.
 int32_t CreateOVIString(const char16_t* text, void** string);
 
 // The generator, its definition and the factory are one object, which lasts as long as the library.

@@ -21,7 +21,7 @@ class scribe final : public IOVX_ExtensionObjectA {
     void Destroy() override { delete this; }
 
   private:
-    // The bytes of a text as the digits of one number, and back.
+    // Turns the bytes of a text into the digits of one number, and back.
     static std::int32_t code_of(const char* text) {
         std::int32_t all = 0;
         for (; *text; ++text) all = all << 8 | static_cast<unsigned char>(*text);
@@ -31,7 +31,7 @@ class scribe final : public IOVX_ExtensionObjectA {
         return code ? bytes_of(code >> 8) + static_cast<char>(code) : std::string();
     }
 
-    // What the script answers, in parentheses.
+    // Sets the answer to that of the script, in parentheses.
     static OVStatus ask_script(IOV_SessionA* session, OVObject object, IOV_Value& question,
                                IOV_Value& answer) {
         OVClass its_class = session->GetClass(object);

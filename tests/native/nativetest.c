@@ -12,7 +12,7 @@ typedef struct {
     uint8_t month, day, hour, minute, second, spare;
 } moment;
 
-// Each gives what follows its argument, as result, in a variable, or in every item.
+// Each adds 1: to its argument for the result, to a variable, or to every item.
 #define NUMBER(name, type)                                         \
     type next_##name(type value) { return (type)(value + 1); }     \
     void step_##name(type* value) { *value = (type)(*value + 1); } \
@@ -33,7 +33,7 @@ int32_t MixedCase(void) { return 7; }
 int32_t same_word(int32_t word) { return word; }
 void* same_address(void* address) { return address; }
 void put_word(int32_t* place, int32_t word) { *place = word; }
-// More of both sorts than there are registers.
+// Takes more whole and real numbers than there are registers for either.
 double weigh(int16_t a, float b, int64_t c, double d, uint8_t e, float f, int32_t g, double h, int32_t i,
              double j, int32_t k, double l, int32_t m, double n, int16_t o, float p, uint32_t q, float r) {
     const double all[] = {a, b, (double)c, d, e, f, g, h, i, j, k, l, m, n, o, p, q, r};
@@ -81,7 +81,7 @@ const moment* eve(void) {
 int32_t day_and_hour(const moment* given) { return given ? given->day * 100 + given->hour : -1; }
 void step_moment(moment** variable) { (*variable)->day += (*variable)->day != 0, ++(*variable)->hour; }
 void put_address(const void** variable, const void* address) { *variable = address; }
-// The lowest byte of its magnitude.
+// Adds 1 to the lowest byte of the number without its sign.
 void step_decimal(uint8_t** variable) { ++**variable; }
 
 #define RECORDS(name, unit)                                                                               \

@@ -1,4 +1,4 @@
-// A note that people write inside of its form, with menus and tools of its own.
+// A note that users write inside of its form, with menus and tools of its own.
 #include "embed/controlbase.h"
 #include "gui/keys.h"
 

@@ -1,4 +1,4 @@
-// A program of somebody else: made by the ORB's own compiler from orbpeer.idl.
+// A CORBA program without our runtime: made by the ORB's own compiler from orbpeer.idl.
 //     orbpeer serve [-ORB...]         prints its address, and serves until its input ends
 //     orbpeer call ADDRESS [-ORB...]  calls the object there in all ways, and prints what was wrong
 //     orbpeer note ADDRESS [-ORB...]  prints what was noted there, or why not, twice

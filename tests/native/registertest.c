@@ -1,8 +1,8 @@
-// A control, as far as the registry is concerned. The environment says what comes of registering it.
+// A control, as far as the registry is concerned. The environment sets the result of registering it.
 #include <stdlib.h>
 #include <unistd.h>
 
 int DllRegisterServer(void) { return atoi(getenv("REGISTERTEST_RESULT")); }
 
-// It is the only one there.
+// Deletes the whole registry, which has no other control.
 int DllUnregisterServer(void) { return unlink(getenv("ORVANT_REGISTRY")); }

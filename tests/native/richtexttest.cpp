@@ -1,7 +1,7 @@
 // A rich-text library that does nothing: it writes down what it is asked, and answers what it was told to.
 //
-// Scripts `install` it, tell what an entry or a message `answers`, and read what was `asked` since they did
-// so last: the name without RTC_ or the number of a message, then the arguments behind the window.
+// Scripts `install` it, set the `answer` to an entry or a message, and read with `asked` what came since the
+// last time: the name without RTC_ or the number of a message, then the arguments behind the window.
 #include <cstdlib>
 #include <map>
 #include <string>
@@ -57,7 +57,7 @@ struct call {
         note(digits(*number));
         *number = answer_of(name, 0) + pointers++;
     }
-    // The size of a buffer stands last; a text that is written has none.
+    // A buffer to be filled has its size as the last argument; a text that is passed has none.
     void end() const {
         if (buffer && !last) note(buffer);
         if (buffer && last) {
@@ -123,7 +123,7 @@ LRESULT procedure(HWND window, std::uint32_t number, WPARAM first, LPARAM second
 extern "C" void FN_RTCGTSetInstHandle(HMODULE module);
 extern "C" void FN_RTCFreeLibrary();
 
-// The kind of window of the real library, where that was there first.
+// The window class of the real library, if that was loaded before.
 static WNDCLASSEXW theirs{};
 
 OV_EXPORT void install() {
@@ -140,7 +140,7 @@ OV_EXPORT void install() {
 }
 OV_EXPORT void install_empty() { FN_RTCGTSetInstHandle(LoadLibraryW(u"dialtest.dll")); }
 OV_EXPORT void release() { FN_RTCFreeLibrary(); }
-// Another library may bring its windows afterwards.
+// Removes the window class, so that another library can register its own.
 OV_EXPORT void leave() {
     UnregisterClassW(rich_text::control_kind, nullptr);
     if (theirs.lpfnWndProc) RegisterClassExW(&theirs);
@@ -151,7 +151,7 @@ OV_EXPORT const char16_t* asked() {
     last = std::exchange(noted, {});
     return last.c_str();
 }
-// The control tells its parent a code.
+// Sends a notification of the control to its parent.
 OV_EXPORT std::int32_t tell(std::int32_t code, const char16_t* name, std::int32_t first,
                             std::int32_t second) {
     told_text = name;

@@ -1,5 +1,5 @@
-// A client that others have written, who know the component's interface alone: ADDRESS [ORB options].
-// Tells "done", or what is not as it should be.
+// A client that knows nothing but the component's interface. Takes ADDRESS [ORB options] and prints "done",
+// or what is not as it should be.
 #include <cstdio>
 #include <cstring>
 #include <string>

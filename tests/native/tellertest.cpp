@@ -123,7 +123,7 @@ HRESULT teller::QueryInterface(const IID& interface, void** object) {
                                         : control_base::QueryInterface(interface, object);
 }
 
-// Whoever listens to the events.
+// Returns the first object that listens to the events.
 com::reference<IDispatch> teller::listener() {
     com::reference<IEnumConnectionPoints> points;
     com::reference<IConnectionPoint> point;
@@ -137,7 +137,7 @@ com::reference<IDispatch> teller::listener() {
     return is_there ? com::reference<IUnknown>::taken(first.pUnk).as<IDispatch>() : nullptr;
 }
 
-// What the listener tells of a script that has failed.
+// Notes what the listener returns when a script has failed.
 void teller::fail() {
     DISPPARAMS none{};
     com::exception told;
@@ -150,7 +150,7 @@ void teller::fail() {
     text.append(u" ").append(com::view(told.bstrDescription));
 }
 
-// Each event once, by way of whoever listens. Answers what the variables hold afterwards.
+// Fires each event once, and returns what the variables hold afterwards.
 std::u16string teller::raise() {
     const auto receiver = listener();
     if (!receiver) return u"nobody";

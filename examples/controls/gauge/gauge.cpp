@@ -1,4 +1,4 @@
-// A gauge for forms: how much there is of what fits. People set it with a click or the arrow keys.
+// A gauge for forms, which shows a value up to a maximum. Users set it with a click or the arrow keys.
 #include <algorithm>
 
 #include "embed/controlbase.h"
@@ -9,7 +9,7 @@ namespace {
 struct gauge : embed::control_base {
     std::int32_t value = 0, maximum = 100;
 
-    void reset() { (void)set(value_id, 0); }  // a number always fits
+    void reset() { (void)set(value_id, 0); }  // never fails for a number
 
     enum members : DISPID { value_id = 1, maximum_id, reset_id };
     enum events_fired : DISPID { changed_event = 1, clicking_event };
@@ -36,12 +36,12 @@ struct gauge : embed::control_base {
 
     bool take(const embed::window_message& told, LRESULT&) override {
         if (told.message == WM_KEYDOWN && wants_key(static_cast<std::uint32_t>(told.wparam))) {
-            // A number always fits.
+            // Never fails for a number.
             (void)set(value_id, value + (told.wparam == VK_RIGHT ? 1 : -1));
             return true;
         }
         if (told.message == WM_LBUTTONDOWN) click(told);
-        return false;  // the click goes on, and brings the focus
+        return false;  // the click also gives the control the focus
     }
     bool wants_key(std::uint32_t key) override { return key == VK_LEFT || key == VK_RIGHT; }
 
@@ -52,7 +52,7 @@ struct gauge : embed::control_base {
         const int x = static_cast<std::int16_t>(told.lparam);
         std::int32_t wanted = static_cast<std::int32_t>(std::int64_t{x} * maximum / std::max(area.right, 1));
         fire(clicking_event, &wanted);
-        (void)set(value_id, wanted);  // likewise
+        (void)set(value_id, wanted);  // never fails for a number
     }
 };
 

@@ -12,12 +12,12 @@
 
 namespace devtools {
 
-// Takes the names of compiled entries, whose sources are in the library. False when any has mistakes, which
-// the compiler context has then.
+// Compiles the entries from their sources in the library. False when one has a mistake; the messages are in
+// the compiler context then.
 bool compile_together(COB_THIS* session, const char16_t* library, std::vector<std::u16string> entries,
                       bool are_declared = false);
 
-// Tells a message of another session's compiler in this one's context, if it has one.
+// Copies a message of another session's compiler to this one's context, if it has one.
 void hand_on(const compiler_message& message, COB_THIS* session);
 
 }  // namespace devtools

@@ -2,6 +2,5 @@
 
 #include "objmgr/linker.h"
 
-// Asks the compiler library, which has none for this machine: that is listed as an error, and the
-// answer is 0.
+// The compiler library has no machine code for this machine: adds an error to the request and returns 0.
 ob_flag ob_generate_machine_code(COB_THIS* session, OB_BUILD_REQUEST* request);

@@ -25,12 +25,12 @@ OV_EXPORT OB_ARRAYINFO* ob_get_array_info(COB_THIS* session, const value_record*
 OV_EXPORT ob_enum_item_info* ob_get_enum_info(COB_THIS* session, ob_class_hndl handle, std::uint32_t* count);
 // The class of an object; no_class when it has none.
 OV_EXPORT ob_class_hndl ob_get_obinst_class_hndl(COB_THIS* session, OB_OBJECT* object);
-// The fields of an object with their values, but those with internal names. Either only those that have a
-// number, or all of the class: constants and indirect attributes then have the number 65535 and the value
-// that they are declared with. Texts and cells belong to the object.
+// The fields of an object with their values, except those with internal names. Without `only_numbered`,
+// constants and indirect attributes are there, too, with the number 65535 and their declared value. Texts and
+// cells belong to the object.
 OV_EXPORT OB_VARINFO* ob_get_obinst_field_info(COB_THIS* session, OB_OBJECT* object, std::uint32_t* count,
                                                std::uint32_t only_numbered);
-// Those with internal names, too.
+// Includes fields with internal names.
 OV_EXPORT OB_VARINFO* ob_get_obinst_all_field_info(COB_THIS* session, OB_OBJECT* object, std::uint32_t* count,
                                                    std::uint32_t only_numbered);
 OV_EXPORT OB_VARINFO* ob_named_field_info(COB_THIS* session, OB_OBJECT* object, const char16_t* name);
@@ -38,7 +38,7 @@ OV_EXPORT OB_VARINFO* ob_named_field_info(COB_THIS* session, OB_OBJECT* object, 
 OV_EXPORT OB_VARINFO* ob_get_instance_field_info(COB_THIS* session, ob_class_hndl handle,
                                                  std::uint32_t* count);
 OV_EXPORT OB_VARINFO* ob_get_class_field_info(COB_THIS* session, ob_class_hndl handle, std::uint32_t* count);
-// Fields for objects of classes that descend from the wanted one; gives how many.
+// Finds the fields for objects of classes that descend from the wanted one, and returns their number.
 enum class field_choice : std::uint32_t { all = 0, instance_variables = 1, others = 2 };
 OV_EXPORT std::uint32_t ob_fetch_fields_of_class(COB_THIS* session, ob_class_hndl handle, ob_class_id wanted,
                                                  field_choice choice, const char16_t*** names,
@@ -59,7 +59,7 @@ OV_EXPORT OB_VARINFO* ob_get_shared_vars_of_class(COB_THIS* session, ob_class_hn
 OV_EXPORT OB_VARINFO* ob_named_shared_var_info(COB_THIS* session, std::uint16_t group_id,
                                                const char16_t* name);
 OV_EXPORT OB_VARINFO* ob_named_global_var_info(COB_THIS* session, const char16_t* name);
-// "this" or "parent".
+// Describes `this` or `parent`.
 OV_EXPORT OB_VARINFO* ob_named_special_var_info(COB_THIS* session, const char16_t* name);
 OV_EXPORT rt_watchpoint* ob_get_info_watchpoint(COB_THIS* session, const OB_VARINFO* variable);
 // What a watchpoint on the variable would watch.
@@ -76,7 +76,7 @@ OV_EXPORT char16_t* ob_get_array_bounds_string_from_field_info(COB_THIS* session
 struct OB_ARGINFO {
     const char16_t* name;
     const char16_t* type;
-    std::uint32_t mode;  // that of a list of any length has no more than this
+    std::uint32_t mode;  // an argument list of any length has nothing but this
     std::uint32_t is_array;
     char16_t* bounds;  // the caller frees it; null for what is no array
 };
@@ -104,16 +104,16 @@ struct ob_proto_info {
 };
 OV_EXPORT OB_EVENTINFO* ob_get_class_event_info(COB_THIS* session, ob_class_hndl handle,
                                                 std::uint32_t* count);
-// The arguments; null for none, also when there is no such slot, which leaves the name null.
+// Returns the arguments; null for none. If there is no such slot, the name in `info` is null, too.
 OV_EXPORT OB_ARGINFO* ob_get_proto_info(COB_THIS* session, ob_class_hndl handle, std::uint16_t slot,
                                         ob_proto_info* info);
 OV_EXPORT OB_ARGINFO* ob_get_protoarg_info(COB_THIS* session, ob_class_hndl handle, std::uint16_t slot,
                                            std::uint32_t* count, const char16_t** return_type,
                                            std::uint32_t* access);
-// Answers 0, since no declaration makes a routine obsolete.
+// Returns 0, since no declaration makes a routine obsolete.
 OV_EXPORT ob_flag ob_get_proto_name_info(COB_THIS* session, ob_class_hndl handle, std::uint16_t slot,
                                          const char16_t** name);
-// The classes that it throws, as the group knows them.
+// Returns the classes that a routine throws, as the group knows them.
 OV_EXPORT void ob_get_proto_throws_info(COB_THIS* session, ob_class_hndl handle, std::uint16_t slot,
                                         const std::uint16_t** classes, std::uint32_t* count,
                                         std::uint16_t* group_id);
@@ -128,7 +128,7 @@ OV_EXPORT ob_group_type* ob_get_enums_within_group(COB_THIS* session, std::uint1
                                                    std::uint32_t* count);
 // External functions and remote procedures of the application.
 OV_EXPORT const char16_t** ob_get_dll_func_names(COB_THIS* session, std::uint32_t* count);
-// A global function: its routine number, or 65535 and no_class.
+// Where a global function is. The functions return its routine number; 65535 and no_class for none.
 struct ob_function_place {
     std::uint16_t group_id;
     std::uint16_t function_class;
@@ -138,7 +138,7 @@ OV_EXPORT ob_index ob_get_global_func_index(COB_THIS* session, const char16_t* n
 OV_EXPORT ob_index ob_get_func_index_in_lib(COB_THIS* session, const char16_t* name, const char16_t* library,
                                             ob_function_place* place);
 
-// A global class that one library declares, in an entry of its own; the system class tells of which kind.
+// Finds a global class that has an entry of its own in the library; `system_class` tells the kind of entry.
 OV_EXPORT ob_class_hndl ob_global_reference_in_lib(COB_THIS* session, const char16_t* name,
                                                    const char16_t* library, std::uint16_t* group_id,
                                                    ob_class_id system_class);
