@@ -5,10 +5,7 @@
 
 namespace engine {
 
-// The operand at c becomes an array of the a constants whose bits stand behind the instruction, texts as
-// lasting ones. b: the group. data: what the array is like, a std::optional<ob_array> that is empty until the
-// handler has made the first one.
-// The first constant also has the bounds in a and b, and in c the word behind the list's p-code.
+// The first constant's instruction also has the array's bounds in a and b, and in c the word behind the list.
 step make_list;
 
 }  // namespace engine
