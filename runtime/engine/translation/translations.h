@@ -39,8 +39,7 @@ struct known_names {
     entry& at(std::uint64_t type) { return entries[(type ^ type >> 5) % entries.size()]; }
 };
 
-// All p-code that a session has verified. Translated code never moves, since instructions point to each
-// other.
+// All p-code that a session has verified. Translated code never moves: instructions point to each other.
 struct rt_translations {
     known_names names{};
     engine::call_targets targets;
@@ -58,8 +57,7 @@ struct rt_translations {
     engine::translation_options options;
     // Errors that were raised, by message, group, class, routine and line. Their texts are lasting ones.
     std::map<std::array<std::uint32_t, 5>, rt_error_record> errors;
-    // The activities that these translations report (activities.h), and the translations for other
-    // activities.
+    // The activities that these translations report (activities.h), and translations for other activities.
     std::uint32_t told = 0;
     std::unique_ptr<rt_translations> others;
     // Translations that were discarded while routines ran in them, which leave them at the next chance.

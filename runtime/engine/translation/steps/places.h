@@ -193,8 +193,7 @@ struct item : any_place {
         const bool may_grow = kind == item_kind::unbounded && items && items->is_unbounded();
         return may_grow ? append(*items, index(ip, at)) : nullptr;
     }
-    // An array has no items while it lends them to a called routine. Takes them back, and runs the step
-    // again.
+    // An array that lends its items to a called routine has none. Takes them back, and runs the step again.
     [[gnu::noinline]] static position missing(COB_THIS* session, const rt_instruction* ip, frame* at) {
         ob_array* items = array(ip, at);
         if (!items || !items->is_lending() || !values::end_lending(*items)) return bail_out(session, ip, at);

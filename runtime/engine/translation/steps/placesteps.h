@@ -1,7 +1,4 @@
-// Steps that read and write values where they lie: in variables, fields and items of arrays.
-//
-// Each kind of place has a set of steps. Their instructions name the place by a, b and bits, and the value by
-// c.
+// Each kind of place has a set of steps. The instructions name the place by a, b and bits, the value by c.
 #pragma once
 
 #include "numbersteps.h"
@@ -32,9 +29,8 @@ struct place_steps {
     // Writes the array that the operand at c owns. The instruction behind is as for objects.
     step* store_array;
     // Copies the values of the structure or array at the next instruction's a, which no operand counts, into
-    // the one at the place, and jumps over the instructions that would assign a copy. These run when it can't
-    // be done. An array's next item begins as a copy of the structure. The next instruction's b tells that
-    // the array is not read again.
+    // the one at the place, and jumps over the instructions that would assign a copy. An array's next item
+    // begins as a copy of the structure. The next instruction's b tells that the array is not read again.
     step* take_values;
     // Writes c joined texts (textsteps.h).
     step* store_texts;

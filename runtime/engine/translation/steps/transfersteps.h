@@ -9,8 +9,7 @@ namespace engine {
 step load_inline, load_cell;
 // Writes the decimal whose address is in `bits` to the slot c.
 step load_decimal;
-// Write to the variable at c, from a or from the instruction. Only those that are not plain copy the null
-// bit.
+// Write to the variable at c, from a or from the instruction. The plain ones don't copy the null bit.
 step store_inline, store_inline_plain, store_cell, store_cell_plain, store_decimal_plain;
 step store_constant, store_constant_plain, store_cell_constant, store_cell_constant_plain;
 
