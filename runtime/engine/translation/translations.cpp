@@ -20,7 +20,7 @@ namespace engine {
 
 namespace {
 
-// The activities that steps of translated code have to tell. All others are told where they happen.
+// The activities that steps of translated code report. All others are reported where they happen.
 constexpr std::uint32_t told_by_steps =
     activity_bit(activity::routine) | activity_bit(activity::line) | activity_bit(activity::object_create);
 
@@ -76,7 +76,7 @@ struct routine_place {
     std::uint32_t parameters;
 };
 
-// Null when it has too much code.
+// Returns null when the routine has too much code.
 std::unique_ptr<rt_translation> translate(COB_THIS* session, const code_shape& shape,
                                           const routine_place& place, bool expects_values) {
     auto made = std::make_unique<rt_translation>(
@@ -223,7 +223,7 @@ class running_code {
     std::vector<const void*> places_;
 };
 
-// Leaves out what no routine runs in any more.
+// Drops translations that no routine runs in any more.
 std::unique_ptr<rt_translations> still_needed(std::unique_ptr<rt_translations> all,
                                               const running_code& running) {
     if (!all) return nullptr;

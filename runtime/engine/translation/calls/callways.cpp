@@ -42,7 +42,7 @@ position refuse_call(COB_THIS* session, const rt_instruction* call, frame* at) {
     return true;
 }
 
-// A result that is set, and neither in its own cell nor an object.
+// Whether the result is set, and can be copied as it is: it has no cell of its own, and is no object.
 inline bool moves_at_once(const expr_stack_slot& result) {
     constexpr std::uint32_t types = 1u << type_int | 1u << type_uint | 1u << type_long | 1u << type_ulong |
                                     1u << type_boolean | 1u << type_char | 1u << type_string;

@@ -44,7 +44,7 @@ void translator::push_made_moment(std::uint16_t type, std::uint32_t maker) {
     top().maker = static_cast<std::int32_t>(maker);
 }
 
-// The instruction that has put a date or time there which is no copy. Null for others.
+// Returns the instruction that has made the date or time. Null for a copy.
 const rt_instruction* translator::maker_of_moment(const operand& moment) const {
     return moment.is == operand_note::whole && is_moment(moment.type) && moment.maker >= 0
                ? &out_.instructions[static_cast<std::size_t>(moment.maker)]
