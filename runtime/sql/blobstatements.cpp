@@ -41,7 +41,7 @@ std::u16string_view name_behind(std::u16string_view text, std::size_t from) {
     return text.substr(begin, end - begin);
 }
 
-// "SELECTBLOB", the column, and the text with blanks for all before its "from".
+// Returns "SELECTBLOB", the column, and the text with blanks for all before its "from".
 std::u16string select_preview(std::u16string text) {
     std::u16string preview = u"SELECTBLOB " + std::u16string(name_behind(text, 0)) + u' ';
     if (std::size_t from = find_any_case(text, u" from "); from != nowhere) text.replace(0, from, from, u' ');

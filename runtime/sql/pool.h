@@ -25,7 +25,7 @@ class pool : public std::enable_shared_from_this<pool> {
     // The connection returns to the pool when its last pointer goes. What was not committed is rolled back.
     shr::db::outcome acquire(const shr::db::settings& wanted, std::shared_ptr<shr::db::connection>& taken);
     bool is_exhausted() const;
-    // Disconnects what is idle; the others are disconnected when they come back.
+    // Disconnects idle connections at once, and the others when they come back.
     void close();
 
   private:
@@ -44,7 +44,7 @@ class pool : public std::enable_shared_from_this<pool> {
     std::condition_variable has_place_;
     std::list<entry> idle_;
     std::size_t in_use_ = 0;
-    std::size_t leaving_ = 0;  // of those, being disconnected
+    std::size_t leaving_ = 0;  // of those in use: being disconnected
 };
 
 }  // namespace sql

@@ -18,6 +18,6 @@ void keep_assigned(OB_OBJECT* object, std::uint32_t field);
 
 }  // namespace sql
 
-// rtdb_set_sqlca without the event.
+// Writes the status fields as rtdb_set_sqlca does, but fires no event.
 void rtdb_set_sqlca_quiet(OB_OBJECT* transaction, std::int32_t code, std::int32_t dbms_code,
                           std::int64_t rows, std::u16string_view text);

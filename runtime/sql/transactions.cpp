@@ -163,7 +163,7 @@ std::int32_t end_and_report(COB_THIS* session, OB_OBJECT* object, sql::ending wh
     if (!record) return 1;
     const bool commits = why == sql::ending::commit;
     const char16_t* const statement = commits ? u"COMMIT" : u"ROLLBACK";
-    // The client of a component commits the transaction of its host. A script may only give it up.
+    // The client of a component commits the transaction of its host. A script can only roll it back.
     if (commits && server_host::of(session).is_in_transaction) {
         sql::report_to(
             object,
@@ -184,7 +184,7 @@ outcome disconnect(rtdb_transaction& record, sql::ending why) {
     return ended;
 }
 
-// In the transaction of a host the connection goes on without its object, until that ends.
+// In the transaction of a host the connection stays without its object, until that transaction ends.
 bool stays_for_host(rtdb_transaction& record, sql::ending why) {
     const bool is_lost =
         why == sql::ending::left_behind && sql::is_cut_off(record.session, record.errors_before);

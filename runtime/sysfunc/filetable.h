@@ -24,12 +24,12 @@ struct FN_FILEDATA {
     sysfunc::file_access access;
     shr::encoding encoding;
     shr::buffered_file file;
-    std::string encoded;  // room for the text that is being written
+    std::string encoded;  // buffer for the text that is being written
     bool may_follow_half_line = false;
     bool begins_with_mark = false;  // the byte-order mark was written or kept when the file was opened
 };
 
-// Kept with the session.
+// All open files of a session.
 struct open_files {
     std::vector<std::unique_ptr<FN_FILEDATA>> all;
 };

@@ -99,7 +99,7 @@ struct lendable {
 
 struct rt_instruction {
     engine::step* run;
-    std::int32_t a, b, c;  // mostly distances from the frame, c of the result
+    std::int32_t a, b, c;  // mostly distances from the frame; c is that of the result
     std::uint16_t pc;      // index of the p-code word that it begins with
     std::uint16_t note;    // index of the note for the topmost operand before that word
     union {

@@ -136,7 +136,7 @@ prepared_code prepare(COB_THIS* session, ob_pcode_blk* code) try {
     rt_translations::known_code& known =
         is_new ? look_at(session, code, session->current_group, routine) : found->second;
     if (!known.shape.is_sound) return {false, 0, nullptr};
-    // With a stop request there is one instruction to run.
+    // After a stop request only one instruction is run, which needs no translation.
     bool watched = session->stop_requested || is_watched(session) || session->run_mode == mode_debug ||
                    session->run_mode == mode_minimal;
     const rt_translation* translation = nullptr;
@@ -154,7 +154,7 @@ rt_translation* translation_for(COB_THIS* session, ob_routine* routine, ob_group
                                 std::uint16_t class_id, std::uint16_t routine_index,
                                 std::uint32_t parameters) try {
     if (!routine->pcode || !routine->pcode->code_bytes) return nullptr;
-    // Groups are loaded where the routine is prepared.
+    // Comparing classes may load groups, which only prepare() does.
     if (!translations_of(session).code.contains(routine->pcode) &&
         objmgr::has_uncompared_classes(session, group))
         return nullptr;

@@ -150,7 +150,7 @@ position count_call(COB_THIS* session, const rt_instruction* ip, frame* at) {
 }
 
 position call_first(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    // Finding the routine may load groups.
+    // Finding the routine may load groups, which needs complete frames.
     complete(session, ip, at);
     auto* call = const_cast<rt_instruction*>(ip);
     const call_target* target = find_named_function(session, *at->translated, ip);

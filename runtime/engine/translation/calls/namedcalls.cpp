@@ -119,7 +119,7 @@ named_call* find_by_name(COB_THIS* session, const rt_instruction* ip, const fram
     return nullptr;
 }
 
-// The argument itself, or the variable that it refers to. Null for what lies in an object.
+// Returns the argument itself, or the variable that it refers to. Null for a field or an item of one.
 const value_record* value_of(const value_record& argument) {
     if (!argument.is_packet()) return &argument;
     const auto* packet = argument.pointer<ot_refpak>();
@@ -131,7 +131,7 @@ bool are_numbers(const value_record& a, const value_record& b) {
     return ot_type_attr(a.type) == number && ot_type_attr(b.type) == number;
 }
 
-// Whether the argument can be taken as it is, but for another type of number.
+// Whether the argument can be taken as it is; a number may have another type.
 bool is_plain(const named_call::parameter& to, const expr_stack_slot& argument) {
     const value_record &declared = *to.declared, *given = value_of(argument.value);
     if (!given || given->is_null() || given->is_array() || declared.is_array() ||

@@ -69,7 +69,7 @@ inline bool is_shared_text(const expr_stack_slot& argument) {
            argument.flags & expr_stack_slot::shares_value;
 }
 
-// The type stays that of the argument.
+// The parameter keeps the type of the argument.
 position take_any(COB_THIS* session, const rt_instruction* ip, frame* at) {
     expr_stack_slot& parameter = slot(at, ip->a);
     value_record& value = parameter.value;

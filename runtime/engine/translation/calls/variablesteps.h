@@ -7,7 +7,7 @@
 
 namespace engine {
 
-// Numbers of these types lie in the cell of their slot.
+// Whether numbers of the type lie in the cell of their slot.
 inline bool lies_in_cell(std::uint16_t type) {
     return type == type_double || type == type_longlong || type == type_decimal;
 }

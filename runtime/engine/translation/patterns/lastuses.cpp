@@ -6,8 +6,8 @@ namespace engine {
 
 namespace {
 
-// Follows the ways that the routine may go on. An error may lead to what any `try` names from everywhere, and
-// the end of a `finally` block to wherever one was called.
+// Follows all ways on which the routine may go on. After an error that can be wherever a `try` leads, and
+// after a `finally` block wherever one was called.
 class use_search {
   public:
     use_search(const ob_pcode_blk& code, std::uint16_t variable)

@@ -226,7 +226,7 @@ lendable lendable_parameters(COB_THIS* session, const rt_translation& routine, c
 
 namespace {
 
-// Dates and times lie in blocks as texts do, and are lent alike.
+// Whether the instruction copies a text, or a date or time, which is lent in the same way.
 bool is_text_copier(const rt_instruction& each) {
     return each.bits == bits_of(join_texts) || each.bits == bits_of(copy_moment) ||
            each.bits == bits_of(lend_text);

@@ -93,7 +93,7 @@ struct moved_item {
                                                                                          : to;
         return static_cast<std::uint32_t>(index);
     }
-    // The items of `count` rounds of the loop, from this one on.
+    // Returns the items that `count` rounds of the loop move, from this round on.
     item_rounds rounds(std::int64_t subscript, std::int64_t count, bool go_down) const {
         return {target.items,
                 source.items,
@@ -155,7 +155,7 @@ class coming_rounds final : values::item_watcher {
         const auto& to = loop_.each[0].to;
         return !to.is_counted() || items_[0].to + left_ <= most(to.by);
     }
-    // Operands of the routines that have called this one may share texts and structures.
+    // Whether the item's value may be released: operands of calling routines may share texts and structures.
     bool may_end(const value_record& item) const override {
         if (!is_public_ || !item.bits || item.kind() != storage_kind::heap || values::refers_to_object(item))
             return true;

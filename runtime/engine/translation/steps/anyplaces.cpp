@@ -37,7 +37,7 @@ std::size_t cell_size(const value_record& value) {
            : value.type == type_decimal ? sizeof(shr_dec)
                                         : sizeof(double);
 }
-// On the stack only numbers lie behind their records.
+// Returns a cell for the value. For a number on the stack it lies behind the record.
 void* new_cell(COB_THIS* session, value_record& record, const value_record& value) {
     if (!is_moment(value.type) && is_on_stack(session, record)) return &record + 1;
     return shr_heap_alloc(session->heap, cell_size(value), session->value_subpool);

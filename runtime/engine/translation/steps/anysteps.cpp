@@ -53,7 +53,7 @@ inline bool counts_object(const rt_instruction* ip, frame* at) {
 // ---- what an any holds, as an operand
 
 position make_held_whole(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    // Copying an array may run script.
+    // Copying an array may run a script, so the exact loop does it.
     if (slot(at, ip->a).value.is_array()) [[unlikely]]
         return bail_out(session, ip, at);
     expr_stack_slot& to = slot(at, ip->c);

@@ -89,8 +89,8 @@ position create_error(COB_THIS* session, const rt_instruction* ip, frame* at) {
     NEXT(ip + 3, at);
 }
 
-// Whether an object of the class can be made without the exact loop: its fields need no script, and its event
-// may be called as light routines are.
+// Whether an object of the class can be made without the exact loop: its fields need no script, and its
+// create event can be called lightly (call_target::is_light).
 bool begins_lightly(COB_THIS* session, OB_RUNTIME_CLASS* its_class, rt_instruction& call) {
     return OB_OBJECT_LOCAL::has_plain_fields(session, its_class) && link_beginning(session, its_class, call);
 }
@@ -149,7 +149,7 @@ inline bool takes_object(const value_record& record, const value_record& value) 
     return former && free_quietly(session, at, former) ? nullptr : former;
 }
 
-// The owner is kept meanwhile, since the array's items may run scripts when they end.
+// Keeps the owner of the place meanwhile, since the array's items may run scripts when they end.
 [[gnu::noinline]] void free_former(COB_THIS* session, ob_array* former, OB_OBJECT* owner) {
     objmgr::object_in_use kept(session, owner);
     ob_free_array(session, former);

@@ -19,7 +19,7 @@ step move_inline;
 step move_whole;
 
 step jump_always;
-// a: the boolean.
+// a: the boolean that is tested.
 step jump_if_false, jump_if_true;
 
 // Leaves translated code where the p-code ends without a return.

@@ -139,7 +139,7 @@ void translator::store(const access& to, operand value, std::uint16_t type) {
     emit(run, to, read(value, stack_.size() - 1));
 }
 
-// The slot above the operands takes the present value, and then the new one.
+// Computes in the slot above the operands: it takes the present value, and then the new one.
 void translator::compute_at(const access& place, const operation_steps& steps, unsigned places) {
     operand value = top();
     bool is_value = out_.expects_values && !value.may_be_null();

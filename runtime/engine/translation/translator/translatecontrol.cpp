@@ -200,7 +200,7 @@ static bool names_event(COB_THIS* session, std::uint16_t slot) {
            objmgr::plain_name(called.group, called.prototype()) == std::u16string_view(u"triggerevent");
 }
 
-// The result comes to the place of the object. Slots stand as compiled unless programs are being developed.
+// The result comes to the place of the object. While a program is developed, slots of methods may change.
 bool translator::call_method(const std::uint16_t* words) {
     std::uint32_t count = words[3], end = end_of_call(next_, count + 1);
     std::uint16_t descriptor[2];  // slot, and the class when it is not the object's

@@ -107,7 +107,7 @@ std::optional<rt_instruction> translator::take_back_number(operand& written) {
         if (writer.run != find_number_writer(type, writing::usual)) continue;
         written = {.is = operand_note::number, .place = writer.a, .type = type};
         const rt_instruction taken = writer;
-        // Code that enters from the exact loop between the two instructions has a text already.
+        // The exact loop can't hand over between the two instructions: there it has a text already.
         std::replace(out_.entries.begin() + taken.pc + 1, out_.entries.begin() + at_ + 1,
                      static_cast<std::uint32_t>(out_.instructions.size()), rt_translation::no_entry);
         out_.instructions.pop_back();

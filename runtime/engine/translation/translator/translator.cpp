@@ -237,7 +237,7 @@ void translator::count_rounds() {
     out_.loops = machine::count_rounds(out_.instructions, std::move(jumps), rounds);
 }
 
-// The instruction there, if it may be joined to the one in front of it.
+// Returns the p-code at that place if it may be joined to the instruction before it, or null.
 const std::uint16_t* translator::word_at(std::uint32_t place) const {
     bool joins = place < out_.code->code_bytes / 2 && !shape_.is_target[place] &&
                  out_.code->code[place] != by_handler_;

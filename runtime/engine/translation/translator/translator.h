@@ -52,7 +52,7 @@ class translator {
         // Instructions: `maker` left the value here, or saw the field's object; `loader` loaded the value
         // from `target`; `copier` copied an argument.
         std::int32_t maker = -1;
-        step* complete = nullptr;  // the maker's step when the flags are read, too
+        step* complete = nullptr;  // the step that the maker needs when the flags are read, too
         std::uint32_t loader = 0;
         std::int32_t copier = -1;
 
