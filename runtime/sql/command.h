@@ -44,7 +44,7 @@ class command {
     // Gives each marker a value. Texts are copied, blobs stay the caller's. The first `always_bound` values
     // are parameters on any connection.
     [[nodiscard]] bool take_values(rtdb_transaction& over, input_list inputs, std::size_t always_bound = 0);
-    // The same for a text whose markers have not been counted yet.
+    // Does what take_values does, for a text whose markers have not been counted yet.
     [[nodiscard]] bool take_counted_values(rtdb_transaction& over, input_list inputs);
     [[nodiscard]] bool preview(rtdb_transaction& over) const;
 

@@ -34,7 +34,7 @@ std::uint32_t give_part(COB_THIS* session, std::u16string_view text, Select sele
     return give_text(session, bytes ? read_part(*bytes, select(std::string_view(*bytes))) : u"");
 }
 
-// Returns the character of a byte. A byte that is none of its own stands for the character of that number.
+// Returns the character of a byte. A byte that is no character by itself gives the one of that number.
 char16_t character_of(std::uint8_t byte) {
     auto text = shr::from_ansi({reinterpret_cast<const char*>(&byte), 1});
     return text && !text->empty() ? text->front() : char16_t{byte};

@@ -1,5 +1,5 @@
-// Finds services for scripts, and has two of them: one for keywords, one for the names of the product. A host
-// that has supplied the service answers first.
+// The function that finds services, and two services: one for keywords, one for the names of the product. A
+// host that has supplied the service answers first.
 #include "hostservices.h"
 #include "objmgr/context.h"
 #include "shr/format.h"

@@ -157,7 +157,7 @@ result read_short(COB_THIS* session, FN_FILEDATA* data, variable target) {
     return target.type() == type_string ? read.short_text() : read.piece(short_limit, data->mode);
 }
 
-// Whether the file can be used so: its lines are strings, a stream is a blob, and a text can be either.
+// Whether the file's mode suits the value: a line is a string, a stream a blob, and a text either.
 bool suits_long_form(const FN_FILEDATA* data, bool is_text, std::size_t limit) {
     return data && data->mode != (is_text ? file_mode::stream : file_mode::line) && limit <= long_limit;
 }
@@ -198,7 +198,7 @@ std::int32_t write_text(FN_FILEDATA& data, std::u16string_view text, std::size_t
     return file_failed;
 }
 
-// Takes the byte-order mark from the bytes if the file has one already.
+// Removes the byte-order mark from the bytes if the file has one already.
 std::string_view without_second_mark(FN_FILEDATA& data, std::string_view bytes) {
     const std::string_view mark = shr::byte_order_mark(data.encoding);
     const bool is_second = data.begins_with_mark && !mark.empty() && bytes.starts_with(mark) &&

@@ -119,7 +119,7 @@ OV_EXPORT std::uint32_t fnLen(COB_THIS* session, std::uint32_t count) {
     if (given.has_null()) return give_null(session, type_long);
     if (value->type != type_blob)
         return give_long(session, static_cast<std::int32_t>(values::argument_length(session, *value)));
-    // The length of a longer blob than a long can count is given as the highest long.
+    // A blob that is longer than a long can count has the length INT32_MAX.
     auto* blob = static_cast<const ob_blob*>(ot_get_valptr(session, value));
     return give_long(session,
                      blob ? static_cast<std::int32_t>(std::min<std::uint32_t>(blob->length, INT32_MAX)) : 0);

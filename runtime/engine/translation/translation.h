@@ -73,7 +73,7 @@ struct operand_note {
         lvalue,    // the address of the variable at `place`
         self,      // the object whose routine runs
         field,     // a reference packet for field `bits` of the object at `place`
-        item,      // a packet for an item of that field; the subscript lies in the operand's cell
+        item,      // a packet for an item of field `bits`; the subscript lies in the operand's cell
         unmade     // an item that is still to be found; the exact loop starts before it
     };
 
@@ -101,7 +101,7 @@ struct rt_instruction {
     engine::step* run;
     std::int32_t a, b, c;  // mostly distances from the frame; c is that of the result
     std::uint16_t pc;      // index of the p-code word that it begins with
-    std::uint16_t note;    // index of the note for the topmost operand before that word
+    std::uint16_t note;    // index of the note for the topmost operand before the instruction
     union {
         std::uint64_t bits;
         double real;
@@ -132,7 +132,7 @@ struct rt_translation {
     std::uint32_t variable_count;
     std::uint32_t parameters;
     std::uint16_t call_kind;  // 1 for a function, 2 for an event; set when translated code calls it
-    std::uint16_t slot;       // the routine's slot in its class, set at the same time
+    std::uint16_t slot;       // the routine's slot in its class, set together with call_kind
     std::uint32_t deepest;    // most operands at once
     std::vector<expr_stack_slot> initial;  // first values of the variables that are no parameters
     std::vector<later_variable> made_later;
@@ -143,7 +143,7 @@ struct rt_translation {
     engine::lendable lends;  // see lending.h
     bool takes_data;         // not all arguments are numbers, objects and references
     bool is_outdated;        // routines that run in it leave it at the next chance
-    bool may_be_renewed;     // an outdated one's routine is still there, and can be translated anew
+    bool may_be_renewed;     // if outdated: the routine is still there, and can be translated anew
     // Whether numbers in parameters, fields, items and results are taken as never null. When one is null, the
     // routine goes on in `with_nulls`, which is made then (translations.h).
     bool expects_values;
@@ -155,7 +155,7 @@ struct rt_translation {
     std::vector<engine::operand_note> notes;
     // For each word of the p-code: the instruction where translated code can take over, or no_entry.
     std::vector<std::uint32_t> entries;
-    std::shared_ptr<engine::machine::hot_loops> loops;  // machine/hotcode.h
+    std::shared_ptr<engine::machine::hot_loops> loops;  // see machine/hotcode.h
 
     const rt_instruction* start() const { return &instructions[1]; }
     const rt_instruction* entry(const std::uint16_t* pc) const {
@@ -169,7 +169,7 @@ namespace engine {
 inline expr_stack_slot& slot(frame* at, std::int32_t distance) {
     return *reinterpret_cast<expr_stack_slot*>(reinterpret_cast<std::byte*>(at) + distance);
 }
-// Returns the target of a jump. Its distance, in c, is in bytes: the next step must wait for this sum.
+// Returns the target of a jump. c has its distance in bytes, which takes the least time to add.
 inline const rt_instruction* jump_target(const rt_instruction* jump) {
     return reinterpret_cast<const rt_instruction*>(reinterpret_cast<const std::byte*>(jump) + jump->c);
 }

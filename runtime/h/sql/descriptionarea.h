@@ -34,7 +34,7 @@ class description_side {
     std::int32_t count() const { return ob_get_int_field(session_, area_, count_field_); }
     // Sets the count, and gives every array so many new items.
     void reset(std::uint32_t count) const;
-    // The same, unless it has that size already.
+    // Does what reset() does, unless the arrays have that size already.
     void fit(std::uint32_t count) const;
 
     // Return null, or no type, for a place outside of the array. Places count from 0.

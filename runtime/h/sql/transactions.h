@@ -80,7 +80,8 @@ enum class ending : std::uint8_t {
     commit,
     rollback,
     disconnect,  // by a script: commits, if the connection is not told otherwise
-    left_behind  // its object or session has ended: the same, unless after an error or a component's veto
+    left_behind  // its object or session has ended: also commits, but not after an error or a component's
+                 // veto
 };
 shr::db::outcome end(rtdb_transaction& record, ending why);
 // Ends all transactions of a session, except on borrowed connections, without disconnecting or reporting.
@@ -101,7 +102,7 @@ void begin_run(COB_THIS* session);
 // Whether an error ends work that was begun when there were `errors_before` uncaught errors.
 bool is_cut_off(COB_THIS* session, std::uint32_t errors_before);
 
-// While a script waits and others run, the transactions that those begin are counted as theirs.
+// Lives while a script waits and others run: transactions that the others begin belong to their events.
 class waiting_work {
   public:
     explicit waiting_work(COB_THIS* session);

@@ -41,7 +41,7 @@ class variable {
     const value_record* value() const;
     // Returns what the variable or field holds now, to be looked at only; a null value when there is nothing.
     value_record look() const;
-    // Returns the text that it holds now; empty for null and for values of other types.
+    // Returns the text that the variable holds now; empty for null and for values of other types.
     std::u16string text() const;
     std::uint16_t type() const;
     ot_refpak* packet() const { return argument_->pointer<ot_refpak>(); }
@@ -53,8 +53,7 @@ class variable {
     void set_long(std::int32_t number) const;
     // The type: type_date, type_time or type_datetime.
     void set_datetime(std::uint16_t type, const shr_datetime& value) const;
-    // Null for no object. An object that the variable can't take ends, unless it has holders, after a runtime
-    // error.
+    // Null for no object. If the variable can't take the object, there is a runtime error, and it may end.
     void set_object(OB_OBJECT* object) const;
     // An unbounded array of strings takes exactly these items.
     void set_texts(std::span<const std::u16string> texts) const;
@@ -208,9 +207,8 @@ ob_blob* copy_blob(COB_THIS* session, std::span<const std::byte> bytes);
 char16_t* make_text(COB_THIS* session, std::size_t length);
 std::uint32_t give_cell(COB_THIS* session, std::uint16_t type, void* cell);
 
-// Whether the function may not run because the session is secured: one that reaches out of the session
-// returns 0 then. The runtime error, which names the function, has been raised. `bits`: which of the bits
-// that secure a session refuse this function.
+// Whether the session is secured against the function, which then returns 0 at once: the runtime error that
+// names it has been raised. `bits`: which of the bits that secure a session refuse the function.
 bool is_refused(COB_THIS* session, const char16_t* function, std::uint32_t bits = ~0u);
 
 }  // namespace sysfunc

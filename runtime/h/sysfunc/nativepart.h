@@ -62,7 +62,7 @@ Part* part_of(COB_THIS* session, OB_OBJECT* object, std::uint32_t field) {
     return object ? parts_of<Part>(session).find(session, object, field) : nullptr;
 }
 
-// The bodies of such an object's events "create" and "destroy".
+// The bodies of the events "create" and "destroy" of an object with a native part.
 template <typename Part>
 std::uint32_t give_new_part(COB_THIS* session, std::uint32_t field) {
     OB_OBJECT* const object = session->current_object;

@@ -1,5 +1,5 @@
-// Converts between pixels and units, in which programs measure windows. A unit is about a quarter of a pixel
-// of 96 to the inch.
+// Converts between pixels and units, in which programs measure windows. A unit is about a quarter of a pixel,
+// at 96 pixels to the inch.
 #pragma once
 
 #include <cstdint>

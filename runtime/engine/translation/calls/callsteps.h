@@ -30,7 +30,7 @@ step end_outer_call;
 // Runs the create event of the object in front of the place c, which the instruction before has just made.
 // The event has no arguments and no result.
 step begin_object;
-// Prepares the call of that event. False when it can't be called lightly (call_target::is_light).
+// Prepares a call by begin_object. False when the event can't be called lightly (call_target::is_light).
 bool link_beginning(COB_THIS* session, const OB_RUNTIME_CLASS* its_class, rt_instruction& call);
 
 // Counts the calls of a routine, at its start; bits: how many are left until it becomes machine code.

@@ -37,7 +37,7 @@ struct named_call {
     std::array<ob_class_hndl, most_arguments> types;
     const call_target* target;
     std::array<parameter, most_arguments> parameters;
-    // For a member that the class does not declare (openclasses.h), whatever the arguments: no target then.
+    // Set for a member that the class does not declare (openclasses.h). Then there is no target.
     object_backing::member_call* open = nullptr;
     const char16_t* name = nullptr;
 };

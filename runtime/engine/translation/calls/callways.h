@@ -35,7 +35,7 @@ inline std::uint16_t method_slot(const rt_instruction* ip) { return static_cast<
 inline std::int32_t first_argument(const rt_instruction* call) {
     return call->c + (keeps_object(call) ? 0 : std::int32_t{sizeof(expr_stack_slot)});
 }
-// Once the arguments are complete, the object lies below them.
+// Returns the operand of the object, which lies below the arguments once these are complete.
 inline expr_stack_slot& operand_of_object(const rt_instruction* ip, frame* at) {
     return *(&slot(at, first_argument(ip + 1)) - 1);
 }

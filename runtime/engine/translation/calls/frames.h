@@ -63,7 +63,7 @@ inline const std::uint16_t* skip_releases(const std::uint16_t* words) {
 
 // Puts an operand into its slot, as its note says. An object there counts it.
 void make_whole(COB_THIS* session, frame* at, const operand_note& note, std::uint16_t group_id);
-// The same for an operand of a complete frame that waits (translation.h), or all of the innermost routine.
+// Make operands whole that wait (translation.h): one of a complete frame, or all of the innermost routine.
 void end_waiting(COB_THIS* session, frame* at, expr_stack_slot& operand);
 void end_waiting(COB_THIS* session);
 // Copies the value that an any holds into an operand, with data of its own.
@@ -94,17 +94,17 @@ position bail_out(COB_THIS* session, const rt_instruction* ip, frame* at);
 // Whether an argument or operand of routines with incomplete frames may share the data of the value, which
 // may itself be one of their variables.
 bool may_be_shared(const COB_THIS* session, const frame* at, const value_record& value);
-// Whether such routines may run on the object, or share what its fields hold: neither is counted.
+// Whether routines with incomplete frames may run on the object, or share what its fields hold.
 bool is_in_use(COB_THIS* session, const frame* at, const OB_OBJECT* object);
 
-// Whether such routines may share the array at the place, or its items, objects excepted.
+// Whether routines with incomplete frames may share the array at the place, or its items, objects excepted.
 bool is_array_in_use(const COB_THIS* session, const frame* at, const value_record& place);
 
 // Ends an object that nothing counts any more, if that runs no script. When it returns false, the caller has
 // to complete the frames first: until then they don't count the objects whose methods run.
 bool end_quietly(COB_THIS* session, const frame* at, OB_OBJECT* object);
-// The same for an array that is not shared, with the objects that end with it. False when it stays, though
-// some items may be empty.
+// Frees an array that is not shared, with the objects that end with it, if that runs no script. False when it
+// stays, though some items may be empty.
 bool free_quietly(COB_THIS* session, const frame* at, ob_array* array);
 
 // Ends the innermost routine, whose frame is complete. The caller then stands behind the call, whose

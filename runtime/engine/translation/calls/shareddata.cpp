@@ -115,7 +115,7 @@ class shared_data {
         return object->fields &&
                (!object->runtime_class || object->runtime_class->holds != contents::numbers);
     }
-    // Whether such an argument or operand may share what a field of the object holds.
+    // Whether routines with incomplete frames may share what a field of the object holds.
     bool may_have_part_of(const OB_OBJECT* object) const {
         if (!has_data(object)) return false;
         const std::uint32_t count = static_cast<const OB_OBJECT_WITH_FIELDS*>(object)->field_count;

@@ -57,7 +57,7 @@ bool find_event(COB_THIS* session, const rt_instruction* ip, const OB_RUNTIME_CL
     return for_nulls ? *for_nulls : *target.code;
 }
 
-// Whether the event is called: not with a null argument, even a further one, nor in suspended windows.
+// Whether the event is called: not with a null argument, even a further one, nor while windows are suspended.
 bool calls_event(COB_THIS* session, const expr_stack_slot* arguments, std::int32_t count) {
     for (std::int32_t i = 0; i < count; ++i) {
         const expr_stack_slot& each = arguments[i];
@@ -68,7 +68,7 @@ bool calls_event(COB_THIS* session, const expr_stack_slot* arguments, std::int32
     return !(session->rtdata && FN_RtSuspended(session));
 }
 
-// Remembers the event. Apart from the step, which must have no local with a destructor and catch nothing.
+// Remembers the event. Stands apart from the step, which must not catch exceptions.
 [[gnu::noinline]] bool learn_event(COB_THIS* session, const rt_instruction* ip, frame* at) try {
     const expr_stack_slot* first = &slot(at, first_argument(ip + 1));
     triggered_event found;

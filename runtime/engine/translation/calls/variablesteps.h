@@ -22,7 +22,7 @@ inline bool is_like_number(const value_record& declared) {
     const passing passed = passing_of(declared);
     return passed == passing::nothing || passed == passing::decimal || passed == passing::item;
 }
-// Returns the step that does it to the parameter at a, or null. b: declared type and flags.
+// Returns the step that makes a parameter of the argument at a, or null. b: declared type and flags.
 step* step_of_passing(passing passed);
 
 inline const void* constant_at(const rt_translation& code, std::uint32_t reference) {
@@ -38,9 +38,9 @@ step open_variables, make_variables;
 step expect_values;
 // Releases the variables before a return. bits: the translation.
 step release_variables;
-// The same when only objects need to be released.
+// Does what release_variables does when only objects need to be released.
 step release_objects;
-// The same. Returns false at a variable whose release may run a script; it stays.
+// Releases the variables. Stops, and returns false, at one whose release may run a script.
 bool release_quietly(COB_THIS* session, frame* at, const rt_translation& code);
 
 }  // namespace engine

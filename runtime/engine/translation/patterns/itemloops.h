@@ -36,7 +36,7 @@ struct item_loop {
         // the target's own, which increases before or after the assignment.
         enum form : std::uint8_t { counter, next, counted, counted_later };
         form is = counter;
-        bool is_subtracted = false;  // the distance is
+        bool is_subtracted = false;  // the distance is subtracted
         loop_number by{};            // the distance, or the own counter
 
         bool is_counted() const { return is >= counted; }

@@ -15,7 +15,7 @@ namespace engine {
 
 namespace {
 
-// Later parameters are always copied.
+// Arguments of parameters beyond this number are always copied.
 constexpr std::int32_t most_lent = 64;
 
 // Looks through the p-code of a routine for what it changes.

@@ -25,11 +25,10 @@ lendable lendable_parameters(COB_THIS* session, const rt_translation& routine, c
 // method is called.
 void lend_arguments(frame* caller, const rt_instruction* call, std::int32_t first_argument,
                     const rt_translation& routine, const OB_OBJECT* object = nullptr);
-// Switches them on again, since the call may lead elsewhere from now on, and copies what is lent now.
+// Switches the copying of arguments on again, as the call may lead elsewhere, and copies what is lent now.
 void take_back_arguments(COB_THIS* session, frame* at, const rt_instruction* call);
 
-// In a of an instruction that copies an argument: lends it. For a structure, a is how many holders it may
-// have without being copied.
+// In a of a copying instruction: lends the argument. copy_structure copies only with more than a holders.
 inline constexpr std::int32_t lent = INT32_MAX;
 // In a of an instruction that copies an array: the copy may borrow the items.
 inline constexpr std::int32_t borrowed = lent - 1;

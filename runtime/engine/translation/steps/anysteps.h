@@ -36,15 +36,15 @@ step count_any;
 // Does nothing. Stands behind an instruction that may find nothing to do there.
 step pass;
 
-// The rest of place_steps::store_any, once the record is found: it gets the c values behind the instruction,
-// joined as texts, or the single one, which is also named in c.
+// Does the work of place_steps::store_any on the record that it has found: puts in the c values behind the
+// instruction, joined as texts, or the single one, which is also named in c.
 position put_any(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record);
-// The rest of place_steps::store_sum, whose c is 2.
+// Does the work of place_steps::store_sum on the record that it has found. c is 2.
 position put_sum(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record);
 // Puts a number, a date or a time into the any that the instruction names. False when nothing has happened.
 bool put_number(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record,
                 const value_record& value);
-// The rest of place_steps::store_any_number, when more is to be done than to write the record.
+// Does the work of place_steps::store_any_number when writing the record alone is not enough.
 position put_number_in_any(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record);
 
 // Returns type and flags of a record of type any that holds the value.

@@ -8,7 +8,7 @@ namespace engine {
 using shr::small_decimal::ending;
 using shr::small_decimal::parts;
 
-// Returns that number of places. It stands in b, or in `bits` when b names the right operand.
+// Returns the number of places for the result. It is in b, or in `bits` when b names the right operand.
 template <operand_form form>
 inline unsigned places_of(const rt_instruction* ip) {
     return static_cast<unsigned>(form == from_slot ? static_cast<std::int32_t>(ip->bits) : ip->b);
@@ -101,7 +101,7 @@ inline constexpr ending_steps to_double_at_once[] = {
     {compute_double<Operation, from_instruction, plain>,
      compute_double<Operation, from_instruction, marked>}};
 
-// Whether the step is among these and expects no nulls.
+// Whether `made` is one of the steps for operands that can't be null.
 inline bool is_one_of(step* const (&steps)[3], step* made) {
     return made == steps[plain] || made == steps[marked];
 }

@@ -29,7 +29,7 @@ inline void mark_decimal(expr_stack_slot& slot) {
     put_type(slot, type_decimal, value_word::heap);
 }
 
-// Works in a call of its own: decimals are passed by address, and a step must not do that with its locals.
+// Runs `body` in a call of its own: it passes decimals by address, which a step must not do with its locals.
 using work = bool(const rt_instruction* ip, frame* at);
 template <work* body>
 [[gnu::noinline]] bool apart(const rt_instruction* ip, frame* at) {
@@ -81,7 +81,7 @@ struct maximum {
     }
 };
 
-// Compute decimals: on digits that fit a machine word, and on any size. Null where there is no such function.
+// Compute decimals: on digits that fit a machine word, and on any size. Null where there is no function.
 using digits_operation = bool(shr::small_decimal::parts& a, shr::small_decimal::parts b);
 using record_operation = bool(shr_dec& result, const shr_dec& a, const shr_dec& b);
 template <typename Operation>

@@ -15,12 +15,12 @@ enum null_form { nullable = 0, plain = 1, marked = 2 };
 
 struct operation_steps {
     std::uint16_t type;
-    step* run[2][3];  // by operand and null form
+    step* run[2][3];  // indexed by operand_form and null_form
 };
 // Steps for functions of one operand, which lies at a.
 struct function_steps {
     std::uint16_t type;
-    step* run[3];  // by null form
+    step* run[3];  // indexed by null_form
 };
 struct comparison_steps {
     std::uint16_t type;
@@ -43,9 +43,9 @@ const function_steps* find_conversion(std::uint16_t source, std::uint16_t target
 step* find_reading(std::uint16_t type);
 // Returns the steps of the function Ceiling, whose opcode takes numbers of two types.
 const function_steps* find_ceiling(std::uint16_t type);
-// The type is double or decimal.
+// Returns steps that round down. The type is double or decimal.
 const function_steps& steps_of_floor(std::uint16_t type);
-// The steps take a double.
+// Returns steps that give the sign of a double.
 const function_steps& steps_of_sign();
 const comparison_steps* find_comparison(std::uint16_t opcode);
 

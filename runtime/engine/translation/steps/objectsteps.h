@@ -15,28 +15,29 @@ inline bool is_on_stack(const COB_THIS* session, const value_record& record) {
 // Finds the class a of the routine's group, and becomes a step that makes its objects at c. The next
 // instruction calls the create event (begin_object), or runs nothing.
 step link_class;
-// Stands behind that call, and ends the script if the new object at a has destroyed itself.
+// Stands behind the call of a create event, and ends the script if the new object at a has destroyed itself.
 step need_new_object;
 
-// The rest of place_steps::store_object, once the record is found.
+// Does the work of place_steps::store_object on the record that it has found.
 position put_object(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record,
                     bool is_counted);
-// The same for a variable of the routine, which counts objects without being listed among their holders. Each
-// call here ends the step, so that it needs to save no registers.
+// Does what put_object does for a variable of the routine, which counts objects without being listed as their
+// holder. Each call here ends the step, so that it needs to save no registers.
 position hold_object(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& variable,
                      bool is_counted);
 
-// The rest of place_steps::store_array. The second is for arrays that operands of other routines may share.
+// Do the work of place_steps::store_array on the record that it has found. The second is for arrays that
+// operands of other routines may share.
 position put_array(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record);
 position put_public_array(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record);
 
 // Whether no operand of a calling routine shares the record's array or anything in it.
 bool may_replace_array(COB_THIS* session, frame* at, const value_record& record);
 
-// The rest of place_steps::take_values.
+// Does the work of place_steps::take_values on the record that it has found.
 bool take_values(COB_THIS* session, frame* at, const value_record& record, const value_record& given,
                  bool is_public);
-// The same from an array that is not read again: it moves itself, unless objects might end too early.
+// Moves an array that is not read again into the record, or only its values if objects might end too early.
 bool take_array(COB_THIS* session, frame* at, value_record& record, value_record& given, bool is_public);
 
 // Copies the structure of the whole operand at c, as its handler does, unless it has at most a holders.
@@ -45,7 +46,7 @@ step copy_structure;
 // Leaves it to the exact loop unless the object at a, if there is one, descends from class b of the routine's
 // group. bits: that class, 0 at first.
 step expect_object;
-// Finds that class, and puts it into the instruction. It stays null for a structure.
+// Puts the class that expect_object tests for into the instruction. It stays null for a structure.
 void find_expected_class(COB_THIS* session, const rt_instruction* ip);
 inline bool is_expected(const rt_instruction* ip, const OB_OBJECT* object) {
     const OB_RUNTIME_CLASS* its_class = object->runtime_class;
@@ -58,7 +59,7 @@ step need_object;
 
 // To c: whether the value at a is null, whether it is a valid object, the upper bound of the array at a.
 step test_null, test_valid, take_upper_bound;
-// The same for a whole operand at a that is not needed any more; the answer takes its place.
+// Ask this about a whole operand at a, which ends with the question: the answer takes its place.
 step test_null_at_end, test_valid_at_end, take_upper_bound_at_end;
 // Writes to c whether the objects at a and b are the same, or with 1 in `bits`, whether they differ.
 step compare_objects;

@@ -50,7 +50,7 @@ struct address : any_place {
     }
 };
 
-// Returns null when the object is not in this process or has no such field.
+// Returns null when the object belongs to another session or has no such field.
 inline value_record* field_of(const OB_OBJECT* object, std::uint32_t distance) {
     if (!object || !object->runtime_class) return nullptr;
     std::uint32_t end = static_cast<const OB_OBJECT_WITH_FIELDS*>(object)->field_count * sizeof(value_record);
@@ -100,7 +100,7 @@ struct own_field : any_place {
 // the field must be passed on, such as to a window. `takes_any`: whether it has to be a field of type any.
 bool learn_class(const rt_instruction* ip, const OB_OBJECT* object, bool takes_any);
 
-// A field of an object whose class the instruction has noted. Nothing has to be told of its changes.
+// A field of an object whose class the instruction has noted, and whose changes need not be passed on.
 template <typename Holder, bool takes_any = false>
 struct plain_field_of : Holder {
     static constexpr bool has_own_bits = true;

@@ -1,3 +1,5 @@
+// Steps that read and write values where they lie: in variables, fields and items of arrays.
+//
 // Each kind of place has a set of steps. The instructions name the place by a, b and bits, the value by c.
 #pragma once
 
@@ -12,7 +14,7 @@ enum reading { as_record, as_inline, as_double, as_longlong, as_decimal, as_held
 
 struct place_steps {
     step* load[reading_count];
-    // The same for numbers that are expected not to be null.
+    // Read numbers that are expected not to be null.
     step* load_value[reading_count];
     // Reads a structure of which a part is to be written. The next item of an array is made first.
     step* load_grown;
@@ -26,7 +28,7 @@ struct place_steps {
     // Write an object that no operand counts, or that the operand at c counts. The instruction behind runs
     // nothing: it tells where the routine stands when the former object ends.
     step* store_object[2];
-    // Writes the array that the operand at c owns. The instruction behind is as for objects.
+    // Writes the array that the operand at c owns. The instruction behind is as for store_object.
     step* store_array;
     // Copies the values of the structure or array at the next instruction's a, which no operand counts, into
     // the one at the place, and jumps over the instructions that would assign a copy. An array's next item
@@ -51,11 +53,11 @@ enum class place_kind {
     fixed,              // bits: the record of a shared or global variable; b: its group
     address,            // a: an lvalue operand
     referent,           // a: a reference packet, in a variable or an operand
-    referent_variable,  // the same, unless it refers to a field of a system class
-    own_field,          // b: the distance of the field from the first
-    field,              // the same for the object at a
-    plain_field,        // the same, in no system class; bits: the last class of which that was found
-    packed_field,       // the same for the object of the packet at a
+    referent_variable,  // like referent, unless it refers to a field of a system class
+    own_field,          // b: the field's distance from the own object's first field
+    field,              // a: the object; b: the field's distance from its first field
+    plain_field,        // like field, but in no system class; bits: the last class that was looked at
+    packed_field,       // like plain_field, but a is a packet with the object
     any_field,          // like plain_field, for fields of type any
 };
 const place_steps& steps_of(place_kind kind);
@@ -77,8 +79,8 @@ step pass_packet;
 // Writes to c how far the subscript at a is from the lower one of the bounds in `bits`, times the stride in
 // the next instruction's a. add_position adds the position at b.
 step find_position, add_position;
-// Does both for the subscripts at a and b, of which the second can't be null. The next instruction has the
-// second one's bounds in `bits`, its stride in b.
+// Does the work of find_position and add_position for the subscripts at a and b, of which the second can't be
+// null. The next instruction has the second one's bounds in `bits`, its stride in b.
 step find_two_positions;
 
 }  // namespace engine

@@ -7,8 +7,8 @@
 #include "../calls/frames.h"
 #include "shr/smalldecimal.h"
 
-// Ends a step: goes on with the instruction. g++ makes a jump of the call, but only in optimised builds
-// without sanitizers; in all others the step returns to the loop, which calls the next one.
+// NEXT ends a step and goes on with an instruction. g++ makes a jump of the call, but only in optimised
+// builds without sanitizers; in all others the step returns to the loop, which calls the next one.
 #if defined(__OPTIMIZE__) && !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__) && \
     !defined(__clang__)
 #define NEXT(instruction, frame) return (instruction)->run(session, (instruction), (frame))

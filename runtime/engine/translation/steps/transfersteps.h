@@ -27,8 +27,8 @@ step leave_at_end;
 
 // Makes the operand whole that the note in `data` describes. a: the group.
 step make_operand_whole;
-// Do that for frequent kinds, from a to its slot at c. Numbers have their type and flags in `bits`, and copy
-// the null bit of the source if b says so; a constant has type and flags in a.
+// Make operands of frequent kinds whole, from a to their slot at c. Numbers have their type and flags in
+// `bits`, and copy the null bit of the source if b says so; a constant has type and flags in a.
 step make_number_whole, make_cell_whole, make_decimal_whole, make_constant_whole;
 // Make a whole operand at c of the variable at a, or of its address. b: the group.
 step make_variable_whole, make_lvalue_whole;

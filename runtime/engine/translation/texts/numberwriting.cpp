@@ -94,7 +94,7 @@ template <std::uint16_t type>
     return make_text(session, ip, 0, at, {first, std::end(written)});
 }
 
-// In the order of `writing`.
+// The steps are in the order of `writing`.
 template <std::uint16_t type>
 constexpr step* writers[] = {write_number<type, false>, write_number<type, true>,
                              attempt<writes_digits<type>, 0>};

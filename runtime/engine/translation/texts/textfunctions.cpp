@@ -138,7 +138,7 @@ inline std::u16string_view cut(const text& whole, const rt_instruction* ip, fram
         return part(units, slot(at, ip->a).value.as_long(), slot(at, ip->b).value.as_long());
 }
 
-// Makes a text of a part; `change` then changes that copy.
+// Copies a part of a text; `change` then changes the copy.
 template <auto* part, auto change>
 [[gnu::noinline]] bool takes_part(COB_THIS* session, const rt_instruction* ip, frame* at) {
     constexpr std::size_t numbers = count_numbers(part);

@@ -93,7 +93,7 @@ inline void release(COB_THIS* session, const rt_instruction* texts, std::int32_t
     }
 }
 
-// Does the work, or bails out when that returns false. `behind`: how many instructions belong to this one.
+// Runs `work`, or bails out when it returns false. `behind`: how many instructions belong to this one.
 template <auto* work, std::int32_t behind>
 [[gnu::always_inline]] inline position attempt(COB_THIS* session, const rt_instruction* ip, frame* at) {
     if (!work(session, ip, at)) [[unlikely]]

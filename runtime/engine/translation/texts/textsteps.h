@@ -21,8 +21,8 @@ inline constexpr std::size_t most_pieces = 8;
 step join_texts;
 // Puts the lasting text in `data` into the operand at a, as if that owned it.
 step hand_out_text;
-// The rest of place_steps::store_texts, once the record is found. When the first text is the record's own,
-// the others are appended. The second is for records whose text operands of other routines may share.
+// Do the work of place_steps::store_texts on the record that it has found. When the first text is the
+// record's own, the others are appended. The second is for texts that operands of other routines may share.
 position put_texts(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record);
 position put_public_texts(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record);
 
@@ -45,15 +45,14 @@ step make_letter;
 // Returns the step that tells whether a text names a number, a date or a time. Null for other opcodes.
 step* find_text_test(std::uint16_t opcode);
 
-// Steps that compare two texts, or other values that are named like texts. The answer goes to c, or they jump
-// when it is false, or true.
+// Steps that compare two texts, or other values named like texts, and write the answer to c or jump on it.
 struct pair_comparison {
     step* value;
     step* jump[2];
 };
 // Returns the step that leaves a text_part where `taker` copies part of a text. Null when there is none.
 step* lender_of_part(step* taker);
-// Returns the steps that compare such a part with a text. Null for all opcodes but (un)equality.
+// Returns the steps that compare a text_part with a text. Null for opcodes other than = and <>.
 const pair_comparison* find_part_comparison(std::uint16_t opcode);
 // Returns null when the opcode compares no texts.
 const pair_comparison* find_text_comparison(std::uint16_t opcode);

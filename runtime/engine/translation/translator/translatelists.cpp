@@ -41,7 +41,7 @@ ob_array_bound translator::skip_bounds(std::uint16_t count) {
     return {lower, upper};
 }
 
-// The pushes have made no instructions yet.
+// Makes a list of constants. Their pushes have made no instructions yet.
 bool translator::translate_list(const std::uint16_t* words) {
     if (*words == op_copy_const_string) return top().is == operand_note::text && is_in_list();
     if (*words != op_build_unbounded_arraylist || !words[3] || restart_.is_set) return false;

@@ -63,7 +63,7 @@ bool translator::push_moment(const std::uint16_t* words, std::uint16_t type) {
     return true;
 }
 
-// An assignment copies by itself.
+// Copies a date or time, unless it is assigned next: an assignment copies by itself.
 bool translator::copy_moment(const std::uint16_t* words, std::uint16_t type) {
     if (words[1] != 1 || stack_.empty() || !is_text(top())) return false;
     if (follows(op_assign_time) && assign_moment(word_at(next_))) return skip(), true;

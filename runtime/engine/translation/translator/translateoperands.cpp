@@ -117,14 +117,14 @@ void translator::need_no_group(const operand& used) {
         out_.instructions[used.loader].run = used.target.steps->load[as_inline];
 }
 
-// The same for a number, which is expected not to be null.
+// Lets the operand be loaded as a mere number, which is expected not to be null.
 void translator::need_number(operand& used) {
     if (used.is != operand_note::record || !used.loader) return;
     out_.instructions[used.loader].run = loads_of(*used.target.steps)[as_inline];
     if (out_.expects_values) used.flags &= ~value_flag::null;
 }
 
-// The same also for the result of a call. A test for null pays when more is computed from it.
+// Does what need_number does, also for the result of a call: it is tested for null once, not in each use.
 void translator::need_value(operand& used) {
     need_number(used);
     if (!out_.expects_values || used.is != operand_note::whole || !used.may_be_null()) return;

@@ -77,7 +77,7 @@ bool translator::translate_text(const std::uint16_t* words) {
     return true;
 }
 
-// An assignment copies by itself.
+// Copies a text, unless it is assigned next: an assignment copies by itself.
 bool translator::copy_text() {
     if (stack_.empty() || !is_text(top())) return false;
     const bool is_assigned = follows(op_assign_string) || follows(op_assign_any);
@@ -323,7 +323,7 @@ bool translator::join() {
     return true;
 }
 
-// s += x, where x has been computed first. The slot above the operands takes the record of s.
+// Translates s += x, where x has been computed first. The slot above the operands takes the record of s.
 bool translator::append() {
     std::uint32_t behind = next_;
     bool is_assigned =

@@ -21,7 +21,7 @@ struct named_array;
 struct loop_array;
 struct loop_number;
 
-// Returns the flags of a record that holds such a number; 0 for other types.
+// Returns the flags of a record that holds a number of this type; 0 for other types.
 std::uint16_t flags_of_number(std::uint16_t type);
 // The number in a constant that names a field or a class.
 std::uint16_t field_number(const rt_translation& code, std::uint32_t reference);
@@ -122,7 +122,7 @@ class translator {
     void push_held(std::int32_t place);
     void push_variable(std::uint16_t index);
     void push_number(std::uint16_t type, bool nullable, std::int32_t maker = -1, step* complete = nullptr);
-    // Whether it is read where it lies, as a record with its type.
+    // Whether the operand is read where it lies, as a record with its type.
     static bool is_record(const operand& read) {
         return read.is == operand_note::record || read.is == operand_note::held;
     }
