@@ -13,7 +13,7 @@ std::u16string sysfunc::program_file(COB_THIS* session) {
     return library && !shr_text_same_name(library, runtime_library_name) ? library : u"";
 }
 
-// For classes that run in other programs, without an application.
+// Finds the library of classes that run in other programs, without an application.
 static std::u16string first_library(COB_THIS* session) {
     std::uint32_t count = 0;
     const shr::heap_owner list(session->heap, ob_get_liblist(session, &count));

@@ -371,7 +371,7 @@ static bool keeps_type(const ob_array& array, std::uint16_t wanted, frame* at) {
            (!is_class_type(wanted) || array.item_group == translation_of(at)->group->id);
 }
 
-// Returns null when that takes more than copying cells.
+// Returns the array without bounds, or null when copying cells is not enough.
 static ob_array* without_bounds(COB_THIS* session, ob_array& array, bool is_lent) {
     if (!is_lent && !values::is_copied_plainly(array)) return nullptr;
     ob_array* shown = values::show_unbounded(session, array);

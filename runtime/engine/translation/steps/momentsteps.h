@@ -12,8 +12,8 @@ constexpr bool is_moment(std::uint16_t type) {
 
 // Makes a copy that the operand at a owns. c: the type.
 step copy_moment;
-// The rest of place_steps::store_moment, once the record is found. The second is for records whose data
-// operands of other routines may share.
+// Do the work of place_steps::store_moment on the record that it has found. The second is for records whose
+// data operands of other routines may share.
 position put_moment(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record);
 position put_public_moment(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record);
 

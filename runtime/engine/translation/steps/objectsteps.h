@@ -57,9 +57,9 @@ inline bool is_expected(const rt_instruction* ip, const OB_OBJECT* object) {
 // Leaves it to the exact loop unless there is an object at a, with the field at distance b.
 step need_object;
 
-// To c: whether the value at a is null, whether it is a valid object, the upper bound of the array at a.
+// Write to c whether the value at a is null, whether it is a valid object, and the upper bound of an array.
 step test_null, test_valid, take_upper_bound;
-// Ask this about a whole operand at a, which ends with the question: the answer takes its place.
+// Like the three steps above, for a whole operand at a that ends here; the answer takes its place.
 step test_null_at_end, test_valid_at_end, take_upper_bound_at_end;
 // Writes to c whether the objects at a and b are the same, or with 1 in `bits`, whether they differ.
 step compare_objects;
