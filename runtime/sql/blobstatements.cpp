@@ -1,6 +1,5 @@
 // SELECTBLOB and UPDATEBLOB. The database gets them as a SELECT and an UPDATE, whose blob is a column or a
-// parameter like others. The events see them in a form of their own, taken apart and with literals; nothing
-// that is found out for that decides what runs.
+// parameter like others. Events are shown another text, with literals, which never decides what runs.
 #include "engine/errornumbers.h"
 #include "rows.h"
 #include "shr/textview.h"
@@ -12,7 +11,7 @@ namespace {
 
 constexpr std::size_t nowhere = std::u16string_view::npos, longest_preview = 1024;
 
-// The text with another first word.
+// Replaces the first word of the text.
 std::u16string with_verb(std::u16string_view verb, std::u16string_view text) {
     return std::u16string(verb).append(text.substr(std::min(text.find(u' '), text.size())));
 }
@@ -24,8 +23,8 @@ std::size_t find_any_case(std::u16string_view text, std::u16string_view sought) 
     return small.find(sought);
 }
 
-// The name behind the first blank from there on. It goes to a blank or comma, but takes in quotations and
-// parentheses, also one that follows a blank.
+// Returns the name behind the first blank from there on. It ends at a blank or comma, but quotations and
+// parentheses belong to it, also a parenthesis that follows a blank.
 std::u16string_view name_behind(std::u16string_view text, std::size_t from) {
     std::size_t begin = text.find_first_not_of(u' ', text.find(u' ', from));
     if (begin == nowhere) return {};
@@ -42,7 +41,7 @@ std::u16string_view name_behind(std::u16string_view text, std::size_t from) {
     return text.substr(begin, end - begin);
 }
 
-// "SELECTBLOB", the column, and the text with blanks for all before its "from".
+// Returns "SELECTBLOB", the column, and the text with blanks for all before its "from".
 std::u16string select_preview(std::u16string text) {
     std::u16string preview = u"SELECTBLOB " + std::u16string(name_behind(text, 0)) + u' ';
     if (std::size_t from = find_any_case(text, u" from "); from != nowhere) text.replace(0, from, from, u' ');
@@ -57,7 +56,7 @@ std::u16string update_preview(std::u16string_view text) {
     return preview.append(u" = ? ").append(text.substr(std::min(where, text.size())));
 }
 
-// A command whose values are in its text has only those as parameters that are always bound.
+// Returns the text with its parameters written into it, except for those that are always bound.
 std::u16string written_out(const rtdb_transaction& over, const command& statement, std::u16string_view verb,
                            std::size_t always_bound) {
     return with_verb(verb,

@@ -37,7 +37,7 @@ std::u16string prepared_text(COB_THIS* session, OB_OBJECT* staging_area) {
 
 const ob_conpool& current_pool(COB_THIS* session) { return *session->current_group->pool; }
 
-// A marker that begins outside follows a blank; one that ends outside takes the rest of the text with it.
+// A marker that begins outside of the text comes behind a blank; one that ends outside replaces the rest.
 std::u16string stored_text(const ob_conpool& pool, const record& statement, std::size_t markers) {
     std::u16string_view stored = pool.text(statement.text);
     std::u16string text;
@@ -86,7 +86,7 @@ std::optional<std::u16string> command::with_literals(const shr::db::connection& 
         whole.append(text_, rest, markers[i] - rest);
         rest = markers[i] + 1;
         connection.append_literal(whole, parameters_[i]);
-        // What follows must not become a part of it.
+        // The text behind the literal must not become a part of it.
         if (rest < text_.size() && std::u16string_view(u" ),").find(text_[rest]) == text_.npos) whole += u' ';
     }
     return whole.append(text_, rest);

@@ -1,8 +1,8 @@
 // What all statements begin with: their connection, and their text with its values.
 //
-// Values travel beside the text, as parameters. Only a connection that does not bind gets them written into
-// the text. The places for that are then those that the connection itself takes for markers, and it writes
-// the literals, so that no value ever lands in a quotation or a comment, or ends one.
+// Values are passed beside the text, as parameters. Only for a connection that can't bind them they are
+// written into the text. The connection itself then finds the markers and writes the literals, so that no
+// value ever lands in a quotation or a comment, or ends one.
 #pragma once
 
 #include "sql/sqlrecord.h"
@@ -12,13 +12,13 @@ namespace sql {
 
 using input_list = std::span<const value_record>;
 
-// Failures that have no number of their own.
+// Makes the outcome of a failure that has a text, but no number.
 inline shr::db::outcome own_failure(std::u16string text) {
     return {shr::db::outcome::failure, shr::db::outcome::failure, 0, std::move(text)};
 }
 inline shr::db::outcome no_memory() { return own_failure(u"There is not enough memory for the row"); }
 
-// The connection of a statement. Without one the statement is over, and gives the answer.
+// The transaction of a statement. Without a record the statement is over, and returns `answer`.
 struct connected {
     transaction record;
     std::int32_t answer = 1;
@@ -39,16 +39,16 @@ class command {
   public:
     explicit command(std::u16string text) : text_(std::move(text)) {}
 
-    // Each of these is false when the statement is over and its status written.
+    // These three return false when the statement is over and its status written.
     //
-    // Gives it a value for each marker. Texts are copied, blobs stay the caller's. The first values are
-    // parameters on any connection.
+    // Gives each marker a value. Texts are copied, blobs stay the caller's. The first `always_bound` values
+    // are parameters on any connection.
     [[nodiscard]] bool take_values(rtdb_transaction& over, input_list inputs, std::size_t always_bound = 0);
-    // The same for a text that nobody has counted the markers of.
+    // Does what take_values does, for a text whose markers have not been counted yet.
     [[nodiscard]] bool take_counted_values(rtdb_transaction& over, input_list inputs);
     [[nodiscard]] bool preview(rtdb_transaction& over) const;
 
-    // The text with its parameters written into it, but for the first ones.
+    // Returns the text with its parameters written into it, except for the first `kept` ones.
     std::optional<std::u16string> with_literals(const shr::db::connection& connection,
                                                 std::size_t kept) const;
     // Lets the events see another text than the database does.

@@ -1,6 +1,6 @@
-// Cursors and procedures. One that is open has a statement of the database to itself, and stands in the list
-// of its transaction until it is closed or the transaction ends, however long its variable lives. It is known
-// by its declaration: the group, the number there, and the name. Without the group if its class declares it.
+// Cursors and procedures. An open one has a database statement to itself, and stands in the list of its
+// transaction until it is closed or the transaction ends, however long its variable lives. It is found by its
+// declaration: the group, the number there, and the name. If a class declares it, the group doesn't count.
 #include "describing.h"
 #include "engine/errornumbers.h"
 #include "rows.h"
@@ -30,7 +30,7 @@ struct result : open_cursor {
     std::vector<shr::db::value> row;
 };
 
-// A declaration comes in a variable, so the engine has not looked into it.
+// The declaration comes from a variable, so the engine has not checked it.
 connected connect_declared(COB_THIS* session, const record* declaration, OB_OBJECT* object, bool is_dynamic) {
     if (!declaration) return raise(session, error::null_object);
     if (!declaration->group || !declaration->group->pool->holds_text(declaration->name))
@@ -52,7 +52,7 @@ std::shared_ptr<result> rtdb_find_open_cursor(const rtdb_transaction& over, cons
     return nullptr;
 }
 
-// Null after the message.
+// Returns null after reporting the failure.
 std::shared_ptr<result> expect_open(rtdb_transaction& over, const record& declaration,
                                     std::uint32_t missing) {
     std::shared_ptr<result> found = rtdb_find_open_cursor(over, declaration);
@@ -66,8 +66,8 @@ bool expect_closed(rtdb_transaction& over, const record& declaration, declared_a
     return false;
 }
 
-// What gives no columns is over at once, and a procedure then says "not found". But a dynamic declaration is
-// also the way to change rows with the values of a description area: that stays open, and is a success.
+// A statement without columns is over at once, and a procedure then reports "not found". But a dynamic
+// declaration can also change rows with the values of a description area: it stays open, and is a success.
 void rtdb_execute_declared(rtdb_transaction& over, const record& declaration, declared_as kind,
                            const command& start) {
     if (!start.preview(over) || !expect_closed(over, declaration, kind)) return;
@@ -126,7 +126,7 @@ shr::db::direction direction_of(const record& fetch) {
     }
 }
 
-// Null after the message.
+// Returns null after reporting the failure.
 std::shared_ptr<result> fetched_from(rtdb_transaction& over, const record& declaration,
                                      shr::db::direction where) {
     if (where == shr::db::direction::next || over.connection->can().scrolls)
@@ -155,7 +155,7 @@ std::int32_t rtdb_execute_current_of(COB_THIS* session, std::uint32_t reference,
     if (!expect_open(*over, *declaration, error::cursor_not_open) || !change.take_values(*over, inputs) ||
         !change.preview(*over))
         return 1;
-    // The preview may have closed it.
+    // The preview event may have closed the cursor.
     std::shared_ptr<result> cursor = expect_open(*over, *declaration, error::cursor_not_open);
     if (!cursor) return 1;
     shr::db::outcome outcome = shr::db::statement(*over.record->connection)

@@ -1,4 +1,4 @@
-// Between the values of scripts and those of the database layer.
+// Converts values of scripts to those of the database layer, and back.
 #include "objmgr/arrays.h"
 #include "sql/transactions.h"
 #include "values/convert.h"

@@ -8,7 +8,7 @@ using namespace sql;
 
 namespace {
 
-// An area has no array for blobs.
+// Returns the type of the area's array for a column. There is none for blobs: they become strings.
 std::uint16_t type_in_area(shr::db::type type) {
     for (parameter_type each = parameter::parameterint; each <= parameter::parameterbyte; ++each)
         if (database_type(simple_type_of(each)) == type) return simple_type_of(each);

@@ -4,7 +4,7 @@
 
 namespace sql {
 
-// An idle entry with the same settings, or one that must make room, or an empty one.
+// Returns an idle entry with the same settings, or one that must make room, or an empty one; or times out.
 std::optional<pool::entry> pool::take_place(const shr::db::settings& wanted) {
     std::unique_lock lock(lock_);
     if (!has_place_.wait_for(lock, wait_, [&] { return in_use_ < maximum_; })) return {};

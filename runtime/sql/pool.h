@@ -1,8 +1,8 @@
-// A transaction pool: connections that stay open for the next CONNECT with the same settings, of its session
-// or of one that this has started.
+// A transaction pool: connections that stay open for the next CONNECT with the same settings, in its session
+// or in one that this has started.
 //
 // A connection is counted from before it is opened until after it is closed, so there are never more than the
-// maximum. Nothing talks to a database while the lock is held.
+// maximum. The lock is never held during a call to a database.
 #pragma once
 
 #include <chrono>
@@ -22,10 +22,10 @@ class pool : public std::enable_shared_from_this<pool> {
     pool(std::size_t minimum, std::size_t maximum, std::chrono::seconds wait)
         : minimum_(minimum), maximum_(maximum), wait_(wait) {}
 
-    // The connection comes back when its last pointer goes, with whatever it has not committed rolled back.
+    // The connection returns to the pool when its last pointer goes. What was not committed is rolled back.
     shr::db::outcome acquire(const shr::db::settings& wanted, std::shared_ptr<shr::db::connection>& taken);
     bool is_exhausted() const;
-    // Disconnects what is idle; the others are disconnected when they come back.
+    // Disconnects idle connections at once, and the others when they come back.
     void close();
 
   private:
@@ -44,7 +44,7 @@ class pool : public std::enable_shared_from_this<pool> {
     std::condition_variable has_place_;
     std::list<entry> idle_;
     std::size_t in_use_ = 0;
-    std::size_t leaving_ = 0;  // of those, being disconnected
+    std::size_t leaving_ = 0;  // of those in use: being disconnected
 };
 
 }  // namespace sql

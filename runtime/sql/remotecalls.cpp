@@ -1,7 +1,7 @@
 // Routines of a transaction object that stand for stored procedures.
 //
-// What the procedure gives is copied before any script runs, since an event, or the assignment to a field,
-// may disconnect. A failure of the database is no runtime error: the status tells it, and the result is null.
+// The results of the procedure are copied before any script runs, since an event, or the assignment to a
+// field, may disconnect. After a failure of the database, which is no runtime error, the result is null.
 #include <deque>
 
 #include "engine/engine.h"
@@ -23,7 +23,7 @@ bool is_supported(std::uint16_t type) {
            (type != type_longptr && sql::database_type(type) != shr::db::type::text);
 }
 
-// Null when its object has gone.
+// Returns the variable behind a packet; null when its object has gone.
 value_record* target_of(COB_THIS* session, const ot_refpak& packet) {
     if (packet.kind == refpak_variable || !packet.target) return static_cast<value_record*>(packet.target);
     auto* object = static_cast<OB_OBJECT*>(packet.target);
@@ -48,7 +48,7 @@ class remote_call {
     remote_call(const remote_call&) = delete;
     remote_call& operator=(const remote_call&) = delete;
 
-    // The number of the runtime error, or 0.
+    // Returns the number of the runtime error, or 0.
     std::uint32_t ot_rpc_bind_args(const shr::db::capabilities& can) {
         for (std::size_t i = 0; i < given_.size(); ++i) {
             const ot_refpak* packet = packet_of(given_[i].value);
@@ -65,7 +65,7 @@ class remote_call {
         return 0;
     }
 
-    // The result is null unless it succeeds.
+    // Calls the procedure. The result is null unless that succeeds.
     shr::db::outcome run(shr::db::connection& over, std::u16string_view name, std::uint16_t result_type,
                          value_record& result) {
         shr::db::statement statement(over);

@@ -31,7 +31,8 @@ ob_array* array_behind(COB_THIS* session, const ot_refpak& packet) {
     return held.is_array() && held.kind() == storage_kind::heap ? held.pointer<ob_array>() : nullptr;
 }
 
-// An array with bounds takes what fits. For null all its items are null, or the one that another array gets.
+// Assigns a text to an array of chars, as far as it fits. For null all items of a bounded array become null,
+// and an unbounded one gets a single null item.
 void assign_characters(COB_THIS* session, ot_refpak* packet, const value_record& value) {
     ob_array* old = array_behind(session, *packet);
     if (!old || old->item_type != type_char) return;
@@ -58,7 +59,7 @@ bool assign_number(COB_THIS* session, const ot_refpak* packet, const value_recor
     });
 }
 
-// What the variable does not take over stays in the value.
+// The value keeps what the variable does not take over.
 void assign_value(COB_THIS* session, ot_refpak* packet, value_record& value) {
     if (takes_any(*packet)) return ot_assign_ref_any(session, packet, &value, type_any);
     if (is_array(*packet)) return assign_characters(session, packet, value);
@@ -124,7 +125,7 @@ void into_list::assign() {
 void rtdb_select_into(rtdb_transaction& over, const sql::command& query, sql::into_list& into) {
     if (!query.preview(over)) return;
     shr::db::connection& connection = *over.connection;
-    // What a function of the query writes counts only with the row.
+    // A function in the query may write. That counts only if the query succeeds with one row.
     shr::db::whole_work work(connection);
     const bool may_write = connection.can().undoes_statements && !connection.only_reads(query.text());
     shr::db::outcome outcome = may_write && connection.has_autocommit() ? work.begin() : shr::db::outcome{};

@@ -1,7 +1,7 @@
-// Rows on their way into variables.
+// Moves rows of a result into variables.
 //
-// To assign may run script, when the variable is a field that a window shows, and a script may end the result
-// that the row belongs to. So all values are taken out of the result first, and assigned afterwards.
+// An assignment may run a script, when the variable is a field that a window shows, and a script may end the
+// result that the row belongs to. So all values are taken out of the result first, and assigned afterwards.
 #pragma once
 
 #include "command.h"
@@ -9,7 +9,7 @@
 
 namespace sql {
 
-// Null for a value, also for the one that stands in where the place of a variable could not be had.
+// Returns null for a value, such as the one in place of a variable that could not be reached.
 inline ot_refpak* packet_of(const value_record& entry) {
     return entry.is_packet() ? entry.pointer<ot_refpak>() : nullptr;
 }
@@ -23,12 +23,12 @@ class into_list {
     into_list& operator=(const into_list&) = delete;
 
     std::size_t size() const { return targets_.size(); }
-    // What a column is fetched as.
+    // Returns the type in which a column is fetched.
     std::uint16_t type(std::size_t column) const { return targets_[column].type; }
-    // Takes a row of a result that has as many columns. `row` is room that the caller keeps for the next.
+    // Fetches a row of a result with as many columns. The caller keeps the buffer `row` for the next row.
     shr::db::outcome fetch(shr::db::statement& from, std::vector<shr::db::value>& row,
                            shr::db::direction where = shr::db::direction::next);
-    // The row that was taken, if there is one.
+    // Assigns the row that was fetched, if there is one.
     void assign();
 
   private:
@@ -43,7 +43,7 @@ class into_list {
     std::size_t taken_ = 0;  // targets that own their value
 };
 
-// What the record of a SELECT in the running code says.
+// A SELECT of the running code, as its record describes it.
 struct stored_select {
     stored_select(COB_THIS* session, std::uint32_t reference, std::size_t markers, input_list into)
         : statement(item_at<record>(current_pool(session), reference)),

@@ -21,7 +21,7 @@ namespace {
 
 constexpr std::int32_t stopped_code = -2;
 
-// The slot of the object's script for the event; 65535 when it has none.
+// Returns the slot of the object's script for the event; 65535 when it has none.
 std::uint16_t script_for(OB_OBJECT* object, std::uint16_t token) {
     COB_THIS* session = object->session;
     const OB_RUNTIME_CLASS* its_class = object->runtime_class;
@@ -37,8 +37,8 @@ value_record enumerated(std::uint16_t type, std::uint16_t item) {
     return {item, value_word::inline16 | value_flag::enumerated, type};
 }
 
-// Gives what the script returns; 0 without a script, nothing when it fails. The object may be gone
-// afterwards.
+// Runs an event's script, and returns its result: 0 without a script, nothing after a failure. The object may
+// be gone afterwards.
 std::optional<std::int32_t> rtdb_fire_transaction_event(OB_OBJECT* object, std::uint16_t token,
                                                         value_record first,
                                                         std::initializer_list<std::u16string_view> texts) {
@@ -73,8 +73,9 @@ struct told_status {
     std::u16string text;
 };
 
-// Statements in the script of dberror write to the same fields. Behind it these tell of the failure again,
-// but for what the script has assigned itself. What fails there does not start it again.
+// The event dberror. Statements in its script write to the same status fields. Afterwards the fields have the
+// original failure again, except for values that the script itself has assigned. Failures in it start no new
+// event.
 class error_event {
   public:
     explicit error_event(OB_OBJECT* object)
@@ -97,7 +98,7 @@ class error_event {
     error_event& operator=(const error_event&) = delete;
 
     static bool runs_for(const OB_OBJECT* object) { return find(object); }
-    // A script has assigned one of the fields.
+    // Keeps the value that a script has assigned to a field.
     static void keep(OB_OBJECT* object, std::uint32_t field) {
         error_event* const running = find(object);
         if (!running) return;
@@ -106,7 +107,7 @@ class error_event {
         for (std::size_t i = 0; i < told_status::fields.size(); ++i)
             if (told_status::fields[i] == field) running->failure_.numbers[i] = now.numbers[i];
     }
-    // A statement has told the object how it went.
+    // Notes the status that a statement has written.
     static void note(OB_OBJECT* object) {
         if (error_event* const running = find(object)) running->last_ = told_status(object);
     }
@@ -138,7 +139,7 @@ void fire_error(OB_OBJECT* object, std::int32_t code, std::u16string_view text, 
                                 {text, sql});
 }
 
-// What dberror is told of a failure that the database has no code for.
+// Returns the code that dberror gets for a failure without a code of the database.
 std::int32_t code_of(std::uint32_t message) {
     if (message == error::not_connected || message == error::pool_exhausted) return -1;
     return message == error::no_blob || message == error::null_blob ? -2 : -4;
@@ -206,7 +207,7 @@ statement_kind kind_of(std::u16string_view sql) {
 bool preview(rtdb_transaction& record, statement_kind kind, std::u16string_view sql) {
     const value_record its_kind = enumerated(system_type::sqlfunction::id, static_cast<std::uint16_t>(kind));
     const std::u16string_view shown = shr::trim_left(sql, true);
-    // A preview event that fails has not agreed.
+    // A preview event that fails stops the statement, too.
     std::optional<std::int32_t> answer = 0;
     if (record.object && !std::exchange(record.is_previewed, true)) {
         answer = rtdb_fire_transaction_event(record.object, ovm_sqlpreview, its_kind, {shown});
@@ -230,7 +231,7 @@ void report_to(OB_OBJECT* object, const outcome& outcome, std::u16string_view sq
 
 bool report(rtdb_transaction& record, const outcome& outcome, std::u16string_view sql) {
     if (outcome.code == outcome::failure) give_up_common_transaction(record.session);
-    // These come first: their scripts may run statements, and the status is to be that of this one.
+    // Notices come first: their scripts may run statements, and the status is to be that of this one.
     if (record.connection && record.connection->has_notices())
         for (const std::u16string& notice : record.connection->take_notices())
             if (record.object)

@@ -64,7 +64,7 @@ void rtdb_add_transaction_record(COB_THIS* session, OB_OBJECT* object,
     record->errors_before = engine::errors_on_their_way(session);
 }
 
-// The message for an object that has or lacks a record against what the caller wants; 0 when all is well.
+// Returns the message when the object is connected, or isn't, against the caller's wish; 0 when all is well.
 std::uint32_t complaint(COB_THIS* session, const rtdb_transaction* record, bool wants_record) {
     if (bool(record) == wants_record) return 0;
     if (record) return error::already_connected;
@@ -76,8 +76,8 @@ bool is_set(OB_OBJECT* object, std::uint32_t number) {
     return !object->fields[number].is_null() && object->fields[number].as_int();
 }
 
-// What the object asks for. In the transaction of a server, which ends for all databases together, it learns
-// that there is none.
+// Whether the object asks for autocommit. There is none in the transaction of a server, which ends for all
+// databases together; the field is switched off then.
 bool wants_autocommit(COB_THIS* session, OB_OBJECT* object) {
     if (!is_set(object, field::autocommit)) return false;
     if (!server_host::of(session).is_in_transaction) return true;
@@ -110,7 +110,7 @@ outcome open_connection(COB_THIS* session, OB_OBJECT* object,
                               owner == all.end() ? nullptr : (*owner)->connection.get());
 }
 
-// The error of the program ends the sessions that it has started, too.
+// Whether the program has failed: its error also ends the sessions that it has started.
 bool has_failed(COB_THIS* session) {
     COB_THIS* const root = objmgr::root_of(session);
     if (root != session && session->run->is_given_up) return true;
@@ -121,7 +121,7 @@ bool has_failed(COB_THIS* session) {
 
 bool has_error(const COB_THIS* session) { return session->pending_exception || session->run->current_error; }
 
-// Gives the running event.
+// Notes which transactions the running event has begun, and returns the event.
 std::uint32_t note_begun(const sql::databases& all) {
     for (const sql::transaction& each : all.records)
         if (each->connection && each->connection->has_begun() && !each->connection->begun_by())
@@ -133,10 +133,10 @@ template <typename Which>
 void take_back(COB_THIS* session, const Which& is_chosen) {
     for (const sql::transaction& each : sql::connected_records(session))
         if (!each->is_borrowed && each->connection->has_begun() && is_chosen(each->connection->begun_by()))
-            (void)sql::end(*each, sql::ending::rollback);  // what fails is given up by the server
+            (void)sql::end(*each, sql::ending::rollback);  // after a failure the server gives the work up
 }
 
-// A statement would have told it to its object.
+// Writes to standard error, since no statement can report the failure to its object.
 void tell_lost_work(COB_THIS* session, const outcome& refused) {
     std::fprintf(stderr, "What the program has done in a database is lost: %s\n",
                  win::to_utf8(refused.message).c_str());
@@ -163,7 +163,7 @@ std::int32_t end_and_report(COB_THIS* session, OB_OBJECT* object, sql::ending wh
     if (!record) return 1;
     const bool commits = why == sql::ending::commit;
     const char16_t* const statement = commits ? u"COMMIT" : u"ROLLBACK";
-    // The client of a component commits the transaction of its host. A script may only give it up.
+    // The client of a component commits the transaction of its host. A script can only roll it back.
     if (commits && server_host::of(session).is_in_transaction) {
         sql::report_to(
             object,
@@ -176,7 +176,7 @@ std::int32_t end_and_report(COB_THIS* session, OB_OBJECT* object, sql::ending wh
     return 1;
 }
 
-// Gives the outcome of the transaction's end.
+// Returns the outcome of the transaction's end.
 outcome disconnect(rtdb_transaction& record, sql::ending why) {
     outcome ended = sql::end(record, why);
     const std::shared_ptr<shr::db::connection> connection = std::move(record.connection);
@@ -184,7 +184,7 @@ outcome disconnect(rtdb_transaction& record, sql::ending why) {
     return ended;
 }
 
-// In the transaction of a host the connection goes on without its object, until that ends.
+// In the transaction of a host the connection stays without its object, until that transaction ends.
 bool stays_for_host(rtdb_transaction& record, sql::ending why) {
     const bool is_lost =
         why == sql::ending::left_behind && sql::is_cut_off(record.session, record.errors_before);
@@ -325,13 +325,13 @@ const object_backing& transactions() {
                     rtdb_reset_autocommit(session, record, wants_autocommit(session, object));
             }
         }
-        // Its destroy event may have left it connected.
+        // The object's destroy event may have left it connected.
         void ends(COB_THIS* session, OB_OBJECT* object) const override {
             rtdb_transaction* record = record_of(session, object);
             if (!record || (record->connection && stays_for_host(*record, sql::ending::left_behind))) return;
             record->object = nullptr;
             if (record->connection)
-                (void)disconnect(*record, sql::ending::left_behind);  // which tells a loss
+                (void)disconnect(*record, sql::ending::left_behind);  // which reports lost work
             std::erase_if(databases_of(session)->records,
                           [record](auto& each) { return each.get() == record; });
         }
@@ -351,7 +351,7 @@ shr::db::outcome sql::end(rtdb_transaction& record, ending why) {
     }
     const bool has_others = leaves && connection->has_others();
     outcome ended = keeps ? connection->commit() : connection->rollback();
-    if (has_others && (!keeps || !ended)) connection->lose_work();  // which tells them
+    if (has_others && (!keeps || !ended)) connection->lose_work();  // so that their next statements fail
     record.cursors.clear();
     if (keeps && !ended && has_begun && why == ending::left_behind) {
         tell_lost_work(record.session, ended);
@@ -366,7 +366,7 @@ bool sql::is_cut_off(COB_THIS* session, std::uint32_t errors_before) {
 
 void sql::end_all(COB_THIS* session, ending why) {
     for (const transaction& each : connected_records(session))
-        if (!each->is_borrowed) (void)end(*each, why);  // what fails is given up by the server
+        if (!each->is_borrowed) (void)end(*each, why);  // after a failure the server gives the work up
 }
 
 outcome sql::take_refusal(COB_THIS* session) {
@@ -405,7 +405,7 @@ sql::waiting_work::waiting_work(COB_THIS* session) : session_(session) {
     depth_ = all.events.size();
     all.events.push_back(++all.last_event);
 }
-// An error of what has run meanwhile goes to the script that has waited, and its transactions with it.
+// After an error in scripts that ran meanwhile, their transactions belong to the script that has waited.
 sql::waiting_work::~waiting_work() {
     databases& all = session_->attached->get<databases>();
     if (!has_error(session_)) note_begun(all);
@@ -426,12 +426,12 @@ void sql::give_up_event(COB_THIS* session) {
 }
 
 void sql::halt(COB_THIS* session) {
-    // Whoever has called another session hears of a failure.
+    // The session that has called this one gets a failure.
     if (session->parent) return end_all(session, ending::rollback);
     const databases* const all = databases_of(session);
     if (!all) return;
     const std::uint32_t running = note_begun(*all);
-    // The error that "systemerror" has been told of ends the program.
+    // A halt in "systemerror" ends the program with the error: only the work of that event counts.
     take_back(session, [&](std::uint32_t by) {
         return by != running && (session->run->system_error || std::ranges::count(all->events, by));
     });
@@ -457,7 +457,7 @@ sql::common_end sql::end_together(std::span<COB_THIS* const> sessions, bool keep
             if (each->is_borrowed || !each->connection) continue;
             is_refused = is_refused || !end(*each, ending::commit);
             if (is_refused)
-                (void)end(*each, ending::rollback);  // what fails is given up by the server
+                (void)end(*each, ending::rollback);  // after a failure the server gives the work up
             else
                 has_committed = true;
         }
@@ -489,10 +489,10 @@ void sql::leave_common_transaction(COB_THIS* session) {
     host.vote(true, false);
     for (const transaction& each : connected_records(session)) {
         if (!each->is_borrowed) each->connection->reserve_end(false);
-        if (!each->object) (void)disconnect(*each, ending::left_behind);  // nobody is left to be told
+        if (!each->object) (void)disconnect(*each, ending::left_behind);  // there is no object to report to
         if (!std::exchange(each->had_autocommit, false) || !each->connection) continue;
         show_autocommit(*each, true);
-        (void)each->connection->set_autocommit(true);  // a broken one tells so to the next statement
+        (void)each->connection->set_autocommit(true);  // on a broken connection the next statement fails
     }
     if (databases* const all = databases_of(session))
         std::erase_if(all->records, [](auto& each) { return !each->object; });
@@ -502,7 +502,7 @@ void rtdb_free_all_transactions(COB_THIS* session) {
     databases* const all = databases_of(session);
     if (!all) return;
     for (const sql::transaction& each : sql::connected_records(session))
-        if (each->connection) (void)disconnect(*each, sql::ending::left_behind);  // which tells a loss
+        if (each->connection) (void)disconnect(*each, sql::ending::left_behind);  // which reports lost work
     for (const sql::transaction& each : std::exchange(all->records, {})) each->object = nullptr;
     std::shared_ptr<sql::pool> pool;
     {
@@ -520,8 +520,7 @@ OV_EXPORT std::uint32_t rtdb_set_trans_pool(COB_THIS* session, std::uint32_t cou
     for (std::uint32_t i = 0; count == std::size(given) && i < count; ++i)
         if (given[i] = ot_get_intarg(session, &is_null); is_null) given[i] = 0;
     const auto [minimum, maximum, wait] = given;
-    // Where a program's first session runs no scripts, the first of its components to ask makes the pool of
-    // all.
+    // An application server's first session runs no scripts: the first component that asks makes the pool.
     const bool serves_components =
         session->parent && server_host::of(session).host == server_host::kind::application_server;
     bool is_made = minimum >= 1 && maximum >= minimum && (!session->parent || serves_components) &&

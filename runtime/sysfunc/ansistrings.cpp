@@ -15,7 +15,7 @@ namespace {
 
 constexpr std::int16_t not_convertible = -1;
 
-// A part of a text's bytes. Leaves out as few bytes as it can where it was cut, those at the back first.
+// Reads a part of a text's bytes, without the bytes of characters that were cut.
 std::u16string read_part(std::string_view bytes, std::string_view part) {
     const std::size_t most = shr::ansi_width() - 1;
     const std::size_t most_front = part.begin() > bytes.begin() ? most : 0,
@@ -34,13 +34,13 @@ std::uint32_t give_part(COB_THIS* session, std::u16string_view text, Select sele
     return give_text(session, bytes ? read_part(*bytes, select(std::string_view(*bytes))) : u"");
 }
 
-// A byte that is no character of its own stands for the character of its number.
+// Returns the character of a byte. A byte that is no character by itself gives the one of that number.
 char16_t character_of(std::uint8_t byte) {
     auto text = shr::from_ansi({reinterpret_cast<const char*>(&byte), 1});
     return text && !text->empty() ? text->front() : char16_t{byte};
 }
 
-// The whole character, of one or two units, that a text begins with.
+// Returns the bytes of a text's first character, which has one or two units.
 std::optional<std::string> first_character(std::u16string_view text) {
     return shr::to_ansi(text.substr(0, text.size() > 1 && (text[0] & 0xFC00) == 0xD800 ? 2 : 1));
 }
@@ -52,7 +52,8 @@ char16_t first_byte(std::u16string_view text) {
     return character && !character->empty() ? character->front() : u'\0';
 }
 
-// Finds characters, never the second half of one and the first of the next.
+// Gives the place of what `find` finds in the text's units: a match never begins within a character.
+// `failure` is the result for texts that the code page can't hold.
 template <typename Find>
 std::uint32_t give_place(COB_THIS* session, std::u16string_view text, std::int32_t failure, Find find) {
     std::optional<std::vector<std::uint32_t>> places = shr::ansi_places(text);

@@ -19,7 +19,7 @@ void* make_cell(COB_THIS* session, std::size_t size) {
     return cell;
 }
 
-// From now on nobody needs to look for the end of the text.
+// Notes the length of the text in its block, so that it isn't counted again.
 void note_length(char16_t* text) {
     if (std::uint32_t* length = shr_heap_measure(text).number) *length = shr_text_length(text);
 }
@@ -120,7 +120,7 @@ void variable::set_texts(std::span<const std::u16string> texts) const {
 void variable::set_object(OB_OBJECT* object) const {
     ot_refpak* const target = packet();
     if (!object) return static_cast<void>(ot_assign_ref_obinst(session_, target, nullptr, 1, target->type));
-    // Held meanwhile, so that a proxy which nothing takes goes at once.
+    // Holds the object meanwhile, so that it ends at once if the variable can't take it.
     value_record held{0, value_word::heap, ob_get_obinst_record(object)->class_id};
     ot_assign_lvalue_obinst(session_, &held, object, 0);
     if (!is_class_type(target->type) || target->flags & value_flag::takes_any)

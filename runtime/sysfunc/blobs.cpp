@@ -19,7 +19,7 @@ namespace {
 constexpr std::int16_t not_written = -1;
 
 std::u16string_view units_in(std::span<const std::byte> bytes) {
-    // Cells are aligned.
+    // The bytes lie in a cell, which is aligned.
     std::u16string_view text(reinterpret_cast<const char16_t*>(bytes.data()),
                              bytes.size() / sizeof(char16_t));
     return text.substr(0, text.find(u'\0'));
@@ -56,8 +56,7 @@ std::uint32_t give_decoded(COB_THIS* session, std::uint32_t count, std::uint32_t
     return give_text(session, read_text(bytes, encoding));
 }
 
-// The bytes that a value stands for in a blob, as the machine holds them. The cell, if there is one, is the
-// caller's.
+// The bytes that a value stands for in a blob, as the machine holds them. The caller frees the cell.
 struct value_bytes {
     std::array<std::byte, sizeof(shr_dec)> number{};
     std::span<const std::byte> bytes;
@@ -103,7 +102,7 @@ bool is_blob(const value_record* value) {
     return value && !value->is_null() && !value->is_array() && value->type == type_blob;
 }
 
-// False when the bytes don't fit there. The blob is the one that the value holds.
+// Writes into the blob that the value holds. False when the bytes don't fit there.
 bool overwrite(COB_THIS* session, const value_record& value, std::uint32_t position,
                std::span<const std::byte> bytes) {
     auto* blob = static_cast<ob_blob*>(ot_get_valptr(session, &value));

@@ -15,7 +15,7 @@ enum encoding : std::uint32_t {
     encoding_utf16be = 3
 };
 
-// Empty in any other encoding.
+// Returns an empty text for an unknown encoding.
 std::u16string read_text(std::span<const std::byte> bytes, std::uint32_t encoding);
 
 }  // namespace sysfunc

@@ -1,5 +1,5 @@
-// Asking for services, and those that tell keywords and the names of the product. Where a host has supplied
-// the service, it answers first.
+// The function that finds services, and two services: one for keywords, one for the names of the product. A
+// host that has supplied the service answers first.
 #include "hostservices.h"
 #include "objmgr/context.h"
 #include "shr/format.h"
@@ -51,7 +51,7 @@ std::u16string version_name() {
     return shr::format("%d.%d.%d", version::major, version::minor, version::fix);
 }
 
-// False after the runtime error for a variable of another class; the object ends then, if nobody has it.
+// False after a runtime error, if the variable has another class. An object without other holders ends then.
 bool assign(COB_THIS* session, const variable& target, OB_OBJECT* object) {
     ob_group* group;
     auto class_id = static_cast<ob_class_id>(ob_get_obinst_class_id(session, object, &group));
@@ -61,7 +61,7 @@ bool assign(COB_THIS* session, const variable& target, OB_OBJECT* object) {
     return is_assigned;
 }
 
-// 0 when there is no such service; the status of one that is not usable.
+// Returns 1 when the service is found, 0 when there is none, and the status of one that is not usable.
 std::int16_t find_service(COB_THIS* session, const char16_t* name, const variable& target) {
     OB_OBJECT* service = nullptr;
     auto gives = [&](OB_ICONTEXT* context) {

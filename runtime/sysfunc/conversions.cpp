@@ -1,8 +1,8 @@
-// Values of any type turned into numbers, dates and times.
+// Converts values of any type to numbers, dates and times.
 //
-// None of these fails: what can't be converted gives 0, 1900-01-01 or 00:00:00, and null as a datetime. A
-// text is read by the grammars of shr/number.h and shr/datetime.h; a blob holds a value as BlobEdit has put
-// it there.
+// None of these functions fails: for what can't be converted they give 0, 1900-01-01 or 00:00:00, and null as
+// a datetime. A text is read by the grammars of shr/number.h and shr/datetime.h; a blob holds a value as
+// BlobEdit has put it there.
 #include "blobs.h"
 #include "calendar.h"
 #include "shr/decimalparts.h"
@@ -42,13 +42,13 @@ std::uint32_t give_converted(COB_THIS* session, std::uint32_t count) {
     return give_number<type>(session, number_of<type>(session, *value));
 }
 
-// A date or a time may be a half of the text.
+// Reads a date or a time, also from a text that has both.
 std::optional<shr_datetime> moment_of_text(const char16_t* text, int kind) {
     shr_datetime moment;
     return read_moment(moment, text, kind) ? std::optional(moment) : std::nullopt;
 }
 
-// The bytes are the text of a moment, or else its record.
+// Reads a date or time from bytes: as a text, or else as its record.
 std::optional<shr_datetime> moment_of_blob(const ob_blob& blob, int kind) {
     shr_datetime stored;
     if (blob.length < sizeof stored) return std::nullopt;
@@ -66,7 +66,7 @@ std::optional<shr_datetime> moment_of(COB_THIS* session, const value_record& val
     return std::nullopt;
 }
 
-// A year or an hour. It is not narrowed before it is tested: what is too large stays so.
+// Returns a year or an hour. A number that is too large stays so, and is refused later.
 int field_of(COB_THIS* session, const value_record& value) {
     std::int64_t number = is_number(value) ? ot_get_longlong_value(session, &value) : 0;
     return static_cast<int>(std::clamp<std::int64_t>(number, -1, INT32_MAX));
@@ -110,7 +110,7 @@ OV_EXPORT std::uint32_t fnLonglong2(COB_THIS* session, std::uint32_t count) {
     return give_longlong(session, static_cast<std::int64_t>(high << 32 | low));
 }
 
-// Made of one value, or of year, month and day. Only the first argument makes it null.
+// Date(value) or Date(year, month, day). The result is null only when the first argument is.
 OV_EXPORT std::uint32_t fnDate(COB_THIS* session, std::uint32_t count) {
     arguments given(session, count);
     const value_record* first = given.value();
@@ -125,7 +125,7 @@ OV_EXPORT std::uint32_t fnDate(COB_THIS* session, std::uint32_t count) {
     return give_datetime(session, type_date, date_of(date));
 }
 
-// Made of one value, or of hour, minute, second and perhaps microsecond. Only the first one makes it null.
+// Time(value) or Time(hour, minute, second, microsecond). The result is null only when the first argument is.
 OV_EXPORT std::uint32_t fnTime(COB_THIS* session, std::uint32_t count) {
     arguments given(session, count);
     const value_record* first = given.value();
@@ -142,7 +142,7 @@ OV_EXPORT std::uint32_t fnTime(COB_THIS* session, std::uint32_t count) {
     return give_datetime(session, type_time, time_of(time));
 }
 
-// Made of one value, or of a date and a time.
+// DateTime(value) or DateTime(date, time).
 OV_EXPORT std::uint32_t fnDateTime(COB_THIS* session, std::uint32_t count) {
     arguments given(session, count);
     const value_record* first = given.value();

@@ -1,4 +1,4 @@
-// Dates and times: taken apart, moved and measured.
+// Functions that take dates and times apart, move them, and measure distances.
 #include "calendar.h"
 #include "engine/errornumbers.h"
 #include "win/module.h"
@@ -7,7 +7,7 @@ using namespace sysfunc;
 
 namespace {
 
-// Native callers also read the number of a null result.
+// `of_null`: the number in a null result, which native callers read.
 std::uint32_t give_part(COB_THIS* session, std::uint32_t count, std::int32_t part(const shr_datetime&),
                         std::int16_t of_null = 0) {
     arguments given(session, count);

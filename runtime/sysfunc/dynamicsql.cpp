@@ -1,5 +1,5 @@
-// The methods of a dynamic description area: a script gives the inputs of a statement, and takes its outputs.
-// A place outside gives the zero of the result's type, and a null place gives null.
+// The methods of a dynamic description area: a script sets the inputs of a statement, and reads its outputs.
+// An index out of range gives the zero of the result's type, a null index gives null.
 #include "sql/descriptionarea.h"
 #include "sysfunc/arguments.h"
 
@@ -8,7 +8,7 @@ using sql::parameter;
 
 namespace {
 
-// What every method begins with.
+// The description area and the index, with which every method begins.
 struct asked_place {
     OB_OBJECT* area = nullptr;
     std::int32_t place;  // from 0
@@ -21,7 +21,7 @@ struct asked_place {
     }
 };
 
-// The output that is asked for, as `find` finds it; null for none. `give` makes the result of it.
+// Gives the output at the script's index: `find` returns it or null, and `give` turns that into the result.
 template <typename Find, typename Give>
 std::uint32_t give_output(COB_THIS* session, std::uint32_t count, std::uint16_t type, Find find, Give give) {
     arguments given(session, count);
@@ -31,7 +31,7 @@ std::uint32_t give_output(COB_THIS* session, std::uint32_t count, std::uint16_t 
     return found && found->is_null() ? give_null(session, type) : give(found);
 }
 
-// From the array of the result's type, whatever the output is.
+// Reads the array for the result's type, whatever type the output has.
 std::uint32_t fn_get_dynamic_datetime_value(COB_THIS* session, std::uint32_t count, std::uint16_t type) {
     auto find = [&](sql::description_side outputs, std::int32_t place) {
         return outputs.type(place) ? outputs.value(sql::parameter_type_of(type), place) : nullptr;

@@ -1,4 +1,4 @@
-// Functions that tell about the machine and the run, and start other programs.
+// Functions that describe the machine and the running program, and start other programs.
 #include <sys/utsname.h>
 
 #include <cstdio>
@@ -47,7 +47,7 @@ void describe_screen(COB_THIS* session, OB_OBJECT* environment) {
     ob_set_ptr_field(session, environment, field::colors, ob_dup_longlong(session, &colors));
 }
 
-// Neither this system nor its processor is among those that have a number.
+// System and processor have the number 0: scripts have none for Linux on x86-64.
 void describe(COB_THIS* session, OB_OBJECT* environment) {
     bool is_program = session->rtdata && session->rtdata->start_flags & run_from_executable;
     auto [system_major, system_minor] = system_version();
@@ -90,19 +90,19 @@ OV_EXPORT std::uint32_t fnCPU(COB_THIS* session, std::uint32_t) {
     return give_long(session, static_cast<std::int32_t>(GetTickCount() - start));
 }
 
-// Only programs of this system can be told how to show their window.
+// Only programs made with this system can be told how to show their window.
 OV_EXPORT std::uint32_t fnRun(COB_THIS* session, std::uint32_t count) {
     if (is_refused(session, u"Run")) return 0;
     arguments given(session, count);
     std::u16string_view command_line = given.text();
-    // Normal, as an icon, as large as the screen; others as they are.
+    // windowstate counts from 0, SW_ numbers count from 1. Unknown numbers are passed on as they are.
     std::int32_t state = given.has_more() ? given.enumerated() : 0;
     if (state >= 0 && state <= 2) ++state;
     if (given.has_null()) return give_null(session, type_int);
     return give_success(session, shr_run_program(command_line, state));
 }
 
-// The system has no language for such scripts.
+// Always fails: there is no language for such scripts on this system.
 OV_EXPORT std::uint32_t fnDoScript(COB_THIS* session, std::uint32_t count) {
     if (is_refused(session, u"DoScript")) return 0;
     arguments given(session, count);

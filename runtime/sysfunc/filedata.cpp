@@ -36,7 +36,7 @@ class reading {
           mark_(shr::byte_order_mark(data.encoding)),
           target_(target) {}
 
-    // What is cut off is the next line, even if that is only the line's end.
+    // Reads a line up to the limit. The rest is the next line, even if that is only the line's end.
     result short_line() {
         skip_mark();
         const auto line = file_.look_at_line(encoding_, (short_limit + 1) * shr::longest_character, false);
@@ -76,7 +76,7 @@ class reading {
         return store_text(*bytes, bytes->size(), false);
     }
 
-    // Up to so many bytes. In text mode they begin behind the mark.
+    // Reads up to `limit` bytes. In text mode they begin behind the byte-order mark.
     result piece(std::size_t limit, file_mode mode) {
         const std::optional<std::string_view> next = file_.look(1);
         if (!next) return failure();
@@ -113,7 +113,7 @@ class reading {
         return count_of(*size);
     }
 
-    // Files that were joined have marks within.
+    // Leaves out a byte-order mark, which files that were joined have in their middle, too.
     result store_unmarked_text(std::string_view bytes) {
         return store_text(bytes.substr(bytes.starts_with(mark_) ? mark_.size() : 0), bytes.size(), true);
     }
@@ -157,7 +157,7 @@ result read_short(COB_THIS* session, FN_FILEDATA* data, variable target) {
     return target.type() == type_string ? read.short_text() : read.piece(short_limit, data->mode);
 }
 
-// Lines are strings, and streams are blobs.
+// Whether the file's mode suits the value: a line is a string, a stream a blob, and a text either.
 bool suits_long_form(const FN_FILEDATA* data, bool is_text, std::size_t limit) {
     return data && data->mode != (is_text ? file_mode::stream : file_mode::line) && limit <= long_limit;
 }
@@ -174,7 +174,7 @@ std::string_view mark_to_write(FN_FILEDATA& data) {
                : "";
 }
 
-// Mark, text and line end are one write, so that nobody else's line comes between them.
+// Mark, text and line end are one write, so that no line of another program comes between them.
 std::int32_t write_text(FN_FILEDATA& data, std::u16string_view text, std::size_t limit) try {
     std::string& bytes = data.encoded;
     bytes.clear();
@@ -198,7 +198,7 @@ std::int32_t write_text(FN_FILEDATA& data, std::u16string_view text, std::size_t
     return file_failed;
 }
 
-// Bytes that bring a mark of their own don't get a second one.
+// Removes the byte-order mark from the bytes if the file has one already.
 std::string_view without_second_mark(FN_FILEDATA& data, std::string_view bytes) {
     const std::string_view mark = shr::byte_order_mark(data.encoding);
     const bool is_second = data.begins_with_mark && !mark.empty() && bytes.starts_with(mark) &&

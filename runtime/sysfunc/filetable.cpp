@@ -1,7 +1,7 @@
 // Opening, closing and seeking in files.
 //
-// Everything about a file is learnt from the one opening that the script gets, and the file changes only when
-// nothing can refuse that any more.
+// A file is opened only once: what has to be known of it is read from the handle that the script gets. It is
+// changed only when opening can't fail any more.
 #include "filetable.h"
 
 #include "sysfunc/arguments.h"
@@ -12,7 +12,7 @@ using namespace sysfunc;
 
 namespace {
 
-// By the number of the lock: what others may still do.
+// What other programs may still do, by the number of the lock.
 constexpr std::uint32_t sharing_of_lock[] = {0, FILE_SHARE_WRITE, FILE_SHARE_READ, win::share_all};
 
 struct opening {
@@ -24,7 +24,7 @@ struct opening {
     std::optional<shr::encoding> encoding;
 };
 
-// Nothing when an option is null or out of range. Those that are left out are 0.
+// Returns nothing when an option is null or out of range. Options that are left out are 0.
 std::optional<opening> read_opening(arguments& given) {
     const std::u16string_view path = given.text();
     bool fits = true;
@@ -40,7 +40,7 @@ std::optional<opening> read_opening(arguments& given) {
     return wanted;
 }
 
-// A new file has its mark from the start, or a second writer would take it for ANSI.
+// A new file gets its byte-order mark at once, or a second writer would take it for ANSI.
 win::file open_or_make(const opening& wanted, bool* is_new) {
     if (wanted.access == file_access::read)
         return CreateFileW(wanted.path, GENERIC_READ, wanted.sharing, OPEN_EXISTING);
@@ -52,7 +52,7 @@ win::file open_or_make(const opening& wanted, bool* is_new) {
     return CreateFileW(wanted.path, GENERIC_WRITE, wanted.sharing, OPEN_EXISTING);
 }
 
-// What is appended, a log for instance, is in the file at once even if nobody may look.
+// Appended text, such as that of a log, is written at once, even when no other program may read the file.
 shr::buffered_file::use use_of(const opening& wanted) {
     using enum shr::buffered_file::use;
     if (wanted.access == file_access::read) return wanted.sharing & FILE_SHARE_WRITE ? shared : alone;
@@ -68,7 +68,7 @@ std::unique_ptr<FN_FILEDATA> open_file(const opening& wanted) {
     if (wanted.encoding && *wanted.encoding != encoding) return nullptr;
     bool keeps_mark = false;
     if (wanted.access == file_access::write && wanted.replaces && file.is_plain()) {
-        // A stream whose encoding is named can be opened by it again, as a new one.
+        // A stream keeps its mark if its encoding was named: it can be opened with that encoding again.
         keeps_mark = is_new || wanted.mode != file_mode::stream || wanted.encoding;
         const std::int64_t kept = keeps_mark ? std::ssize(shr::byte_order_mark(encoding)) : 0;
         if ((file.size() != kept && !file.resize(kept)) || file.seek(kept, FILE_BEGIN) < 0) return nullptr;
@@ -84,7 +84,7 @@ std::unique_ptr<FN_FILEDATA> open_file(const opening& wanted) {
                                                         keeps_mark});
 }
 
-// The lowest free number, or 0. It stays free until its place is filled.
+// Returns the lowest free number, or 0 when all are taken. It stays free until its place is filled.
 std::int16_t FN_FileNumberAlloc(COB_THIS* session) {
     auto& files = session->attached->get<open_files>().all;
     const std::ptrdiff_t place = std::find(files.begin(), files.end(), nullptr) - files.begin();
@@ -93,7 +93,7 @@ std::int16_t FN_FileNumberAlloc(COB_THIS* session) {
     return static_cast<std::int16_t>(place + 1);
 }
 
-// The file's number, or -1.
+// Returns the file's number, or -1.
 std::int16_t FN_FileEntryNew(COB_THIS* session, const opening& wanted) {
     const std::int16_t number = FN_FileNumberAlloc(session);
     if (!number) return file_failed;
@@ -108,7 +108,7 @@ std::unique_ptr<FN_FILEDATA> FN_FileRelease(COB_THIS* session, std::int16_t numb
     return std::move(session->attached->get<open_files>().all[number - 1]);
 }
 
-// Positions in text count from behind the mark. One above `highest` can't be told, so it is not sought.
+// Positions in text count from behind the byte-order mark. None above `highest` can be sought.
 std::int64_t FN_FileSetPointer(FN_FILEDATA* data, std::int64_t distance, std::int16_t origin,
                                std::int64_t highest) {
     if (!data || origin < FILE_BEGIN || origin > FILE_END) return file_failed;

@@ -24,12 +24,12 @@ struct FN_FILEDATA {
     sysfunc::file_access access;
     shr::encoding encoding;
     shr::buffered_file file;
-    std::string encoded;  // room for the text that is being written
+    std::string encoded;  // buffer for the text that is being written
     bool may_follow_half_line = false;
-    bool begins_with_mark = false;  // which the opening has written or kept
+    bool begins_with_mark = false;  // the byte-order mark was written or kept when the file was opened
 };
 
-// Kept with the session.
+// All open files of a session.
 struct open_files {
     std::vector<std::unique_ptr<FN_FILEDATA>> all;
 };
@@ -40,5 +40,5 @@ inline FN_FILEDATA* FN_FileFind(COB_THIS* session, std::int64_t number) {
     return files && number >= 1 && number <= std::ssize(files->all) ? files->all[number - 1].get() : nullptr;
 }
 
-// What the byte-order mark says; ANSI without one.
+// Returns the encoding that the byte-order mark names; ANSI without one.
 shr::encoding detect_encoding(const win::file& file);

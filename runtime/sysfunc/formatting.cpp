@@ -1,8 +1,8 @@
 // Values as text: in their usual form, which programs read, or through a display mask (shr/mask.h), which
-// shows people the signs of their country.
+// uses the signs of the user's country.
 //
-// The usual form is what the masks [GENERAL], [SHORTDATE] and [TIME] give in the plain country. It is written
-// without them.
+// The usual form is what the masks [GENERAL], [SHORTDATE] and [TIME] give in the plain country
+// (shr/country.h). It is written without them.
 #include "formatting.h"
 
 #include <charconv>
@@ -33,7 +33,7 @@ std::uint32_t write_text(room to, std::u16string_view from) {
     return static_cast<std::uint32_t>(length);
 }
 
-// A real's digits end where it is told from its neighbours, not where the double is.
+// Returns the double with the same digits: the real 0.1 is written as 0.1, not as 0.10000000149.
 double widen(float number) {
     char digits[32];
     double wide = number;
@@ -78,7 +78,7 @@ std::u16string_view text_in(COB_THIS* session, const value_record& value) {
 
 bool is_general(const char16_t* mask) { return *mask == u'[' && shr_text_same_name(mask, u"[GENERAL]"); }
 
-// Null where the usual form will do. A wrong mask writes nothing.
+// Compiles the mask. Returns null where the usual form will do. A wrong mask writes nothing.
 const char16_t* compile(const char16_t* mask, std::uint16_t type, char16_t* compiled) {
     if (!*mask) return nullptr;
     const shr::country& its = shr::user_country();
@@ -97,7 +97,7 @@ const char16_t* compile(const char16_t* mask, std::uint16_t type, char16_t* comp
     return compiled;
 }
 
-// A text that a native function has given. Empty when it can't be read to its end.
+// Gives the text at an address that a native function has returned. Empty when it can't be read to its end.
 std::uint32_t give_text_at(COB_THIS* session, std::int64_t address) {
     constexpr std::size_t longest = 32767;
     std::u16string text;
@@ -150,7 +150,7 @@ std::uint32_t give_blob_text(COB_THIS* session, const value_record& value, argum
     const value_record* second = given.has_more() ? given.value() : nullptr;
     if (given.has_null()) return give_null(session, type_string);
     auto* blob = static_cast<const ob_blob*>(ot_get_valptr(session, &value));
-    // A mask is no encoding.
+    // A second argument must be an encoding, and not a mask.
     if (!blob || value.is_array() || (second && second->type == type_string)) return give_text(session, u"");
     std::uint32_t encoding = second ? second->as_uint() : std::uint32_t{encoding_utf16le};
     return give_text(session, read_text({blob->data, blob->length}, encoding));

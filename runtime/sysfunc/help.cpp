@@ -13,7 +13,7 @@ using command_item = system_type::helpcommand::item;
 
 constexpr std::int16_t shown = 1, not_shown = -1;
 
-// A context takes a number and a keyword a text; all other commands take nothing.
+// `topic` is a number for a context and a text for a keyword; all other commands take none.
 bool show_help(COB_THIS* session, const char16_t* file, std::int16_t command, const value_record* topic) {
     HWND owner = windows_of(session) ? windows_of(session)->active : nullptr;
     bool is_html = shr::is_html_help(file);

@@ -5,7 +5,7 @@
 
 namespace sysfunc {
 
-// Null without a host.
+// Returns null without a host.
 template <typename Interface>
 Interface* host_service(COB_THIS* session, std::uint32_t field) {
     return reinterpret_cast<Interface*>(ob_get_longptr_field(session, session->current_object, field));

@@ -14,7 +14,7 @@ using namespace sysfunc;
 
 namespace {
 
-// 0 for a class that has none.
+// Returns the class's item of the enumeration `object`; 0 when it has none.
 std::uint16_t object_item(ob_class_id system_class) {
     switch (system_class) {
 #include "objectitems.inc"
@@ -45,7 +45,7 @@ bool is_text_of(const char16_t* text) {
     return moments::is_text_of(text, kind);
 }
 
-// -1 for what is no array, and for a dimension that it does not have.
+// Gives -1 for a value that is no array, and for a dimension that the array does not have.
 std::uint32_t give_bound(COB_THIS* session, std::uint32_t count, std::int32_t ob_array_bound::*which) {
     arguments given(session, count);
     value_record* argument = ot_get_next_evaled_arg_no_convert(session);
@@ -74,7 +74,7 @@ OV_EXPORT std::uint32_t fnObjClassName(COB_THIS* session, std::uint32_t) {
     return object ? give_class_name(session, object) : give_null(session, type_string);
 }
 
-// For a value of a simple type it is the name of that type.
+// Gives the name of an object's class, or that of a simple type.
 OV_EXPORT std::uint32_t fnClassName(COB_THIS* session, std::uint32_t) {
     const value_record* value = ot_get_next_evaled_arg_no_convert(session);
     if (value->is_null()) return give_null(session, type_string);

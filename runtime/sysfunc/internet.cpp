@@ -16,7 +16,7 @@ constexpr std::uint32_t host_field = system_type::inet::field::interface;
 
 OB_IINTERNET* host(COB_THIS* session) { return host_service<OB_IINTERNET>(session, host_field); }
 
-// A script can make the object without asking for the service.
+// Whether the session may not use the service. A script can make the object without asking for the service.
 bool is_withheld(const COB_THIS* session) { return session->service_flags & service_withholds_internet; }
 
 bool deliver(COB_THIS* session, OB_OBJECT* result, const std::string& body) {

@@ -69,7 +69,7 @@ bool delete_gridlet(const std::u16string& path, std::u16string_view name) {
     return library && remove(gridlets.compiled) && remove(gridlets.source);
 }
 
-// A checked definition is the compiled one, too.
+// Writes the definition as source and as compiled entry: once checked, it needs no compiling.
 bool write_definition(const gridlet_source& source) {
     const open_library library = libraries::open(source.library.c_str(), SHR_LIB_WRITE);
     const auto write = [&](std::u16string_view extension) {

@@ -28,7 +28,7 @@ std::vector<const char16_t*> addresses_of(const name_list& names) {
     return addresses;
 }
 
-// Those that are found nowhere stay as they are.
+// Adds the folders to the names. Libraries that are found nowhere stay as they are.
 name_list with_folders(COB_THIS* session, name_list names) {
     for (std::u16string& name : names)
         if (std::optional<std::u16string> path = name.empty() ? std::nullopt : find_file(session, name))

@@ -128,7 +128,7 @@ OV_EXPORT std::uint32_t fnMin(COB_THIS* session, std::uint32_t count) {
         session, count, [](auto a, auto b) { return numbers::outcome<decltype(a)>{numbers::smaller(a, b)}; });
 }
 
-// Null when no double can hold it.
+// Gives null when no double can hold the result.
 OV_EXPORT std::uint32_t fnFact(COB_THIS* session, std::uint32_t count) {
     constexpr int largest = 170;
     arguments given(session, count);
@@ -139,7 +139,7 @@ OV_EXPORT std::uint32_t fnFact(COB_THIS* session, std::uint32_t count) {
     return give_double(session, product);
 }
 
-// The low 16 bits of the next whole number that is not above.
+// Gives the low 16 bits of the largest whole number that is not above the argument.
 OV_EXPORT std::uint32_t fnInt(COB_THIS* session, std::uint32_t count) {
     arguments given(session, count);
     const value_record* value = given.value();

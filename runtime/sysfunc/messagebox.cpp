@@ -42,13 +42,13 @@ button_set buttons_of(std::uint32_t style) {
     }
 }
 
-// The first one for numbers that mean nothing.
+// Returns the first style for unknown numbers.
 template <std::size_t Count>
 std::uint32_t style_at(const std::uint32_t (&styles)[Count], std::int32_t number) {
     return styles[number > 0 && static_cast<std::size_t>(number) < Count ? number : 0];
 }
 
-// The number of the button that the answer means, from 1; 0 for none.
+// Returns the number of the button that the answer means, from 1; 0 for none.
 std::size_t find_button(const button_set& buttons, std::string_view answer, std::size_t usual) {
     if (answer.empty()) return usual;
     for (std::size_t i = 0; i < buttons.size(); ++i)
@@ -58,7 +58,7 @@ std::size_t find_button(const button_set& buttons, std::string_view answer, std:
     return 0;
 }
 
-// False at the end of what is typed. The standard streams would be made at the start of every program.
+// False at the end of the input. std::cin would have to be made at the start of every program.
 bool read_line(std::string& line) {
     for (int unit; (unit = std::getchar()) != '\n'; line += static_cast<char>(unit))
         if (unit == EOF) return !line.empty();
@@ -92,7 +92,7 @@ std::u16string text_of(COB_THIS* session, const value_record& value) {
     return text;
 }
 
-// What holds the pointer lets go. False when a message box is open already, or a control won't.
+// Makes controls that hold the pointer release it. False when one doesn't, or a message box is open already.
 class only_question {
   public:
     explicit only_question(COB_THIS* session) : windows_(windows_of(session)) {
@@ -121,8 +121,8 @@ std::uint32_t side_of_text(COB_THIS* session) {
     return reads_left ? MB_RIGHT | MB_RTLREADING : 0;
 }
 
-// The position of the button that was pressed, from 1. When the question ended by itself, as with the
-// session, nobody has agreed to anything.
+// Returns the number of the button that was pressed, from 1. If the box closes by itself, such as with the
+// session, no button counts as pressed: -1.
 std::int16_t ask(COB_THIS* session, std::u16string_view title, const std::u16string& text,
                  std::uint32_t style, std::size_t usual) {
     const only_question question(session);

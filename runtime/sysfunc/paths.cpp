@@ -1,5 +1,5 @@
-// What scripts do to files and directories by their path. The functions that only look at a file also find it
-// along the search path; those that change something never reach there.
+// Functions on files and directories by their path. Those that only look at a file also find it along the
+// search path; those that change something don't.
 #include "filetable.h"
 #include "sysfunc/arguments.h"
 #include "sysfunc/programfiles.h"
@@ -11,7 +11,7 @@ namespace {
 
 constexpr std::int16_t no_source = -1, not_done = -2;
 
-// For the functions of one path. `answer` gives the result.
+// The common part of functions with one path. `answer` gives the result.
 template <typename Answer>
 std::uint32_t with_path(COB_THIS* session, std::uint32_t count, const char16_t* name, std::uint16_t type,
                         Answer answer) {

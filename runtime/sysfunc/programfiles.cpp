@@ -13,7 +13,7 @@ std::u16string sysfunc::program_file(COB_THIS* session) {
     return library && !shr_text_same_name(library, runtime_library_name) ? library : u"";
 }
 
-// Classes that other programs make have no application.
+// Finds the library of classes that run in other programs, without an application.
 static std::u16string first_library(COB_THIS* session) {
     std::uint32_t count = 0;
     const shr::heap_owner list(session->heap, ob_get_liblist(session, &count));
@@ -22,7 +22,7 @@ static std::u16string first_library(COB_THIS* session) {
     return {};
 }
 
-// What is made of the sources in a folder "x" is "x.ovl" beside it.
+// The library "x.ovl" lies beside the folder "x" with its sources.
 std::optional<std::u16string> sysfunc::find_file(COB_THIS* session, std::u16string_view name) {
     std::u16string file = program_file(session);
     if (file.empty()) file = first_library(session);

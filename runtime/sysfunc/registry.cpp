@@ -12,7 +12,7 @@ using win::registry_value;
 
 namespace {
 
-// The first that fits counts.
+// A path that begins with a part of several names means the first one.
 constexpr std::pair<std::u16string_view, HKEY> roots[] = {{u"HKEY_CLASSES_ROOT", HKEY_CLASSES_ROOT},
                                                           {u"HKEY_LOCAL_MACHINE", HKEY_LOCAL_MACHINE},
                                                           {u"HKEY_USERS", HKEY_USERS},
@@ -21,7 +21,7 @@ constexpr std::pair<std::u16string_view, HKEY> roots[] = {{u"HKEY_CLASSES_ROOT",
                                                           {u"HKEY_CURRENT_CONFIG", HKEY_CURRENT_CONFIG},
                                                           {u"HKEY_DYN_DATA", HKEY_DYN_DATA}};
 
-// What the call answers for the root and the rest of the path; a failure when there is no such root.
+// Calls `call` with the root and the rest of the path. Returns an empty result when there is no such root.
 template <typename Result>
 Result from_root(std::u16string_view path, Result (*call)(HKEY, std::u16string_view)) {
     const std::u16string_view first = path.substr(0, path.find(u'\\'));
@@ -31,7 +31,7 @@ Result from_root(std::u16string_view path, Result (*call)(HKEY, std::u16string_v
     return {};
 }
 
-// The type of the language that holds a value, or that of the items for a list. Nothing for other types.
+// Returns the script's type for a registry value, or for the items of a list. Nothing for other types.
 std::optional<std::uint16_t> language_type(registry_type type) {
     switch (type) {
         case REG_SZ:
@@ -46,7 +46,7 @@ std::optional<std::uint16_t> language_type(registry_type type) {
     return std::nullopt;
 }
 
-// The compiler lets any of the types stand beside any type number. Numbers turn into each other.
+// Whether the value suits the type number, which the compiler doesn't check. Numbers are converted.
 bool suits(registry_type type, std::uint16_t given, bool is_array) {
     const auto is_whole = [](std::optional<std::uint16_t> each) {
         return each == type_ulong || each == type_longlong;
@@ -170,7 +170,7 @@ OV_EXPORT std::uint32_t fnRegistrySet2(COB_THIS* session, std::uint32_t count) {
     return give_success(session, set_registry_value(path, name, value_of(session, type, value)));
 }
 
-// Without the name of a value, the key itself.
+// Deletes a value, or without its name the key itself.
 OV_EXPORT std::uint32_t fnRegistryDelete(COB_THIS* session, std::uint32_t count) {
     if (is_refused(session, u"RegistryDelete")) return 0;
     arguments given(session, count);

@@ -1,4 +1,4 @@
-// Texts written from right to left. Arabic and Hebrew letters pass the tests of either name.
+// Tests for texts written from right to left. Those for Arabic and for Hebrew accept the letters of both.
 #include "shr/textview.h"
 #include "sysfunc/arguments.h"
 

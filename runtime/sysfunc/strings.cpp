@@ -1,4 +1,4 @@
-// The script's functions on texts. Positions count UTF-16 units from 1, and 0 is nowhere; positions and
+// The script's functions on texts. Positions count UTF-16 units from 1, and 0 means not found; positions and
 // lengths out of range are moved into it.
 //
 // The functions of Unicode programs, ending in W, are the same as the plain ones.
@@ -21,7 +21,7 @@ std::uint32_t give_trimmed(COB_THIS* session, std::uint32_t count, bool left, bo
     return give_text(session, text);
 }
 
-// A copy of the text that `change` has written to.
+// Gives a copy of the text, after `change` has edited the copy.
 template <typename Change>
 std::uint32_t give_changed(COB_THIS* session, std::uint32_t count, Change change) {
     arguments given(session, count);
@@ -119,7 +119,7 @@ OV_EXPORT std::uint32_t fnLen(COB_THIS* session, std::uint32_t count) {
     if (given.has_null()) return give_null(session, type_long);
     if (value->type != type_blob)
         return give_long(session, static_cast<std::int32_t>(values::argument_length(session, *value)));
-    // One that a long can't count is told as the longest.
+    // A blob that is longer than a long can count has the length INT32_MAX.
     auto* blob = static_cast<const ob_blob*>(ot_get_valptr(session, value));
     return give_long(session,
                      blob ? static_cast<std::int32_t>(std::min<std::uint32_t>(blob->length, INT32_MAX)) : 0);

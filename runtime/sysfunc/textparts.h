@@ -12,7 +12,7 @@ inline std::uint32_t give_position(COB_THIS* session, std::size_t found) {
     return give_long(session, position_of(found));
 }
 
-// The text again and again, cut at the end, and then the rest.
+// Gives the text again and again, cut after `length` units, and then the rest.
 inline std::uint32_t give_repeated(COB_THIS* session, std::u16string_view text, std::size_t length,
                                    std::u16string_view rest = {}) {
     char16_t* repeated = make_text(session, length + rest.size());
@@ -21,7 +21,7 @@ inline std::uint32_t give_repeated(COB_THIS* session, std::u16string_view text, 
     return give_cell(session, type_string, repeated);
 }
 
-// The unit that a blob begins with.
+// Returns the UTF-16 unit that a blob begins with.
 inline char16_t first_unit(const ob_blob* blob) {
     char16_t unit = 0;
     if (blob && blob->length >= sizeof unit) std::memcpy(&unit, blob->data, sizeof unit);

@@ -1,5 +1,5 @@
-// Whether a file or a text is XML. The options follow it in any order and are told apart by their types. The
-// text of a mistake goes to a string variable among them, or else to the user.
+// Checks whether a file or a text is XML. The options follow it in any order and are told apart by their
+// types. The text of a mistake goes to a string variable among them, or else to the user.
 #include "shr/xml.h"
 
 #include "engine/errornumbers.h"
@@ -19,7 +19,7 @@ struct request {
     std::optional<variable> errors;
 };
 
-// The third flag asks that a schema itself be checked in full, which it always is.
+// The third flag asks for a full check of the schema itself, which is always done.
 std::optional<request> read_options(COB_THIS* session, arguments& given) {
     request wanted;
     bool flags[3] = {};

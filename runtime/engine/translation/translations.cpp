@@ -20,7 +20,7 @@ namespace engine {
 
 namespace {
 
-// The activities that steps of translated code have to tell. All others are told where they happen.
+// The activities that steps of translated code report. All others are reported where they happen.
 constexpr std::uint32_t told_by_steps =
     activity_bit(activity::routine) | activity_bit(activity::line) | activity_bit(activity::object_create);
 
@@ -76,7 +76,7 @@ struct routine_place {
     std::uint32_t parameters;
 };
 
-// Null when it has too much code.
+// Returns null when the routine has too much code.
 std::unique_ptr<rt_translation> translate(COB_THIS* session, const code_shape& shape,
                                           const routine_place& place, bool expects_values) {
     auto made = std::make_unique<rt_translation>(
@@ -136,7 +136,7 @@ prepared_code prepare(COB_THIS* session, ob_pcode_blk* code) try {
     rt_translations::known_code& known =
         is_new ? look_at(session, code, session->current_group, routine) : found->second;
     if (!known.shape.is_sound) return {false, 0, nullptr};
-    // With a stop request there is one instruction to run.
+    // After a stop request only one instruction is run, which needs no translation.
     bool watched = session->stop_requested || is_watched(session) || session->run_mode == mode_debug ||
                    session->run_mode == mode_minimal;
     const rt_translation* translation = nullptr;
@@ -154,7 +154,7 @@ rt_translation* translation_for(COB_THIS* session, ob_routine* routine, ob_group
                                 std::uint16_t class_id, std::uint16_t routine_index,
                                 std::uint32_t parameters) try {
     if (!routine->pcode || !routine->pcode->code_bytes) return nullptr;
-    // Groups are loaded where the routine is prepared.
+    // Comparing classes may load groups, which only prepare() does.
     if (!translations_of(session).code.contains(routine->pcode) &&
         objmgr::has_uncompared_classes(session, group))
         return nullptr;
@@ -223,7 +223,7 @@ class running_code {
     std::vector<const void*> places_;
 };
 
-// Leaves out what no routine runs in any more.
+// Drops translations that no routine runs in any more.
 std::unique_ptr<rt_translations> still_needed(std::unique_ptr<rt_translations> all,
                                               const running_code& running) {
     if (!all) return nullptr;

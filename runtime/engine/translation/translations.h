@@ -1,4 +1,5 @@
-// The code that a session runs: looked at before it runs first, and translated when it first runs unwatched.
+// The p-code that a session has verified, and its translations. Code is verified before it first runs, and
+// translated when it first runs without a debugger or trace.
 #pragma once
 
 #include <array>
@@ -12,12 +13,12 @@
 
 namespace engine {
 
-// By class, slot and number of arguments.
+// What calls lead to, by class, slot and number of arguments.
 using call_targets =
     std::map<std::tuple<const OB_RUNTIME_CLASS*, std::uint16_t, std::uint32_t>, std::unique_ptr<call_target>>;
 
-// For tests and measurements: an opcode that is left to its handler, whether anything is translated, and when
-// a loop becomes machine code.
+// Settings for tests and measurements: an opcode that always runs through its handler (-1: none), whether
+// nothing is translated, and after how many rounds or calls code becomes machine code.
 struct translation_options {
     static constexpr std::uint32_t never = 0xFFFFFFFF;
 
@@ -27,23 +28,23 @@ struct translation_options {
 };
 }  // namespace engine
 
-// The names of types and classes that scripts have asked for last (anysteps.h).
+// Caches the names of types and classes that scripts have asked for (name_type in anysteps.h).
 struct known_names {
     struct entry {
         std::uint64_t type;
-        const char16_t* name;  // lasts
+        const char16_t* name;  // a lasting text (lastingtexts.h)
     };
     std::array<entry, 64> entries;
 
     entry& at(std::uint64_t type) { return entries[(type ^ type >> 5) % entries.size()]; }
 };
 
-// All that a session has looked at. Translated code stays where it is, since instructions lead to each other.
+// All p-code that a session has verified. Translated code never moves: instructions point to each other.
 struct rt_translations {
     known_names names{};
     engine::call_targets targets;
     called_classes destroy_events;
-    // Of one call each.
+    // Caches, each entry for one call instruction.
     std::deque<called_classes> called;
     std::deque<std::vector<named_call>> named_calls;
     std::deque<triggered_event> triggered;
@@ -54,12 +55,12 @@ struct rt_translations {
     };
     std::unordered_map<const ob_pcode_blk*, known_code> code;
     engine::translation_options options;
-    // By message, group, class, routine and line. Their texts last.
+    // Errors that were raised, by message, group, class, routine and line. Their texts are lasting ones.
     std::map<std::array<std::uint32_t, 5>, rt_error_record> errors;
-    // What the steps tell (activities.h), and the translations that tell something else.
+    // The activities that these translations report (activities.h), and translations for other activities.
     std::uint32_t told = 0;
     std::unique_ptr<rt_translations> others;
-    // Forgotten while routines ran on it. Their translated code is left at the next chance.
+    // Translations that were discarded while routines ran in them, which leave them at the next chance.
     std::unique_ptr<rt_translations> outdated;
 };
 
@@ -67,22 +68,22 @@ namespace engine {
 
 struct prepared_code {
     bool is_sound;
-    std::uint32_t deepest;              // operands
-    const rt_translation* translation;  // null when the code can't be translated, or is watched
+    std::uint32_t deepest;  // most operands at once
+    // null when the code can't be translated, or a debugger or trace follows it
+    const rt_translation* translation;
 };
-// The code of the routine that was opened last, or an expression that is evaluated in it.
+// Verifies and translates the code of the routine that was opened last; an expression in it is only verified.
 prepared_code prepare(COB_THIS* session, ob_pcode_blk* code);
 
-// That of the code that is running, looked at anew.
+// Verifies the running code anew, and returns its shape.
 code_shape shape_of_running_code(COB_THIS* session);
 
-// The translation in which the innermost routine, whose frame and operands are complete, can go on. Null:
-// none.
+// Returns the translation in which the innermost routine, whose frame is complete, can go on, or null.
 const rt_translation* fitting_translation(COB_THIS* session);
 
 call_targets& targets_of(COB_THIS* session);
 
-// That of a routine that translated code calls. Null when it must be called through the exact loop.
+// Returns the translation of a routine, or null when it must be called through the exact loop.
 rt_translation* translation_for(COB_THIS* session, ob_routine* routine, ob_group* group,
                                 std::uint16_t class_id, std::uint16_t routine_index,
                                 std::uint32_t parameters);

@@ -1,8 +1,8 @@
-// Looks at a routine's code before it first runs, since entries come from files.
+// Verifies a routine's p-code before it first runs, since it comes from a file.
 //
-// Afterwards every instruction that can be reached is an opcode with all its words, refers to variables and
-// constants that exist, jumps to the start of an instruction, finds its operands on the stack and finds
-// always as many. What type an operand has is trusted.
+// In sound code every instruction that can be reached is an opcode with all its words, refers to variables
+// and constants that exist, jumps to the start of an instruction, and finds its operands on the stack, always
+// at the same depth. The types of operands are not checked.
 #pragma once
 
 #include "objmgr/group.h"
@@ -20,16 +20,16 @@ struct code_scope {
 struct code_shape {
     static constexpr std::uint16_t unreachable = 0xFFFF;
 
-    // For each word of the code and the end: the operands on the stack before the instruction that begins
-    // there, and whether something jumps to it.
+    // For each word of the code and for its end: how many operands are on the stack before the instruction
+    // that begins there, and whether something jumps to it.
     std::vector<std::uint16_t> depth;
     std::vector<bool> is_target;
     std::uint32_t deepest = 0;
     bool is_sound = false;
 };
 
-// How many more operands there are after an instruction. Integer division does nothing, though its effect is
-// given as that of other operators; nor do the statements for large texts, which only raise an error.
+// Returns by how many operands an instruction makes the stack grow. The opcode table is wrong about two
+// kinds: integer divisions do nothing, and statements for large texts only raise an error.
 std::int32_t real_effect(const std::uint16_t* instruction);
 
 code_shape inspect(const ob_pcode_blk& code, const code_scope& scope);

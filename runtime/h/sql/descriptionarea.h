@@ -18,7 +18,7 @@ namespace sql {
 using parameter_type = std::int16_t;
 using parameter = system_type::parametertype::item;
 
-// parameterother for a type without an array; the other way round, that and all unknown ones are strings.
+// Returns parameterother for a type without an array. simple_type_of() makes that and unknown types strings.
 parameter_type parameter_type_of(std::uint16_t simple_type);
 std::uint16_t simple_type_of(parameter_type type);
 
@@ -34,13 +34,13 @@ class description_side {
     std::int32_t count() const { return ob_get_int_field(session_, area_, count_field_); }
     // Sets the count, and gives every array so many new items.
     void reset(std::uint32_t count) const;
-    // The same, unless it has that size already.
+    // Does what reset() does, unless the arrays have that size already.
     void fit(std::uint32_t count) const;
 
-    // Places count from 0. Null, or no type, for what lies outside its array.
+    // Return null, or no type, for a place outside of the array. Places count from 0.
     std::optional<parameter_type> type(std::int64_t place) const;
     const value_record* value(parameter_type type, std::int64_t place) const;
-    // The arrays grow to reach the place. The value is of the type that belongs to it, and is used up.
+    // The arrays grow to reach the place. A value goes to the array of its type, which takes over its data.
     void set_type(std::uint32_t place, parameter_type type) const;
     void set_value(std::uint32_t place, value_record& value) const;
 

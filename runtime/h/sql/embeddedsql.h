@@ -1,12 +1,13 @@
-// The statements of embedded SQL, but for those that connect and end transactions (transactions.h).
+// The statements of embedded SQL, except for those that connect and end transactions (transactions.h).
 //
-// A statement tells its outcome in the status fields of its transaction object, and answers 1. Runtime errors
-// are a null object and a staging area that was never prepared; then the answer is that of rt_error.
+// A statement writes its outcome to the status fields of its transaction object, and returns 1. Only a null
+// object and a staging area that was never prepared are runtime errors; then it returns what rt_error
+// returns.
 //
-// `record` refers to the statement's record in the current group's pool, where the engine has checked it.
-// Inputs are values, and the entries of an INTO list carry reference packets. Both stay the caller's, who
-// sees to it that no event script can change or free them meanwhile. `object` is the staging area of a
-// dynamic declaration, and the transaction of another.
+// `record` refers to the statement's record in the current group's pool, which the engine has checked. Inputs
+// are values, and the entries of an INTO list carry reference packets. The caller owns both, and makes sure
+// that no event script can change or free them meanwhile. `object` is the staging area of a dynamic
+// declaration, or else the transaction object.
 #pragma once
 
 #include "objmgr/objects.h"
@@ -28,7 +29,7 @@ OV_EXPORT std::int32_t rtdb_updateblob(COB_THIS* session, std::uint32_t record, 
                                        const value_record* inputs, OB_OBJECT* transaction,
                                        const value_record* blob);
 
-// Texts that are made while the program runs. They may be null.
+// Statements whose text is made while the program runs. The text may be null.
 OV_EXPORT std::int32_t rtdb_executeimmed(COB_THIS* session, const char16_t* text, OB_OBJECT* transaction);
 OV_EXPORT std::int32_t rtdb_prepare(COB_THIS* session, OB_OBJECT* staging_area, const char16_t* text,
                                     OB_OBJECT* transaction);
@@ -36,7 +37,7 @@ OV_EXPORT std::int32_t rtdb_executedyn(COB_THIS* session, std::uint32_t record, 
                                        const value_record* inputs, OB_OBJECT* staging_area);
 OV_EXPORT std::int32_t rtdb_describe(COB_THIS* session, OB_OBJECT* staging_area, OB_OBJECT* description_area);
 
-// Cursors and procedures. A declaration tells its group.
+// Cursors and procedures. The declaration names its own group.
 OV_EXPORT std::int32_t rtdb_open(COB_THIS* session, std::uint32_t input_count, const value_record* inputs,
                                  OB_OBJECT* transaction, const sql::record* declaration);
 OV_EXPORT std::int32_t rtdb_execute(COB_THIS* session, std::uint32_t input_count, const value_record* inputs,

@@ -19,7 +19,8 @@ enum class direction : std::uint16_t { next = 1, first = 2, last = 3, prior = 4 
 // One word for each entry of an INTO list.
 namespace into_flag {
 inline constexpr std::uint16_t has_indicator = 1;  // the next entry is this variable's indicator
-inline constexpr std::uint16_t own_packet = 2;     // made for the statement, as its operand says too
+// its packet was made for the statement alone, as its operand says, too
+inline constexpr std::uint16_t own_packet = 2;
 }  // namespace into_flag
 
 // Where an input value stands in a text, and where the text goes on behind it.
@@ -44,8 +45,7 @@ struct record {
     std::uint16_t spare3 = 0;
     std::uint16_t inputs = 0, spare4 = 0;
     std::uint16_t columns = 0, spare5 = 0;  // entries of the INTO list that are no indicators
-    // Of a declaration, among those of its group. With of_class it is the class's, and descendants in other
-    // groups have it, too.
+    // Of a declaration: its number in the group, or with of_class in its class, which descendants share.
     std::uint32_t id = 0;
     std::uint32_t spare6 = 0;
     ob_group* group = nullptr;
@@ -58,7 +58,7 @@ static_assert(sizeof(record) == 64 && offsetof(record, into_flags) == 4 && offse
               offsetof(record, direction) == 36 && offsetof(record, inputs) == 40 &&
               offsetof(record, columns) == 44 && offsetof(record, id) == 48 && offsetof(record, group) == 56);
 
-// Items of a pool are not aligned as their types would have it.
+// Reads an item of a pool, where items are not aligned.
 template <typename Item>
 Item item_at(const ob_conpool& pool, std::uint32_t reference, std::size_t index = 0) {
     Item item;
@@ -66,7 +66,7 @@ Item item_at(const ob_conpool& pool, std::uint32_t reference, std::size_t index 
     return item;
 }
 
-// Whether what is named lies whole in the pool. Nothing of a record is used before it was asked.
+// Check that a record, and then what it names, lies whole in the pool, before it is used.
 inline std::optional<record> find_record(const ob_conpool& pool, std::uint32_t reference) {
     if (!pool.holds(reference, sizeof(record))) return std::nullopt;
     return item_at<record>(pool, reference);

@@ -8,10 +8,10 @@
 //         return sysfunc::give_text(session, text.substr(0, std::clamp<std::size_t>(...)));
 //     }
 //
-// Arguments are read in order, each once. Their data stays theirs and is freed when the function has
-// returned: a function frees nothing and copies what it keeps. A value that is not there or null reads as 0
-// or empty and is remembered by has_null(). Every function gives exactly one result, or nothing after a
-// runtime error that takes the result's place; what gives a result answers 1, so that it can be returned.
+// Arguments are read in order, each once. Their data is freed when the function has returned: a function
+// frees nothing, and copies what it keeps. An argument that is missing or null reads as 0 or empty, and makes
+// has_null() true. Every function gives exactly one result, or none after a runtime error. The functions that
+// give a result return 1, which the system function returns, too.
 #pragma once
 
 #include <span>
@@ -39,22 +39,21 @@ class variable {
 
     // The record behind the reference; null for a field that only its object can read.
     const value_record* value() const;
-    // What it holds now, also as a field, to be looked at; null when there is nothing.
+    // Returns what the variable or field holds now, to be looked at only; a null value when there is nothing.
     value_record look() const;
-    // What it holds now; empty for null and for what is no text.
+    // Returns the text that the variable holds now; empty for null and for values of other types.
     std::u16string text() const;
     std::uint16_t type() const;
     ot_refpak* packet() const { return argument_->pointer<ot_refpak>(); }
 
-    // The value is converted to the variable's type, which takes over its data.
+    // Converts the value to the variable's type; the variable takes over its data.
     void set(value_record value) const;
     void set_text(std::u16string_view text) const;
     void set_blob(std::span<const std::byte> bytes) const;
     void set_long(std::int32_t number) const;
     // The type: type_date, type_time or type_datetime.
     void set_datetime(std::uint16_t type, const shr_datetime& value) const;
-    // An object without a holder ends when the variable can't take it, after the runtime error. Null for
-    // none.
+    // Null for no object. If the variable can't take the object, there is a runtime error, and it may end.
     void set_object(OB_OBJECT* object) const;
     // An unbounded array of strings takes exactly these items.
     void set_texts(std::span<const std::u16string> texts) const;
@@ -69,10 +68,10 @@ class arguments {
   public:
     arguments(COB_THIS* session, std::uint32_t count) : session_(session), left_(count) {}
 
-    // Whether the script has passed another one.
+    // Whether there is an argument that hasn't been read yet.
     bool has_more() const { return left_ != 0; }
     bool has_null() const { return has_null_; }
-    // The type of that one; type_void when there is none.
+    // Returns the type of the next argument; type_void when there is none.
     std::uint16_t next_type() const {
         const value_record* next = left_ ? values::next_argument(session_) : nullptr;
         if (!next) return type_void;
@@ -102,7 +101,7 @@ class arguments {
     double double_number() { return number(ot_get_double_value); }
     shr_dec decimal();
     shr_datetime datetime();
-    // An enumeration or a boolean, as it stands.
+    // Reads an enumeration or a boolean.
     std::int16_t enumerated() {
         const value_record* argument = take();
         return argument ? argument->as_int() : std::int16_t{0};
@@ -143,7 +142,7 @@ class arguments {
     bool has_null_ = false;
 };
 
-// Results. All answer 1.
+// Functions that give the result. All return 1.
 inline std::uint32_t give(COB_THIS* session, value_record value) {
     ot_set_return_val(session, &value);
     return 1;
@@ -152,7 +151,7 @@ inline std::uint32_t give_null(COB_THIS* session, std::uint16_t type) {
     ot_set_null_return_val(session, type);
     return 1;
 }
-// Without anything behind it.
+// Gives a value that has no data outside of its record.
 inline std::uint32_t give_plain(COB_THIS* session, value_record value) {
     if (expr_stack_slot* result = objmgr::empty_result(session)) result->value = value;
     return 1;
@@ -160,7 +159,7 @@ inline std::uint32_t give_plain(COB_THIS* session, value_record value) {
 inline std::uint32_t give_int(COB_THIS* session, std::int16_t number) {
     return give_plain(session, {static_cast<std::uint16_t>(number), value_word::inline16, type_int});
 }
-// 1 or -1.
+// Gives 1 or -1.
 inline std::uint32_t give_success(COB_THIS* session, bool is_done) {
     return give_int(session, is_done ? 1 : -1);
 }
@@ -179,7 +178,7 @@ inline std::uint32_t give_ulong(COB_THIS* session, std::uint32_t number) {
 inline std::uint32_t give_object(COB_THIS* session, OB_OBJECT* object, std::uint16_t type) {
     return give(session, {reinterpret_cast<std::uint64_t>(object), value_word::heap, type});
 }
-// A number of any type. A null one keeps its value where it has no cell.
+// Gives a number of any type. A null one keeps its value, unless it needs a cell.
 template <std::uint16_t type>
 std::uint32_t give_number(COB_THIS* session, const numbers::number<type>& number, bool null = false) {
     if (expr_stack_slot* result = objmgr::empty_result(session)) {
@@ -200,16 +199,16 @@ std::uint32_t give_text(COB_THIS* session, std::u16string_view text);
 std::uint32_t give_blob(COB_THIS* session, std::span<const std::byte> bytes);
 // The type: type_date, type_time or type_datetime.
 std::uint32_t give_datetime(COB_THIS* session, std::uint16_t type, const shr_datetime& value);
-// Copies in the session's heap, as variables and fields hold them. Null after the same error.
+// Return copies in the session's heap, as variables and fields hold them. Null after runtime error 20608.
 char16_t* copy_text(COB_THIS* session, std::u16string_view text);
 ob_blob* copy_blob(COB_THIS* session, std::span<const std::byte> bytes);
-// A string result that the function writes itself: room for so many units with the ending 0 behind them,
-// which is there already. Null after the error; give_cell hands it over.
+// Returns room for a string result that the function writes itself and gives with give_cell(). The ending 0
+// behind `length` units is there already. Null after runtime error 20608.
 char16_t* make_text(COB_THIS* session, std::size_t length);
 std::uint32_t give_cell(COB_THIS* session, std::uint16_t type, void* cell);
 
-// Functions that reach out of the session answer 0 at once when this is true: the runtime error that names
-// the function is raised. Some are refused by a few of the bits that secure a session.
+// Whether the session is secured against the function, which then returns 0 at once: the runtime error that
+// names it has been raised. `bits`: which of the bits that secure a session refuse the function.
 bool is_refused(COB_THIS* session, const char16_t* function, std::uint32_t bits = ~0u);
 
 }  // namespace sysfunc

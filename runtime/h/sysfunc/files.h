@@ -3,6 +3,6 @@
 
 #include "objmgr/session.h"
 
-// The file's descriptor, which stays the session's; all bits set when the number is not open.
+// Returns the file's descriptor, which the session goes on owning; all bits set when the number is not open.
 OV_EXPORT std::uint32_t FN_FileGetHandle(COB_THIS* session, std::uint32_t number);
 OV_EXPORT void FN_FileCloseAll(COB_THIS* session);

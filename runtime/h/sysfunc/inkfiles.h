@@ -1,4 +1,4 @@
-// Ink and pictures of it as scripts save them, from ink pictures and from Gridlets.
+// Saves ink, or a picture of it, for scripts, from ink pictures and from Gridlets.
 #pragma once
 
 #include <optional>
@@ -13,13 +13,13 @@ struct ink_files {
     std::u16string ink, picture;
 };
 
-// What a script gives as a number counts as the usual one when it is none of these.
+// Returns the choice that a script gives as a number, or `usual` when there is no such choice.
 template <typename Choice>
 Choice ink_choice(std::int32_t given, Choice last, Choice usual) {
     return given < 0 || given > static_cast<std::int32_t>(last) ? usual : static_cast<Choice>(given);
 }
 
-// Nothing when it can't be made; no ink is no bytes.
+// Returns nothing when saving fails, and no bytes without ink.
 inline std::optional<std::string> ink_bytes(std::span<const ink::stroke> strokes, std::int32_t format,
                                             std::int32_t compression) {
     std::string bytes = ink::save(strokes, ink_choice(format, ink::format::png_base64, ink::format::xml),

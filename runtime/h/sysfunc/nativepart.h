@@ -19,7 +19,7 @@
 
 namespace sysfunc {
 
-// Those of one kind in a session.
+// All parts of one kind in a session.
 template <typename Part>
 class native_parts {
   public:
@@ -29,7 +29,7 @@ class native_parts {
         entry& made = all_[last_] = {owner, std::make_unique<Part>()};
         return *made.part;
     }
-    // Null when the object has none, or has it no longer.
+    // Returns null when the object has no part, or no longer.
     Part* find(COB_THIS* session, OB_OBJECT* owner, std::uint32_t field) {
         const std::int64_t number = ob_get_longptr_field(session, owner, field);
         if (!number) return nullptr;
@@ -56,13 +56,13 @@ template <typename Part>
 native_parts<Part>& parts_of(COB_THIS* session) {
     return session->attached->get<native_parts<Part>>();
 }
-// Null without an object.
+// Returns null without an object.
 template <typename Part>
 Part* part_of(COB_THIS* session, OB_OBJECT* object, std::uint32_t field) {
     return object ? parts_of<Part>(session).find(session, object, field) : nullptr;
 }
 
-// The bodies of the events "create" and "destroy".
+// The bodies of the events "create" and "destroy" of an object with a native part.
 template <typename Part>
 std::uint32_t give_new_part(COB_THIS* session, std::uint32_t field) {
     OB_OBJECT* const object = session->current_object;

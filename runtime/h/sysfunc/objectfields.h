@@ -1,4 +1,4 @@
-// Fields of an object that carries what scripts and services tell each other.
+// Reads and writes the fields of an object by which scripts and services exchange values.
 #pragma once
 
 #include "objmgr/arrays.h"
@@ -42,7 +42,7 @@ class object_fields {
     OB_OBJECT* object_;
 };
 
-// Gives a field that holds an unbounded array one with so many new items. Null after an error.
+// Replaces the unbounded array in a field by one with `count` new items. Null after an error.
 inline ob_array* renew_items(COB_THIS* session, OB_OBJECT* object, std::uint32_t field, std::uint32_t count) {
     std::uint32_t former_count = 0;
     ob_array* const former = ob_get_array_field(session, object, field, &former_count);
@@ -55,7 +55,7 @@ inline ob_array* renew_items(COB_THIS* session, OB_OBJECT* object, std::uint32_t
     return made;
 }
 
-// An unbounded array. Null without memory.
+// Makes an unbounded array of strings. Null when there is no memory.
 ob_array* array_of_texts(COB_THIS* session, std::span<const std::u16string> texts);
 
 // The object that the variable holds; null for none.

@@ -6,7 +6,7 @@
 namespace sysfunc {
 
 std::optional<win::registry_value> get_registry_value(std::u16string_view path, std::u16string_view name);
-// Keys that are missing are made, also when there is no value.
+// Makes the keys that are missing, even without a value.
 bool set_registry_value(std::u16string_view path, std::u16string_view name,
                         const std::optional<win::registry_value>& value);
 

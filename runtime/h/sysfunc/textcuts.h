@@ -1,5 +1,5 @@
-// Parts of texts, by the positions and lengths that scripts give. Positions count from 1, and 0 is nowhere;
-// what is out of range is moved into it. The system functions and translated code share these.
+// Cuts texts by positions and lengths as scripts give them. Positions count from 1, and 0 means not found;
+// values out of range are moved into it. The system functions and translated code share these.
 #pragma once
 
 #include <algorithm>
@@ -46,10 +46,10 @@ inline void reverse(std::span<char16_t> text) {
             std::swap(text[i], text[i + 1]), ++i;
 }
 
-// Fills the room with the text, which is cut at the end.
+// Fills `length` units with the text, again and again; the last copy may be cut.
 inline void repeat(char16_t* to, std::size_t length, std::u16string_view text) {
     if (text.size() == 1) return static_cast<void>(std::fill_n(to, length, text.front()));
-    // What is there already is doubled.
+    // Each round doubles what has been written.
     for (std::size_t done = 0, next; done < length; done += next) {
         next = std::min(done ? done : text.size(), length - done);
         std::copy_n(done ? to : text.data(), next, to + done);

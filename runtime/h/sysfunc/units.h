@@ -1,5 +1,5 @@
-// Units of the screen's resolution, in which programs measure, and pixels. A unit is about a quarter of a
-// pixel at 96 pixels to the inch.
+// Converts between pixels and units, in which programs measure windows. A unit is about a quarter of a pixel,
+// at 96 pixels to the inch.
 #pragma once
 
 #include <cstdint>
@@ -13,7 +13,7 @@ enum unit_conversion : std::uint32_t {
     y_units_to_pixels = 4
 };
 
-// Halves go away from zero. 0 for any other kind.
+// Rounds halves away from zero. Returns 0 for an unknown kind.
 OV_EXPORT std::int32_t FN_ConvertUnits(std::int32_t value, std::uint32_t kind);
 
 // All 0 without a screen.

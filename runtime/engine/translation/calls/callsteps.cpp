@@ -33,7 +33,7 @@ position call_exactly(COB_THIS* session, const rt_instruction* ip, frame* at) {
     return run_opcodes(session, ip + 1, at);
 }
 
-// A script whose arguments need more than taking over, or none.
+// Calls a script whose arguments must be converted, or an event without a script.
 template <bool on_own_object>
 position call_script(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const call_target& target = target_in(ip);
@@ -63,7 +63,7 @@ position link_function(COB_THIS* session, rt_instruction* call, frame* at, const
 
 // ---- system functions
 
-// The function has begun a section, which ends its call as it does that of others.
+// Reports the end of a call whose function has itself begun a trace.
 [[gnu::noinline]] void tell_end_of_system_call(COB_THIS* session, const rt_instruction* ip, const frame* at) {
     const std::uint16_t slot = at->translated->code->code[ip->pc + 1 + 2 + 1];
     const ob_class_hndl functions =
@@ -83,7 +83,7 @@ position call_system(COB_THIS* session, const rt_instruction* ip, frame* at) {
     return finish_native_call(session, count, ip + 1, at);
 }
 
-// As native code calls it, which tells of the call.
+// Calls the function as native code does, which reports the call.
 position call_told(COB_THIS* session, const rt_instruction* ip, frame* at) {
     complete(session, ip, at);
     auto count = static_cast<std::uint32_t>(ip->a);
@@ -98,7 +98,7 @@ bool is_simple(const value_record& value) {
            !value.is_packet();
 }
 
-// The first argument's place gets the result. False when nothing has happened.
+// Computes the result in the place of the first argument. False when nothing has happened.
 [[gnu::noinline]] bool computes(COB_THIS* session, const rt_instruction* ip, frame* at) {
     auto count = static_cast<std::uint32_t>(ip->a);
     expr_stack_slot* first = &slot(at, ip->c);
@@ -117,14 +117,14 @@ bool is_simple(const value_record& value) {
     return true;
 }
 
-// If it fails, it is called again, and raises its error.
+// If the function fails, it is called again, and then raises its error.
 position call_computing(COB_THIS* session, const rt_instruction* ip, frame* at) {
     if (!computes(session, ip, at)) [[unlikely]]
         return call_system(session, ip, at);
     NEXT(ip + 1, at);
 }
 
-// The opcodes in front of a call push references or values each time, so they are looked at once.
+// Prepares a call of a system function. Its arguments are checked here once: their kinds are always the same.
 bool link_native(COB_THIS* session, rt_instruction* call, const call_target* target) {
     if (!target || target->routine.prototype().kind() != routine_system ||
         !objmgr::prepare_arguments(session, target->routine, static_cast<std::uint32_t>(call->a), false))
@@ -150,7 +150,7 @@ position count_call(COB_THIS* session, const rt_instruction* ip, frame* at) {
 }
 
 position call_first(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    // Finding the routine may load groups.
+    // Finding the routine may load groups, which needs complete frames.
     complete(session, ip, at);
     auto* call = const_cast<rt_instruction*>(ip);
     const call_target* target = find_named_function(session, *at->translated, ip);

@@ -20,7 +20,7 @@ bool called_classes::place(std::span<const entry> all) {
 }
 
 void called_classes::add(const entry& added) {
-    constexpr std::size_t most_apart = 16;  // beyond that some may have to be found anew each time
+    constexpr std::size_t most_apart = 16;  // more classes may collide, and are then looked up each time
     constexpr int most_tries = 1000;
     std::vector<entry> all;
     std::ranges::copy_if(entries, std::back_inserter(all), [](const entry& each) { return each.target; });
@@ -33,7 +33,7 @@ namespace engine {
 
 namespace {
 
-// While the application ends, a stop request follows its close event.
+// The application's close event is left to the exact loop, since a stop request follows it.
 bool may_close(COB_THIS* session, const ob_called_routine& routine) {
     return routine.prototype().is_event() && routine.handle() == session->appl_class &&
            shr_text_compare_no_case(objmgr::plain_name(routine.group, routine.prototype()), u"close") == 0;
@@ -48,7 +48,7 @@ call_target describe(COB_THIS* session, const ob_called_routine& routine, std::u
     if (prototype.routine_id != no_index)
         target.body = ob_fetch_routine(routine.record, prototype.routine_id, &inherited);
     bool has_all_arguments = prototype.argument_count() == arguments;
-    // Calls that are told have complete frames.
+    // Calls that are reported, such as to a trace, need complete frames.
     const bool is_quiet = !is_told(session, activity::routine);
     target.is_empty = !target.body && prototype.is_event() && has_all_arguments && is_quiet;
     if (!target.body) return target;

@@ -1,7 +1,8 @@
-// What calls from translated code lead to.
+// The routines that calls from translated code lead to.
 //
-// A call finds its routine when it first runs, and remembers it: an instruction belongs to one session. Calls
-// of objects remember it for one class; where a second class comes along, they look it up by class.
+// A call finds its routine when it first runs, and remembers it, since an instruction belongs to one session.
+// The call of a method remembers it for the object's class. Once an object of a second class has come, it
+// looks the routine up by class.
 #pragma once
 
 #include "frames.h"
@@ -11,12 +12,12 @@ struct call_target {
     ob_called_routine routine;
     ob_routine* body;            // of a script, else null
     const rt_translation* code;  // null: the routine goes through the exact loop
-    // The code is there and takes over its arguments itself: a call writes three words of the frame.
+    // Called lightly: the code takes over the arguments, and the call writes three words of the frame.
     bool is_light;
     bool is_empty;  // an event without a script
-    // From the first argument to the frame.
+    // Distance of the frame from the first argument.
     std::int32_t frame_distance;
-    const rt_instruction* start;  // of a light one
+    const rt_instruction* start;  // where `code` starts
 };
 
 namespace engine {
@@ -28,7 +29,7 @@ struct named_call {
     struct parameter {
         const value_record* declared;
         engine::passing passed;
-        const OB_RUNTIME_CLASS* taken;  // that of the object that it got last
+        const OB_RUNTIME_CLASS* taken;  // class of the object that was passed last
     };
     static constexpr std::size_t most_arguments = 8;
 
@@ -36,13 +37,12 @@ struct named_call {
     std::array<ob_class_hndl, most_arguments> types;
     const call_target* target;
     std::array<parameter, most_arguments> parameters;
-    // A member that the class does not declare, whatever the arguments are: then there is no target.
+    // Set for a member that the class does not declare (openclasses.h). Then there is no target.
     object_backing::member_call* open = nullptr;
     const char16_t* name = nullptr;
 };
 
-// What a call leads to, by the classes of the objects that it has met. The factor is such that none of these
-// takes another's place.
+// A hash table of what a call leads to, by the object's class. The factor keeps the classes apart.
 struct called_classes {
     static constexpr std::uint32_t bits = 6;
     struct entry {
@@ -60,7 +60,7 @@ struct called_classes {
     void add(const entry& added);
 
   private:
-    // False when one has taken another's place.
+    // Fills the table. False when two classes collide.
     bool place(std::span<const entry> all);
 };
 
@@ -68,21 +68,21 @@ struct called_classes {
 // script.
 struct triggered_event {
     const OB_RUNTIME_CLASS* runtime_class;
-    const char16_t* name;  // lasts
+    const char16_t* name;  // a lasting text
     const call_target* target;
 };
 
 namespace engine {
 
-// The routine behind a slot of the class. Null when the class has none.
+// Returns the routine behind a slot of the class. Null when the class has none.
 const call_target* find_target(COB_THIS* session, const OB_RUNTIME_CLASS* runtime_class, std::uint16_t slot,
                                std::uint32_t arguments);
-// The destroy event of the class. Null when it can't be called as light routines are.
+// Returns the destroy event of the class. Null when it can't be called lightly.
 const call_target* find_destroy_event(COB_THIS* session, const OB_RUNTIME_CLASS* runtime_class);
-// The same for a class that the caller's group names.
+// Returns the routine behind a slot of a class that the caller's group names.
 const call_target* find_in_class(COB_THIS* session, const rt_translation& caller, std::uint16_t class_id,
                                  std::uint16_t slot, std::int32_t arguments);
-// The function that PUSH_FUNC_CLASS and the call behind it mean.
+// Returns the function that PUSH_FUNC_CLASS and the opcode behind it call.
 const call_target* find_named_function(COB_THIS* session, const rt_translation& caller,
                                        const rt_instruction* call);
 const call_target* find_system_function(COB_THIS* session, std::uint16_t slot, std::uint32_t arguments);

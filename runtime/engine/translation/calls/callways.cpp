@@ -10,7 +10,7 @@ namespace engine {
 
 namespace {
 
-// The call has not taken place: its arguments are empty.
+// Ends a call that has not taken place: its arguments are empty.
 position refuse_call(COB_THIS* session, const rt_instruction* call, frame* at) {
     push_used_arguments(session, call);
     leave_no_result(session);
@@ -42,7 +42,7 @@ position refuse_call(COB_THIS* session, const rt_instruction* call, frame* at) {
     return true;
 }
 
-// A result that is set, and neither in its own cell nor an object.
+// Whether the result is set, and can be copied as it is: it has no cell of its own, and is no object.
 inline bool moves_at_once(const expr_stack_slot& result) {
     constexpr std::uint32_t types = 1u << type_int | 1u << type_uint | 1u << type_long | 1u << type_ulong |
                                     1u << type_boolean | 1u << type_char | 1u << type_string;
@@ -55,7 +55,7 @@ inline bool moves_at_once(const expr_stack_slot& result) {
 position open_script(COB_THIS* session, const rt_instruction* call, frame* at, const call_target& target,
                      OB_OBJECT* object) {
     if (!open(session, call, at, target, object)) return refuse_call(session, call, at);
-    // Constructors of its variables may have run.
+    // Constructors of the routine's variables may have run, and outdated its translation.
     const rt_translation* code = fitting_translation(session);
     if (session->pending_exception || session->stop_requested || !code) [[unlikely]]
         return leave(session->call_stack_list);

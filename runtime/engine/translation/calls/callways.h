@@ -7,12 +7,12 @@
 
 namespace engine {
 
-// The stack has a reserve that holds the operands of any routine.
+// Whether the stack is full. Behind its limit there is room for the operands of any routine.
 inline bool is_full(COB_THIS* session, const frame* next) {
     return reinterpret_cast<const expr_stack_slot*>(next) > session->expr_stack_limit;
 }
 
-// The callee begins with the arguments that lie in front of its frame.
+// Goes on in the callee, whose first variables are the arguments in front of its frame.
 inline position enter_lightly(COB_THIS* session, const rt_instruction* call, frame* at, frame* callee,
                               OB_OBJECT* object, const rt_instruction* start) {
     callee->return_to = at;
@@ -35,28 +35,28 @@ inline std::uint16_t method_slot(const rt_instruction* ip) { return static_cast<
 inline std::int32_t first_argument(const rt_instruction* call) {
     return call->c + (keeps_object(call) ? 0 : std::int32_t{sizeof(expr_stack_slot)});
 }
-// Once the arguments are complete, the object lies below them.
+// Returns the operand of the object, which lies below the arguments once these are complete.
 inline expr_stack_slot& operand_of_object(const rt_instruction* ip, frame* at) {
     return *(&slot(at, first_argument(ip + 1)) - 1);
 }
 
 // ---- longer ways
 
-// The arguments are complete, as the routine wants them. Goes on in it.
+// Opens the routine, and goes on in it. The arguments are whole and have been converted.
 position open_script(COB_THIS* session, const rt_instruction* call, frame* at, const call_target& target,
                      OB_OBJECT* object);
-// Ends the calling routine, too, with that error unless there is another.
+// Ends the calling routine, too, with the error unless another one is pending.
 position fail_call(COB_THIS* session, frame* at, std::uint32_t error);
-// The result of a native routine takes the place of so many operands.
+// Puts the result of a native routine in the place of `count` operands.
 position finish_native_call(COB_THIS* session, std::uint32_t count, const rt_instruction* next, frame* at);
 
-// The instruction was completed, and has another step now.
+// Runs an instruction again that has got another step. Its operands were completed meanwhile.
 position run_again(COB_THIS* session, const rt_instruction* ip, frame* at);
-// Run the opcodes of the call one by one.
+// Run the opcodes of the call through their handlers.
 position run_opcodes(COB_THIS* session, const rt_instruction* next, frame* at);
 position run_method_opcodes(COB_THIS* session, const rt_instruction* ip, frame* at);
 
-// An event without a script gives null. False when there may be something to release.
+// Whether the call is done: its event has no script, so it gives null, and nothing has to be released.
 bool skips_event(const rt_instruction* call, frame* at, const call_target& target);
 
 }  // namespace engine

@@ -19,7 +19,7 @@ namespace {
 
 constexpr std::int32_t first_operand = sizeof(frame);
 
-// A flag of an operand's slot: its value field is the address of its note.
+// Flag of an operand that waits (translation.h): its value field has the address of its note.
 constexpr std::uint16_t is_waiting = 0x0040;
 
 inline objmgr::told_call call_of(const frame& at) {
@@ -50,7 +50,7 @@ inline bool has_ended_plainly(const COB_THIS* session, const frame* at) {
     return return_to_caller(session, at);
 }
 
-// The result lies above the operand that counts the object of the call.
+// Drops the operand that counts the object of the call; the result lies above it.
 [[gnu::noinline]] position drop_object(COB_THIS* session, const rt_instruction* call, frame* at) {
     session->pcode_pc = skip_releases(behind_call(*at->translated, call)) + 2;
     session->expr_stack_top = &slot(at, call->c) + 2;
@@ -58,7 +58,7 @@ inline bool has_ended_plainly(const COB_THIS* session, const frame* at) {
     return proceed(session, call + 1, at);
 }
 
-// The value lies in the frame's first operand.
+// Ends a routine with a complete frame, whose first operand is the result.
 position end_complete(COB_THIS* session, const rt_instruction*, frame* at) {
     session->expr_stack_top = at->operands() + 1;
     if (!has_ended_plainly(session, at) || at->below->translated->is_outdated) [[unlikely]]
@@ -100,7 +100,7 @@ value_record subscript_in(const expr_stack_slot& item) {
     return subscript;
 }
 
-// An object that was destroyed meanwhile has left its packet, which says so when something is assigned.
+// Makes the packet of a field or item. Without an object, an assignment through it raises the error.
 void put_packet(COB_THIS* session, expr_stack_slot& to, const expr_stack_slot& from,
                 const operand_note& note) {
     auto* object = from.value.pointer<OB_OBJECT>();
@@ -118,7 +118,7 @@ void put_packet(COB_THIS* session, expr_stack_slot& to, const expr_stack_slot& f
     put_reference(to, packet, expr_stack_slot::owns_packet);
 }
 
-// Whether there is a null bit to look at says the note's.
+// Writes a number to an operand, or a constant when `from` is null.
 void put_number(expr_stack_slot& to, const operand_note& note, const expr_stack_slot* from) {
     bool in_cell = (note.flags & value_flag::storage) == (value_word::heap & value_flag::storage);
     std::uint16_t null = note.flags & value_flag::null;

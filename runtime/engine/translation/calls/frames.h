@@ -1,9 +1,9 @@
 // Frames of translated code, and how the exact loop takes over from it.
 //
-// A call from translated code writes three words of the new frame. The others come when other code can look
-// at them: before handlers, errors and releases complete() opens all such routines as native code would have
-// opened them. From then on a routine returns through its complete frame: `call` names an instruction that
-// ends it as the exact loop does, and `caller_call` keeps the call itself.
+// A call from translated code writes only three words of the new frame: `return_to`, `call` and `object`. The
+// others are written before other code can look at them: complete() opens all such routines as native code
+// would have opened them. From then on a routine returns through its complete frame: `call` names an
+// instruction that ends it as the exact loop does, and `caller_call` keeps the call itself.
 #pragma once
 
 #include "../steps/objectsteps.h"
@@ -19,32 +19,32 @@ void adopt(COB_THIS* session, frame* at, const rt_translation* code);
 inline const rt_translation* translation_of(const frame* at) {
     return at->return_to == at || !at->call->start ? at->translated : &owner_of(at->call->start);
 }
-// The session works in the routine from now on.
+// Makes this the session's running routine.
 inline void enter(COB_THIS* session, frame* at, const rt_translation& routine) {
     session->call_stack_list = session->current_routine_instance = at;
     session->running_class_handle = class_handle(routine.group->id, routine.class_id);
     session->current_routine = routine.code;
     session->current_group = routine.group;
 }
-// The instruction that the frame of a method keeps runs nothing (callsteps.h).
+// Whether a method was called: the instruction that its frame keeps runs nothing (callsteps.h).
 inline bool is_method_call(const rt_instruction* call) { return !call->run; }
-// The object stays an operand under the result, which replaces it afterwards.
+// Whether the object stays an operand under the result, which replaces it afterwards.
 inline bool keeps_object(const rt_instruction* call) { return call[1].run == replace_object; }
-// Where the caller goes on when it has the result already.
+// Returns where the caller goes on when the result is in its place.
 inline const rt_instruction* end_of_call(const rt_instruction* call) { return call + 1 + keeps_object(call); }
 inline bool is_outer_call(const rt_instruction* call) { return call->run == end_outer_call; }
-// What it calls is the create event of a new object.
+// Whether the call runs the create event of a new object.
 inline bool makes_object(const rt_instruction* call) { return call->run == begin_object; }
 inline OB_OBJECT* new_object(const rt_instruction* call, frame* at) {
     return (&slot(at, call->c) - 1)->value.pointer<OB_OBJECT>();
 }
-// The note of the topmost operand that the call leaves alone.
+// Returns the note of the topmost operand under the arguments.
 inline std::uint16_t under_arguments(const rt_translation& caller, const rt_instruction* call) {
     std::uint16_t note = call->note;
     for (std::int32_t i = 0; i < call->a; ++i) note = caller.notes[note].below;
     return note;
 }
-// The p-code behind the opcode that calls, which for a function has PUSH_FUNC_CLASS in front.
+// Returns the p-code behind the opcode that calls. A function's has PUSH_FUNC_CLASS in front.
 inline const std::uint16_t* behind_call(const rt_translation& caller, const rt_instruction* call) {
     constexpr std::uint32_t words_of_method = 1 + 4, words_of_event = 1 + 5,
                             words_of_function = 1 + 2 + 1 + 3, words_of_creation = 1 + 2;
@@ -55,27 +55,26 @@ inline const std::uint16_t* behind_call(const rt_translation& caller, const rt_i
                     : *words == op_eventcall ? words_of_event
                                              : words_of_function);
 }
-// From there to the POP_N_TIMES of the call: what frees single arguments has nothing to do before it.
+// Skips the opcodes in front of a call's POP_N_TIMES: they free single arguments, and have nothing to do.
 inline const std::uint16_t* skip_releases(const std::uint16_t* words) {
     while (*words == op_free_node_n || *words == op_free_ref_pak_n) words += 2;
     return words;
 }
 
-// An operand in its slot, as its note says. An object counts it.
+// Puts an operand into its slot, as its note says. An object there counts it.
 void make_whole(COB_THIS* session, frame* at, const operand_note& note, std::uint16_t group_id);
-// The same for an operand of a complete frame that is still waiting, and for all of the innermost routine.
+// Make operands whole that wait (translation.h): one of a complete frame, or all of the innermost routine.
 void end_waiting(COB_THIS* session, frame* at, expr_stack_slot& operand);
 void end_waiting(COB_THIS* session);
-// What a value of type any holds becomes an operand, with data of its own.
+// Copies the value that an any holds into an operand, with data of its own.
 void copy_held(COB_THIS* session, expr_stack_slot& to, const expr_stack_slot& from);
 
-// Whether the operands from this note down can be forgotten.
+// Whether no operand from this note down needs to be released.
 bool owns_nothing(frame* at, const rt_translation& code, std::uint16_t top);
 
-// All that are not complete, up to this one. Its operands and the program counter are left as they are.
+// Completes all frames up to the innermost one, whose operands and program counter stay as they are.
 void complete_frames(COB_THIS* session, frame* innermost);
-// Makes everything what the exact loop would have: the frames, the operands before the instruction, the
-// program counter.
+// Completes what the exact loop needs: the frames, the operands before the instruction, the program counter.
 void complete_all(COB_THIS* session, const rt_instruction* ip, frame* at);
 inline void complete(COB_THIS* session, const rt_instruction* ip, frame* at) {
     if (at != session->call_stack_list) return complete_all(session, ip, at);
@@ -86,39 +85,38 @@ inline void complete(COB_THIS* session, const rt_instruction* ip, frame* at) {
     session->expr_stack_top = at->operands() + top.count;
 }
 
-// The opposite, for an instruction whose operands translated code takes from where they are.
+// Undoes what complete() has done to the counts of objects, so that translated code can run the instruction.
 void take_back(const rt_instruction* ip, frame* at);
 
 // Leaves the instruction, which has done nothing yet, to the exact loop.
 position bail_out(COB_THIS* session, const rt_instruction* ip, frame* at);
 
-// Whether an argument or an operand of routines that are not complete may have the data of the value, too,
-// which may itself be a variable of theirs.
+// Whether an argument or operand of routines with incomplete frames may share the data of the value, which
+// may itself be one of their variables.
 bool may_be_shared(const COB_THIS* session, const frame* at, const value_record& value);
-// Whether routines that are not complete may run on the object, or share what its fields hold: neither is
-// counted.
+// Whether routines with incomplete frames may run on the object, or share what its fields hold.
 bool is_in_use(COB_THIS* session, const frame* at, const OB_OBJECT* object);
 
-// The same for the array that a place owns, and its items. Objects have no part in that.
+// Whether routines with incomplete frames may share the array at the place, or its items, objects excepted.
 bool is_array_in_use(const COB_THIS* session, const frame* at, const value_record& place);
 
-// Ends an object that nothing counts any more. False when it stays, and the caller has to complete the frames
-// first: until then they don't count the objects whose methods run.
+// Ends an object that nothing counts any more, if that runs no script. When it returns false, the caller has
+// to complete the frames first: until then they don't count the objects whose methods run.
 bool end_quietly(COB_THIS* session, const frame* at, OB_OBJECT* object);
-// The same for an array that nobody shares, with the objects that end with it. False when it stays, though
-// some items may be empty.
+// Frees an array that is not shared, with the objects that end with it, if that runs no script. False when it
+// stays, though some items may be empty.
 bool free_quietly(COB_THIS* session, const frame* at, ob_array* array);
 
-// Ends the innermost routine, whose frame is complete. Its caller is innermost then, behind the call, whose
-// arguments are empty. The result is the session's last one.
+// Ends the innermost routine, whose frame is complete. The caller then stands behind the call, whose
+// arguments are empty; the session has the result.
 void close_frame(COB_THIS* session, frame* at);
-// An object whose create event ends with an exception ends without its other events.
+// Notes that the create event of a new object has failed, so that the object ends without a destructor event.
 void note_failed_beginning(const rt_instruction* call, frame* caller);
 void push_used_arguments(COB_THIS* session, const rt_instruction* call);
-// The result of a routine that an exception has ended, for a finally block of the caller that goes on.
+// Leaves a null result for a routine that ended with an exception: a finally block of the caller goes on.
 void leave_null_result(COB_THIS* session, const rt_instruction* call, const frame* caller);
-// Leaves translated code in front of that instruction, with an exception pending. Routines that are not
-// complete have no try statements; they end here if nobody can notice.
+// Leaves translated code in front of the instruction, with an exception pending. First ends routines with
+// incomplete frames, which have no try statements, as far as that runs no script.
 position unwind(COB_THIS* session, const rt_instruction* behind, frame* at);
 // Closes the frame of a routine that has returned. Goes on in the caller.
 position return_to_caller(COB_THIS* session, frame* at);

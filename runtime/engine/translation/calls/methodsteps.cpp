@@ -1,4 +1,4 @@
-// Calls of objects and on the own object, and of what begins a new one.
+// Calls of methods, also on the own object, and of create events.
 #include "../patterns/lending.h"
 #include "../translations.h"
 #include "callsteps.h"
@@ -26,11 +26,11 @@ position call_library(COB_THIS* session, const rt_instruction* ip, frame* at, co
     return finish_native_call(session, count + 1, end_of_call(ip + 1), at);
 }
 
-// In b: whether the arguments fit light routines, which is not known before a class with a script has come
-// along.
+// In b: whether the arguments can be passed lightly (call_target::is_light). `undecided` until there is an
+// object whose class has a script.
 enum light_arguments { unfit, fitting, undecided };
 
-// A script that is no light one, or whatever else.
+// Calls a method that can't be called lightly.
 [[gnu::noinline]] position call_long_method(COB_THIS* session, const rt_instruction* ip, frame* at,
                                             const call_target& target) {
     if (skips_event(ip + 1, at, target)) NEXT(ip + 2, at);
@@ -52,7 +52,7 @@ enum light_arguments { unfit, fitting, undecided };
 
 called_classes* classes_of(const rt_instruction* ip) { return static_cast<called_classes*>(ip->data); }
 
-// Apart from the step, whose way on must be a jump.
+// Remembers the method of a class. Stands apart from the step, which must end with a jump.
 [[gnu::noinline]] bool learn_method(COB_THIS* session, const rt_instruction* ip,
                                     const OB_RUNTIME_CLASS* runtime_class) try {
     const call_target* target = find_method(session, ip, runtime_class);
@@ -71,7 +71,7 @@ called_classes* classes_of(const rt_instruction* ip) { return static_cast<called
                : run_method_opcodes(session, ip, at);
 }
 
-// The class is looked up each time.
+// Calls a method that is looked up by the object's class.
 position call_any_method(COB_THIS* session, const rt_instruction* ip, frame* at) {
     OB_OBJECT* object = called_object(ip, at);
     if (!object || !object->runtime_class) [[unlikely]]
@@ -90,8 +90,8 @@ position call_any_method(COB_THIS* session, const rt_instruction* ip, frame* at)
     return enter_lightly(session, ip + 1, at, callee, object, target.start);
 }
 
-// From now on the class is looked up each time. Frames that need what the instruction knew are completed
-// before.
+// An object of a second class has come: from now on methods are looked up by class. Frames that need what the
+// instruction knew are completed before.
 [[gnu::noinline]] position meet_other_class(COB_THIS* session, const rt_instruction* ip, frame* at) {
     OB_OBJECT* object = called_object(ip, at);
     if (!object || object->runtime_class == ip->data) return bail_out(session, ip, at);
@@ -104,7 +104,7 @@ position call_any_method(COB_THIS* session, const rt_instruction* ip, frame* at)
     return run_again(session, ip, at);
 }
 
-// All objects have been of the class in bits.
+// Calls the method for the class in `bits`, of which all objects have been so far.
 position call_method(COB_THIS* session, const rt_instruction* ip, frame* at) {
     OB_OBJECT* object = called_object(ip, at);
     frame* callee = reinterpret_cast<frame*>(&slot(at, ip[1].b));
@@ -139,7 +139,7 @@ position call_long_inherited(COB_THIS* session, const rt_instruction* ip, frame*
 
 // ---- new objects
 
-// As if the event had failed with the error that the stack is full.
+// Fails as if the create event had found the stack full.
 [[gnu::noinline]] position refuse_object(COB_THIS* session, const rt_instruction* call, frame* at) {
     complete(session, call, at);
     note_failed_beginning(call, at);

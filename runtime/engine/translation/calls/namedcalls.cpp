@@ -1,8 +1,8 @@
 // Calls of a routine by its name.
 //
 // Which routine is meant depends on the object's class and on the types of the arguments. A call remembers
-// what it has found for each of them, so only the first is left to the exact loop. Where the class has no
-// such routine, but an open one (openclasses.h), it remembers that.
+// what it has found for each combination, so only the first is left to the exact loop. It also remembers open
+// classes (openclasses.h), which take calls of routines that they don't have.
 #include "../../operands.h"
 #include "../../results.h"
 #include "../translations.h"
@@ -22,7 +22,7 @@ using argument_types = decltype(named_call::types);
 
 constexpr std::size_t most_remembered = 16;
 
-// False when there are too many, or when more than their types counts.
+// Reads the types of the arguments. False when there are too many, or one is an array.
 bool read_types(COB_THIS* session, std::uint32_t count, argument_types& types) {
     if (count > types.size()) return false;
     for (const expr_stack_slot& each : std::span(session->expr_stack_top - count, count)) {
@@ -49,7 +49,7 @@ named_call* recall(const rt_instruction* ip, const OB_RUNTIME_CLASS* runtime_cla
     return nullptr;
 }
 
-// Whatever the arguments are.
+// Finds the remembered call of an open class, whatever the arguments are.
 named_call* recall_open(const rt_instruction* ip, const OB_RUNTIME_CLASS* runtime_class) {
     auto* known = static_cast<std::vector<named_call>*>(ip->data);
     if (!known) return nullptr;
@@ -69,8 +69,8 @@ const char16_t* name_in(const rt_instruction* ip, const frame* at) {
     return static_cast<const char16_t*>(constant_at(*at->translated, descriptor.name));
 }
 
-// Only scripts, and none with a list of any length: others have their own way with arguments. An enumeration
-// as a result takes its class along.
+// Returns null unless the routine is a script with a fixed number of arguments. A result that is an
+// enumeration needs its class, too, and is left to the exact loop.
 const call_target* target_of(COB_THIS* session, const OB_RUNTIME_CLASS* runtime_class,
                              const ob_called_routine& found, std::uint32_t count) {
     const call_target* target = find_target(session, runtime_class, found.prototype().slot, count);
@@ -81,7 +81,7 @@ const call_target* target_of(COB_THIS* session, const OB_RUNTIME_CLASS* runtime_
     return is_known ? target : nullptr;
 }
 
-// The oldest one goes when there are too many.
+// Remembers the call, in place of the oldest one when there are too many.
 named_call* remember(COB_THIS* session, const rt_instruction* ip, const named_call& found) {
     auto* known = static_cast<std::vector<named_call>*>(ip->data);
     if (!known) {
@@ -119,7 +119,7 @@ named_call* find_by_name(COB_THIS* session, const rt_instruction* ip, const fram
     return nullptr;
 }
 
-// The argument itself, or the variable that it refers to. Null for what lies in an object.
+// Returns the argument itself, or the variable that it refers to. Null for a field or an item of one.
 const value_record* value_of(const value_record& argument) {
     if (!argument.is_packet()) return &argument;
     const auto* packet = argument.pointer<ot_refpak>();
@@ -131,7 +131,7 @@ bool are_numbers(const value_record& a, const value_record& b) {
     return ot_type_attr(a.type) == number && ot_type_attr(b.type) == number;
 }
 
-// Whether the argument can be taken as it is, but for another type of number.
+// Whether the argument can be taken as it is; a number may have another type.
 bool is_plain(const named_call::parameter& to, const expr_stack_slot& argument) {
     const value_record &declared = *to.declared, *given = value_of(argument.value);
     if (!given || given->is_null() || given->is_array() || declared.is_array() ||
@@ -150,7 +150,7 @@ bool is_plain(const named_call::parameter& to, const expr_stack_slot& argument) 
     }
 }
 
-// The value of the variable takes the place of the packet.
+// Replaces a reference to a variable by the variable's value.
 void follow_packet(COB_THIS* session, expr_stack_slot& argument) {
     auto* packet = argument.value.pointer<ot_refpak>();
     const value_record& given = *value_of(argument.value);
@@ -178,7 +178,8 @@ void take_argument(COB_THIS* session, const value_record& declared, expr_stack_s
     });
 }
 
-// Most arguments need no more. False, and nothing has happened, when one does.
+// Converts numbers and follows references, which is enough for most arguments. False, and nothing has
+// happened, when one needs more.
 bool take_arguments(COB_THIS* session, const named_call& call, std::uint32_t count) {
     expr_stack_slot* first = session->expr_stack_top - count;
     for (std::uint32_t i = 0; i < count; ++i)
@@ -187,8 +188,8 @@ bool take_arguments(COB_THIS* session, const named_call& call, std::uint32_t cou
     return true;
 }
 
-// The result, and what is left of the arguments, are as after the opcode of the call. Apart from the step,
-// whose way on must be a jump.
+// Calls a routine of an open class, and leaves the stack as the opcode of the call does. Stands apart from
+// the step, which must end with a jump.
 [[gnu::noinline]] bool run_open(COB_THIS* session, const rt_instruction* ip, frame* at,
                                 const named_call& call) {
     end_waiting(session, at, operand_of_object(ip, at));
@@ -205,7 +206,7 @@ position call_open(COB_THIS* session, const rt_instruction* ip, frame* at, const
     return session->pending_exception ? leave(at) : run_opcodes(session, end_of_call(ip + 1), at);
 }
 
-// What the routine gets by value is its own.
+// Gives the routine data of its own for arguments that it gets by value.
 void own_arguments(COB_THIS* session, named_call& call, std::uint32_t count) {
     expr_stack_slot* first = session->expr_stack_top - count;
     for (std::uint32_t i = 0; i < count; ++i) {

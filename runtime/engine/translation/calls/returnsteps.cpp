@@ -1,5 +1,5 @@
-// Returning from translated code. A complete frame has its result in its own first operand, and its `call`
-// leads to the end that the exact loop gives it.
+// Steps that return. They write the result where the frame's `call` says, and go on behind that. In a
+// complete frame this is its own first operand, and a step that ends the routine as the exact loop does.
 #include "../../results.h"
 #include "../steps/steps.h"
 #include "callsteps.h"

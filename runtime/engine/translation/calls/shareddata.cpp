@@ -1,4 +1,4 @@
-// What frames that are not complete share with the rest, without being counted.
+// Finds data that routines with incomplete frames share with others. Nothing counts these uses.
 #include "../patterns/lending.h"
 #include "../steps/steps.h"
 #include "engine/itemplaces.h"
@@ -49,7 +49,7 @@ struct light_frames {
         }
         return false;
     }
-    // The argument that was lent the data and ends last. Null when a waiting operand may have it, too.
+    // Returns the outermost argument that was lent the data. Null when an operand may share it, too.
     expr_stack_slot* last_lent(std::uint64_t data) const {
         expr_stack_slot* found = nullptr;
         int looked_at = 0;
@@ -85,12 +85,12 @@ struct light_frames {
     }
 };
 
-// What arguments and operands of routines that are not complete may have, too.
+// The data that arguments and operands of routines with incomplete frames may share.
 class shared_data {
   public:
     using contents = OB_RUNTIME_CLASS::contents;
 
-    // The owner itself may be one of their arguments.
+    // `owner` is passed over: it may itself be one of the arguments.
     shared_data(const COB_THIS* session, const frame* at, const value_record* owner = nullptr)
         : frames_{session, at} {
         const bool are_too_many = frames_.any_of<true>([=, this](const expr_stack_slot& each) {
@@ -115,7 +115,7 @@ class shared_data {
         return object->fields &&
                (!object->runtime_class || object->runtime_class->holds != contents::numbers);
     }
-    // Whether one of them may have what a field holds.
+    // Whether routines with incomplete frames may share what a field of the object holds.
     bool may_have_part_of(const OB_OBJECT* object) const {
         if (!has_data(object)) return false;
         const std::uint32_t count = static_cast<const OB_OBJECT_WITH_FIELDS*>(object)->field_count;
@@ -123,7 +123,7 @@ class shared_data {
     }
 
   private:
-    // A lasting text stays in any case. That of an operand may lie anywhere, but a field's in a block.
+    // Lasting texts are never freed. Those of fields and items always lie in blocks.
     static bool is_lasting(const value_record& value) {
         return value.type == type_string && values::owns_text(value) &&
                values::is_lasting(value.pointer<char16_t>());
@@ -200,11 +200,11 @@ bool free_quietly(COB_THIS* session, const frame* at, ob_array* array) {
     for (std::uint32_t i = 0; i < array->size();) {
         const std::span<value_record> run = array->run(i);
         for (value_record& item : run) {
-            if (values::refer_to_none(item)) continue;  // others hold the object
+            if (values::refer_to_none(item)) continue;  // the object has other holders
             auto* object = item.pointer<OB_OBJECT>();
             object->holders.remove(&item);
             if (!end_quietly(session, at, object)) {
-                (void)object->holders.add(&item, false);  // where it was just now
+                (void)object->holders.add(&item, false);  // as before
                 return false;
             }
             item.bits = 0;

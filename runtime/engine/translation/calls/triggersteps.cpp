@@ -23,7 +23,7 @@ bool takes_nulls(const call_target& target) {
     return true;
 }
 
-// False when the function itself must do it.
+// Finds the event that a text names. False when the function TriggerEvent itself must run.
 bool find_event(COB_THIS* session, const rt_instruction* ip, const OB_RUNTIME_CLASS* its_class,
                 const value_record& name, triggered_event& event) {
     const ob_called_routine called = objmgr::find_routine(session, its_class, method_slot(ip));
@@ -47,7 +47,7 @@ bool find_event(COB_THIS* session, const rt_instruction* ip, const OB_RUNTIME_CL
                              event.target->routine.prototype().return_type == type_void);
 }
 
-// Gives the code for what can't count on values.
+// Makes the event's arguments null, and returns the translation that can take nulls.
 [[gnu::noinline]] const rt_translation& put_arguments(expr_stack_slot* first, const call_target& target) {
     for (std::uint32_t i = 0; i < target.code->parameters; ++i) {
         put_null(first[i], target.body->locals.entry(i)->value.type);
@@ -57,7 +57,7 @@ bool find_event(COB_THIS* session, const rt_instruction* ip, const OB_RUNTIME_CL
     return for_nulls ? *for_nulls : *target.code;
 }
 
-// The further arguments are not passed on, but a null one lets nothing run. Neither do suspended windows.
+// Whether the event is called: not with a null argument, even a further one, nor while windows are suspended.
 bool calls_event(COB_THIS* session, const expr_stack_slot* arguments, std::int32_t count) {
     for (std::int32_t i = 0; i < count; ++i) {
         const expr_stack_slot& each = arguments[i];
@@ -68,7 +68,7 @@ bool calls_event(COB_THIS* session, const expr_stack_slot* arguments, std::int32
     return !(session->rtdata && FN_RtSuspended(session));
 }
 
-// Whether it is known now. All that needs a local or catches something stands here, apart from the steps.
+// Remembers the event. Stands apart from the step, which must not catch exceptions.
 [[gnu::noinline]] bool learn_event(COB_THIS* session, const rt_instruction* ip, frame* at) try {
     const expr_stack_slot* first = &slot(at, first_argument(ip + 1));
     triggered_event found;

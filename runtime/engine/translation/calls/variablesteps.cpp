@@ -18,7 +18,7 @@ constexpr unsigned usual_places = 2;
 inline value_record declared_in(const rt_instruction* ip) {
     return {0, static_cast<std::uint16_t>(ip->b), static_cast<std::uint16_t>(ip->b >> 16)};
 }
-// The parameter is as declared, but for these flags of the argument.
+// Gives the parameter its declared type and flags, except for flags that it keeps from the argument.
 inline void take_type(const rt_instruction* ip, expr_stack_slot& parameter, std::uint16_t kept) {
     std::uint32_t word =
         (static_cast<std::uint32_t>(ip->b) & ~std::uint32_t{kept}) | (parameter.value.flags & kept);
@@ -33,7 +33,7 @@ position take_decimal(COB_THIS* session, const rt_instruction* ip, frame* at) {
     NEXT(ip + 1, at);
 }
 
-// The caller's group has another number for the enumeration.
+// Takes the declared type: the caller's group may have another number for the enumeration.
 position take_item(COB_THIS* session, const rt_instruction* ip, frame* at) {
     take_type(ip, slot(at, ip->a), value_flag::null);
     NEXT(ip + 1, at);
@@ -49,7 +49,7 @@ position take_object(COB_THIS* session, const rt_instruction* ip, frame* at) {
     NEXT(ip + 1, at);
 }
 
-// What the operand does not own stays lent.
+// Data that the argument doesn't own stays lent.
 position take_data(COB_THIS* session, const rt_instruction* ip, frame* at) {
     expr_stack_slot& parameter = slot(at, ip->a);
     const std::uint16_t given = parameter.flags;
@@ -63,13 +63,13 @@ position take_data(COB_THIS* session, const rt_instruction* ip, frame* at) {
     NEXT(ip + 1, at);
 }
 
-// Whether the argument is a text that belongs elsewhere. It stays lent.
+// Whether the argument shares a text, which then stays lent.
 inline bool is_shared_text(const expr_stack_slot& argument) {
     return argument.value.type == type_string && !argument.value.is_array() &&
            argument.flags & expr_stack_slot::shares_value;
 }
 
-// The type stays that of the argument.
+// The parameter keeps the type of the argument.
 position take_any(COB_THIS* session, const rt_instruction* ip, frame* at) {
     expr_stack_slot& parameter = slot(at, ip->a);
     value_record& value = parameter.value;
@@ -110,7 +110,7 @@ void put_first_number(const rt_translation& code, expr_stack_slot& first) {
                       static_cast<int>(value.detail() == no_places ? usual_places : value.detail()));
     value.set_kind(storage_kind::heap);
     value.flags &= ~value_flag::null;
-    first.flags |= expr_stack_slot::holds_address;  // for open_variables
+    first.flags |= expr_stack_slot::holds_address;  // tells open_variables to use the slot's cell
 }
 
 bool make_cell(COB_THIS* session, const value_record& declared, expr_stack_slot& variable) {
@@ -153,7 +153,7 @@ void learn(COB_THIS* session, const later_variable& variable, const value_record
     }
 }
 
-// Making objects may run script.
+// Needs complete frames, since making objects may run scripts.
 [[gnu::noinline]] position make_other_variables(COB_THIS* session, const rt_instruction* ip, frame* at,
                                                 const later_variable* first) {
     complete(session, ip, at);
@@ -166,7 +166,7 @@ void learn(COB_THIS* session, const later_variable& variable, const value_record
     return proceed(session, ip + 1, at);
 }
 
-// These are false when that may run script.
+// These return false when the release may run a script.
 inline bool release_object_quietly(COB_THIS* session, const frame* at, value_record& value) {
     auto* object = value.pointer<OB_OBJECT>();
     --object->on_stack.variables;
@@ -205,7 +205,7 @@ inline bool release_quietly(COB_THIS* session, const frame* at, expr_stack_slot&
     return true;
 }
 
-// If a destructor makes translated code leave, the exact loop returns, and finds less to release.
+// A destructor may end translated code here. The exact loop then returns, and finds less to release.
 [[gnu::noinline]] position release_other_variables(COB_THIS* session, const rt_instruction* ip, frame* at) {
     complete(session, ip, at);
     for (std::int32_t place : ip->owner->owners) {

@@ -7,22 +7,22 @@
 
 namespace engine {
 
-// Numbers of these types lie in the cell of their slot.
+// Whether numbers of the type lie in the cell of their slot.
 inline bool lies_in_cell(std::uint16_t type) {
     return type == type_double || type == type_longlong || type == type_decimal;
 }
-// Whether a variable declared so holds its value itself.
+// Whether a variable with this declaration holds its value in the record.
 bool is_inline(const value_record& declared);
 
-// What it takes for an argument to become a parameter that is declared so.
+// What an argument needs to become a parameter with this declaration.
 enum class passing { nothing, decimal, item, object, data, any, packet, converted };
 passing passing_of(const value_record& declared);
-// Such a variable owns nothing.
+// Whether a variable with this declaration owns nothing.
 inline bool is_like_number(const value_record& declared) {
     const passing passed = passing_of(declared);
     return passed == passing::nothing || passed == passing::decimal || passed == passing::item;
 }
-// For the parameter at a; b is the type and the flags that it is declared with. Null for nothing to do.
+// Returns the step that makes a parameter of the argument at a, or null. b: declared type and flags.
 step* step_of_passing(passing passed);
 
 inline const void* constant_at(const rt_translation& code, std::uint32_t reference) {
@@ -32,15 +32,15 @@ inline const void* constant_at(const rt_translation& code, std::uint32_t referen
 // Fills in `initial` and `made_later`.
 void describe_variables(COB_THIS* session, rt_translation& code);
 
-// bits: the translation. The variables behind the parameters get their first values, then their data.
+// Give the variables behind the parameters their first values, then their data. bits: the translation.
 step open_variables, make_variables;
-// The numbers at a, b and c are not null, or the exact loop takes over.
+// Leaves it to the exact loop when one of the numbers at a, b and c is null.
 step expect_values;
-// Before a return. bits: the translation.
+// Releases the variables before a return. bits: the translation.
 step release_variables;
-// The same where all that may have something to release are objects.
+// Does what release_variables does when only objects need to be released.
 step release_objects;
-// False when it has come to a variable that may run script, which stays.
+// Releases the variables. Stops, and returns false, at one whose release may run a script.
 bool release_quietly(COB_THIS* session, frame* at, const rt_translation& code);
 
 }  // namespace engine

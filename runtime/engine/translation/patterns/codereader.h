@@ -1,5 +1,4 @@
-// Reads p-code of a shape that steps know (itemloops.h): one instruction after the other, as
-// long as it is what is expected there.
+// Recognises p-code of a known shape (itemloops.h), one expected instruction after the other.
 #pragma once
 
 #include "../../operands.h"
@@ -10,8 +9,8 @@ namespace engine {
 // An array as the p-code names it.
 struct named_array {
     array_source lies_in = array_source::slot;
-    std::uint16_t variable = no_index;  // or that of the field's object; none for the routine's own one
-    std::uint32_t reference = 0;        // that names the field
+    std::uint16_t variable = no_index;  // with the array, or the object that has it; none for the own object
+    std::uint32_t reference = 0;        // the constant that names the field
 
     bool operator==(const named_array&) const = default;
 };
@@ -27,12 +26,12 @@ class code_reader {
         at_ += 1 + opcode_table[*taken].words;
         return taken;
     }
-    // The instruction, when it is the next one, and one of these.
+    // Takes the next instruction if it is one of these, or returns null.
     template <typename... Opcode>
     const std::uint16_t* take(Opcode... opcodes) {
         return (is_next(opcodes) || ...) ? take_any() : nullptr;
     }
-    // Goes back when it is something else.
+    // Whether `read` succeeds. If not, the reader goes back to where it was.
     template <typename Read>
     bool attempt(Read&& read) {
         const std::uint32_t before = at_;
@@ -41,7 +40,7 @@ class code_reader {
         return false;
     }
 
-    // An array, or the object and the field that it lies in.
+    // Reads an array, or the object and the field that the array lies in.
     bool place(named_array& found) {
         const std::uint16_t* pushed = take(op_push_local_var, op_push_local_argref, op_push_this);
         if (!pushed) return false;

@@ -55,7 +55,7 @@ class loop_reader : code_reader {
     }
     bool number(loop_number& number) { return constant(number) || variable(number); }
 
-    // A variable becomes one more, or one less.
+    // Reads code that adds 1 to a variable, or subtracts it.
     bool step(loop_number& number, bool& goes_down) {
         const std::uint16_t* changed = take(op_push_local_var_lv);
         if (!changed) return false;
@@ -75,7 +75,7 @@ class loop_reader : code_reader {
 
     // ---- arrays
 
-    // The loop's counter, and what is added to it or subtracted.
+    // Reads a subscript: the loop's counter, and what is added to it or subtracted.
     bool from_counter(subscript& found) {
         if (!is_variable(loop_.counter)) return false;
         const bool is_apart = attempt([&] {
@@ -100,7 +100,7 @@ class loop_reader : code_reader {
 
     // ---- the loop
 
-    // A number, or the bound of an array, also less one.
+    // Reads the limit of the loop: a number, or the bound of an array, perhaps minus 1.
     bool limit() {
         loop_.has_bound = attempt([this] { return whole(loop_.bounded) && take(op_upperbound); });
         if (!loop_.has_bound) return number(loop_.limit);
@@ -108,7 +108,7 @@ class loop_reader : code_reader {
         loop_.limit = {loop_number::constant, is_less ? -1 : 0};
         return true;
     }
-    // Gives the jump out of the loop.
+    // Reads the test of the loop, and returns the jump out of it.
     const std::uint16_t* head() {
         const std::uint16_t* test = variable(loop_.counter) && limit()
                                         ? take(op_le_long, op_lt_long, op_ge_long, op_gt_long)
@@ -118,7 +118,7 @@ class loop_reader : code_reader {
         loop_.ends_before_limit = *test == op_gt_long || *test == op_lt_long;
         return take(op_jumpfalse);
     }
-    // Gives where the round ends that does nothing.
+    // Reads a test that lets one round do nothing, and returns where that round goes on.
     std::uint32_t exception() {
         const bool compares = is_variable(loop_.counter) && number(loop_.passed_by);
         const std::uint16_t* test = compares ? take(op_ne_long, op_eq_long) : nullptr;
@@ -169,8 +169,8 @@ class loop_reader : code_reader {
         if (at_ >= count_ || opcode_details[words_[at_]].family != opcode_family::assignment) return false;
         return take_any();
     }
-    // Several targets go the way of the counter, and a target with a counter of its own goes up. No round
-    // changes what the loop compares or computes with.
+    // Whether no round changes what the loop compares or computes with. A target with a counter of its own
+    // must be the only one, in a loop that counts up.
     bool is_simple(const item_loop::assignment& each) const {
         const bool is_distance = each.to.is == subscript::counter;
         const auto stays = [&](const loop_number& number) {
@@ -182,7 +182,7 @@ class loop_reader : code_reader {
                             : loop_.count == 1 && !loop_.go_down && each.to.by.value != loop_.counter.value);
     }
 
-    // A counter of few bits is tested once more before it changes.
+    // Skips the test that keeps a short counter within its type.
     void skip_range_test() {
         attempt([this] {
             loop_number last;

@@ -7,9 +7,8 @@
 //     end for
 //     jobs = rest
 // In front of the loop, and again at the end of each round, stands a step that does the next rounds at once,
-// as many as are simple, and leaves the counter as they would. What is left goes its usual way, as every
-// error does. The assignment of the whole target behind the loop is done, too, if nobody needs the target any
-// more: then the items move instead of copies.
+// as many as are simple, and leaves the counter as they would. The other rounds run as usual, and so do
+// errors. If the target isn't needed behind `jobs = rest`, the step does that, too, by moving the items.
 #pragma once
 
 #include <memory>
@@ -18,11 +17,10 @@
 
 namespace engine {
 
-// What is a variable's number in p-code is its place in steps.
 struct loop_number {
     enum form : std::uint8_t { none, constant, as_int, as_long };
     form is = none;
-    std::int32_t value = 0;  // or the variable
+    std::int32_t value = 0;  // or a variable: its number in p-code, its place in steps
 
     bool reads_variable() const { return is >= as_int; }
     bool operator==(const loop_number&) const = default;
@@ -34,12 +32,12 @@ struct loop_array : named_array {
 
 struct item_loop {
     struct subscript {
-        // The loop's counter and a distance; behind the last item; or a counter of its own, which increases
-        // before the assignment or behind it.
+        // counter: the loop's counter, and a distance. next: behind the last item. The others: a counter of
+        // the target's own, which increases before or after the assignment.
         enum form : std::uint8_t { counter, next, counted, counted_later };
         form is = counter;
-        bool is_subtracted = false;  // the distance
-        loop_number by{};            // the distance, or the counter
+        bool is_subtracted = false;  // the distance is subtracted
+        loop_number by{};            // the distance, or the own counter
 
         bool is_counted() const { return is >= counted; }
     };
@@ -50,24 +48,25 @@ struct item_loop {
     static constexpr std::size_t most = 4;
 
     loop_number counter, limit;
-    bool has_bound = false;  // the limit is what an array has, and this
+    bool has_bound = false;  // the limit is the upper bound of `bounded`, plus `limit`
     loop_array bounded;
     bool go_down = false, ends_before_limit = false;
-    loop_number passed_by;  // by one round, which does nothing
+    loop_number passed_by;  // the round with this counter does nothing
     assignment each[most];
     std::size_t count = 0;
     std::uint32_t end_of_round = 0;  // where the counter changes
-    std::uint32_t behind = 0;        // the assignment of the whole target, if the source gets it; else 0
-    bool returns = false;            // at once behind that
-    std::uint8_t failures = 0;       // in a row
+    std::uint32_t behind = 0;   // word behind the assignment `source = target` that follows the loop; 0: none
+    bool returns = false;       // the routine returns at once behind that
+    std::uint8_t failures = 0;  // how often in a row no rounds were done
 };
 
-// Whose test begins at that word of the p-code. Null for other loops.
+// Returns the loop whose test begins at that word of the p-code. Null when it does more than move items.
 std::shared_ptr<item_loop> read_item_loop(const ob_pcode_blk& code, std::uint32_t at);
 
-// data: the loop; a: whether the counter is that of the next round. Jumps when the source has got all.
+// Does the next rounds of the loop in `data`. a: whether the counter is already that of the next round. Jumps
+// when the assignment behind the loop is done, too.
 step move_items;
-// What it becomes where that is never possible.
+// Does nothing. Takes the place of move_items in a loop whose rounds are never simple.
 step pass_over_loop;
 
 }  // namespace engine

@@ -6,8 +6,8 @@ namespace engine {
 
 namespace {
 
-// Follows the ways that the routine may go on. An error may lead to what any `try` names from everywhere, and
-// the end of a `finally` block to wherever one was called.
+// Follows all ways on which the routine may go on. After an error that can be wherever a `try` leads, and
+// after a `finally` block wherever one was called.
 class use_search {
   public:
     use_search(const ob_pcode_blk& code, std::uint16_t variable)
@@ -45,7 +45,7 @@ class use_search {
         return at < count_ ? words_[at] : std::uint16_t{op_noop};
     }
 
-    // The address, a value, its copy, the assignment.
+    // Whether the variable gets another array here: its address, a value, a copy of that, the assignment.
     bool is_replaced(std::uint32_t at) const {
         if (words_[at] != op_push_local_var_lv || !is_named(at)) return false;
         const std::uint32_t value = behind(at), copy = behind(value);
@@ -55,7 +55,8 @@ class use_search {
     bool is_named(std::uint32_t at) const {
         return opcode_details[words_[at]].operands[0] == 'v' && words_[at + 1] == variable_;
     }
-    // False at a use. Statements on databases name variables in their records.
+    // Visits what may run next. False at a use of the variable; SQL statements name variables in their
+    // records.
     bool goes_on(std::uint32_t at) {
         const std::uint16_t opcode = words_[at];
         if (is_named(at) || opcode_details[opcode].family == opcode_family::sql) return false;

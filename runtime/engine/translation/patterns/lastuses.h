@@ -1,4 +1,4 @@
-// Variables whose values nobody needs any more, so that they can be taken over instead of copied.
+// Finds variables whose values are not needed any more, so that they can be moved instead of copied.
 #pragma once
 
 #include "objmgr/group.h"
@@ -9,8 +9,8 @@ namespace engine {
 // that the variable has now: it ends, or assigns another one.
 bool is_last_use(const ob_pcode_blk& code, std::uint32_t from, std::uint16_t variable);
 
-// Whether it does nothing from there on but return. An array that loses its items earlier must not hold
-// objects: these would end before it.
+// Whether the routine only returns from that word on. If not, an array that holds objects must not be moved:
+// they would end before their variable.
 bool returns_at_once(const ob_pcode_blk& code, std::uint32_t from);
 
 }  // namespace engine

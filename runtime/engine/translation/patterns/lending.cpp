@@ -15,7 +15,7 @@ namespace engine {
 
 namespace {
 
-// Parameters behind these are always copied.
+// Arguments of parameters beyond this number are always copied.
 constexpr std::int32_t most_lent = 64;
 
 // Looks through the p-code of a routine for what it changes.
@@ -45,7 +45,7 @@ class change_finder {
   private:
     struct operand {
         const std::uint16_t* maker = nullptr;
-        std::uint64_t part_of = 0;  // these variables, whose values it may lie in
+        std::uint64_t part_of = 0;  // variables that the operand may be a part of, as bits
     };
 
     static std::uint64_t bit(std::uint32_t variable) {
@@ -76,7 +76,7 @@ class change_finder {
             if (operand* made = operand_at(i)) *made = {words, part_of};
     }
 
-    // A part of the value at this operand from the top is written to.
+    // Notes that a part of the operand is written to.
     void change_part(std::int32_t from_top) {
         const operand* whole = operand_at(from_top);
         if (whole) changed_ |= whole->part_of;
@@ -96,7 +96,7 @@ class change_finder {
         return called && called->routine.prototype().only_computes();
     }
 
-    // By what it writes to, or by scripts that it runs.
+    // Whether the opcode may lead to changes of data that the routine didn't make, also by running scripts.
     static bool reaches_others(std::uint16_t opcode) {
         switch (opcode) {
             case op_eventcall:
@@ -114,13 +114,13 @@ class change_finder {
         }
     }
 
-    // False for what is not known.
+    // Notes what the opcode changes. False when that isn't known.
     bool look_at(const std::uint16_t* words) {
         if (reaches_others(*words)) return touches_others_ = true;
         switch (*words) {
             case op_push_local_var_lv:
             case op_push_local_var_rp: changed_ |= bit(words[1]); return true;
-            // What is handed on must be its own.
+            // A value that is returned or assigned must be the routine's own.
             case op_push_local_var:
                 if (is_handed_on()) changed_ |= bit(words[1]);
                 return true;
@@ -154,7 +154,7 @@ class change_finder {
         return family != opcode_family::sql && family != opcode_family::call && family != opcode_family::none;
     }
 
-    // As the result, or to another variable, which may take the array itself.
+    // Whether the value is returned, or assigned to a variable, which may take the array itself.
     bool is_handed_on() const {
         const std::uint16_t* words = next_;
         while (*words == op_copy_array_instance || *words == op_copy_lvalue_string)
@@ -226,12 +226,12 @@ lendable lendable_parameters(COB_THIS* session, const rt_translation& routine, c
 
 namespace {
 
-// Dates and times lie in blocks as texts do, and are lent alike.
+// Whether the instruction copies a text, or a date or time, which is lent in the same way.
 bool is_text_copier(const rt_instruction& each) {
     return each.bits == bits_of(join_texts) || each.bits == bits_of(copy_moment) ||
            each.bits == bits_of(lend_text);
 }
-// In c stands how many texts are joined, one, or the type of a moment.
+// Returns the step that copies. c is 1 for a text, or the type of a moment.
 step* copier_of(const rt_instruction& text_copier) {
     return is_moment(static_cast<std::uint16_t>(text_copier.c)) ? copy_moment : join_texts;
 }
@@ -257,7 +257,7 @@ struct copied_argument {
     bool loses_bounds;
 };
 
-// Calls with each argument that is copied for the call.
+// Calls `use` with each argument that is copied for the call.
 template <typename Use>
 void for_each_copied(const rt_translation& caller, const rt_instruction* call, Use&& use) {
     for (auto* each = const_cast<rt_instruction*>(call); --each > caller.instructions.data();) {
@@ -272,7 +272,7 @@ void for_each_copied(const rt_translation& caller, const rt_instruction* call, U
 
 }  // namespace
 
-// Whether such a value may have structures as its parts.
+// Whether the value may contain structures.
 static bool may_have_parts(const value_record& value) {
     using contents = OB_RUNTIME_CLASS::contents;
     if (value.is_array()) return true;
@@ -284,7 +284,7 @@ void lend_arguments(frame* caller, const rt_instruction* call, std::int32_t firs
                     const rt_translation& routine, const OB_OBJECT* object) {
     const lendable& lends = routine.lends;
     if (!lends.parameters) return;
-    // A structure with functions may lie in the variable that is passed to it.
+    // The object may be a structure in the same variable that is passed to its function.
     const bool is_structure = object && object->runtime_class->record->header->is_autoinstantiated();
     for_each_copied(*caller->translated, call, [&](const copied_argument& each) {
         const std::int32_t argument = (each.place - first_argument) / std::int32_t{sizeof(expr_stack_slot)};
@@ -308,7 +308,7 @@ void lend_arguments(frame* caller, const rt_instruction* call, std::int32_t firs
     });
 }
 
-// The routine that gets the array may change it.
+// Gives an array items of its own, since the routine that gets it may change them.
 static void own_items(COB_THIS* session, const value_record& argument) {
     auto* array = argument.is_array() ? argument.pointer<ob_array>() : nullptr;
     if (array && array->is_borrowing() && !values::end_lending(*array->partner))
@@ -342,7 +342,7 @@ void take_back_arguments(COB_THIS* session, frame* at, const rt_instruction* cal
     });
 }
 
-// Null when the operand owns it, and it needs no copy.
+// Returns null when the operand owns its array, which needs no copy then.
 static ob_array* array_to_copy(const expr_stack_slot& given) {
     return given.value.is_array() && !(given.flags & expr_stack_slot::owns_value)
                ? given.value.pointer<ob_array>()
@@ -365,13 +365,13 @@ position copy_array(COB_THIS* session, const rt_instruction* ip, frame* at) {
     NEXT(ip + 1, at);
 }
 
-// Objects may be of descendants, and another group has its own numbers for types.
+// Whether items keep their type: no descendant, and from the same group, since each numbers its own types.
 static bool keeps_type(const ob_array& array, std::uint16_t wanted, frame* at) {
     return array.item_type == wanted &&
            (!is_class_type(wanted) || array.item_group == translation_of(at)->group->id);
 }
 
-// Null when that takes more than copying cells.
+// Returns the array without bounds, or null when copying cells is not enough.
 static ob_array* without_bounds(COB_THIS* session, ob_array& array, bool is_lent) {
     if (!is_lent && !values::is_copied_plainly(array)) return nullptr;
     ob_array* shown = values::show_unbounded(session, array);

@@ -1,4 +1,4 @@
-// The rounds of loops that only move items (itemloops.h).
+// Does rounds of loops that only move items (itemloops.h).
 #include "../steps/places.h"
 #include "../texts/textsteps.h"
 #include "itemloops.h"
@@ -31,7 +31,7 @@ struct found_array {
     const value_record* record;
     ob_array* items;
 
-    // False when it takes more than looking.
+    // False when the array isn't found at once.
     bool find(loop_array& named, frame* at) {
         record = holder(named, at);
         const bool is_there =
@@ -57,11 +57,11 @@ struct found_array {
     }
 };
 
-// One assignment of the body.
+// One assignment in the loop's body.
 struct moved_item {
     item_loop::assignment* named;
     found_array target, source;
-    std::int64_t to, from;  // distances from the counter, or the target's own one
+    std::int64_t to, from;  // distances from the counter; `to` may be the target's own counter
 
     bool find(item_loop::assignment& assignment, frame* at) {
         named = &assignment;
@@ -75,7 +75,7 @@ struct moved_item {
         return true;
     }
     bool is_public() const { return named->target.lies_in != array_source::slot; }
-    // Whether a routine may run on an item. Those that are complete are counted.
+    // Whether a function of a structure may run on an item. Objects count only routines with complete frames.
     bool may_run(const COB_THIS* session, const frame* at) const {
         constexpr int most = 16;
         int looked_at = 0;
@@ -93,7 +93,7 @@ struct moved_item {
                                                                                          : to;
         return static_cast<std::uint32_t>(index);
     }
-    // The items of `count` rounds of the loop, from this one on.
+    // Returns the items that `count` rounds of the loop move, from this round on.
     item_rounds rounds(std::int64_t subscript, std::int64_t count, bool go_down) const {
         return {target.items,
                 source.items,
@@ -104,13 +104,13 @@ struct moved_item {
     }
 };
 
-// Nothing is written before some rounds are done, and each leaves everything as it would by itself.
+// The rounds that are done at once. Each leaves everything as the loop would.
 class coming_rounds final : values::item_watcher {
   public:
     coming_rounds(COB_THIS* session, item_loop& loop, frame* at)
         : session_(session), loop_(loop), at_(at), direction_(loop.go_down ? -1 : 1) {}
 
-    // Whether there are any.
+    // Counts the coming rounds. False when there are too few.
     bool find(bool is_before_loop) {
         std::int64_t limit;
         if (!read(loop_.counter, at_, next_) || !read(loop_.limit, at_, limit)) return false;
@@ -120,14 +120,14 @@ class coming_rounds final : values::item_watcher {
         }
         if (!is_before_loop) next_ += direction_;
         left_ = (limit - next_) * direction_ + !loop_.ends_before_limit;
-        // The counter may have to stop before its type ends.
+        // The counter must not pass the end of its type.
         const std::int64_t room = most(loop_.counter) - next_ * direction_;
         reaches_limit_ = left_ <= room;
         left_ = std::min(left_, room);
-        constexpr std::int64_t few = 2;  // such rounds are done sooner by themselves
+        constexpr std::int64_t few = 2;  // fewer rounds are quicker in the loop
         return left_ > (loop_.behind ? 0 : few);
     }
-    // False when the first one is not done.
+    // Does the rounds. False when not even the first could be done.
     bool run(bool is_before_loop) {
         const std::int64_t all = left_;
         if (!find_items() || !find_exception()) return false;
@@ -155,7 +155,7 @@ class coming_rounds final : values::item_watcher {
         const auto& to = loop_.each[0].to;
         return !to.is_counted() || items_[0].to + left_ <= most(to.by);
     }
-    // Operands of the routines that have called this one may share texts and structures.
+    // Whether the item's value may be released: operands of calling routines may share texts and structures.
     bool may_end(const value_record& item) const override {
         if (!is_public_ || !item.bits || item.kind() != storage_kind::heap || values::refers_to_object(item))
             return true;
@@ -178,7 +178,7 @@ class coming_rounds final : values::item_watcher {
         if (exception_ != never) exception_ -= rounds;
         if (exception_ < 0) exception_ = never;
     }
-    // False when the next round is not done.
+    // Does some rounds at once. False when the next one can't be done.
     bool advance() {
         if (exception_ == 0) return count(1, 0), true;
         item_rounds rounds[item_loop::most];
@@ -196,7 +196,7 @@ class coming_rounds final : values::item_watcher {
         count(done, done);
         return done;
     }
-    // The counter is past the limit then.
+    // Does all rounds, and the assignment behind the loop. The counter is past the limit then.
     bool replace_source() {
         const bool passes_by = exception_ != never;
         const auto& [named, target, source, to, from] = items_[0];
@@ -220,19 +220,19 @@ class coming_rounds final : values::item_watcher {
     std::int64_t direction_;
     found_array bounded_{};
     moved_item items_[item_loop::most];
-    std::int64_t next_ = 0, left_ = 0;  // rounds: the counter of the next one, and how many there are
-    std::int64_t exception_ = never;    // rounds until then
+    std::int64_t next_ = 0, left_ = 0;  // counter of the next round, and how many rounds there are
+    std::int64_t exception_ = never;    // rounds until the one that does nothing
     bool is_public_ = false, may_grow_ = true, reaches_limit_ = false, is_replaced_ = false;
 };
 
-// Where the rounds are never simple, nobody asks any more.
+// Switches the step off in a loop whose rounds are never simple.
 void note_outcome(const rt_instruction* ip, item_loop& loop, bool is_done) {
     constexpr int most = 8;
     loop.failures = is_done ? 0 : loop.failures + 1;
     if (loop.failures >= most) const_cast<rt_instruction*>(ip)->run = pass_over_loop;
 }
 
-// Whether the whole target has been assigned, too.
+// Returns whether the assignment behind the loop has been done, too.
 [[gnu::noinline]] bool move_rounds(COB_THIS* session, const rt_instruction* ip, frame* at) {
     auto& loop = *static_cast<item_loop*>(ip->data);
     coming_rounds rounds(session, loop, at);

@@ -6,12 +6,12 @@
 
 namespace engine {
 
-// Whether several lines may become one step: nobody looks at each.
+// Whether several lines may become one step, since no debugger or trace follows each line.
 bool translator::may_join_lines() const {
     return stack_.empty() && !session_->development_env && !is_told(session_, activity::line);
 }
 
-// As steps name it. Here it turns out which fields are the routine's own.
+// Returns the array's place as steps name it, and notes if it is a field of the own object.
 translator::access translator::find_array(named_array& array) const {
     const bool is_own = array.variable == no_index;
     const operand holder{.is = is_own ? operand_note::self : operand_note::record,
@@ -22,7 +22,7 @@ translator::access translator::find_array(named_array& array) const {
     return field;
 }
 
-// False when its type is another one.
+// Replaces a variable's index by its place. False when the variable has another type.
 bool translator::name_number(loop_number& number) const {
     if (!number.reads_variable()) return true;
     const auto variable = static_cast<std::uint16_t>(number.value);
@@ -37,7 +37,7 @@ void translator::name_array(loop_array& array) const {
     array.named.bits = place.bits;
 }
 
-// The test of a loop may begin here.
+// Emits the step that moves items, if such a loop begins here.
 void translator::find_item_loop() {
     if (!may_join_lines()) return;
     std::shared_ptr<item_loop> found = read_item_loop(*out_.code, at_);

@@ -1,4 +1,4 @@
-// What a place of type any gets, once it is found.
+// Writes values to places of type any, once these are found.
 #include "../calls/variablesteps.h"
 #include "../texts/texts.h"
 #include "anysteps.h"
@@ -15,12 +15,12 @@ position pass(COB_THIS* session, const rt_instruction* ip, frame* at) { NEXT(ip 
 
 namespace {
 
-// A variable of the routine itself, whose data no other routine can share.
+// Whether the record is a variable of the running routine, whose data no other routine can share.
 bool is_own_variable(const rt_instruction* ip, frame* at, const value_record& record) {
     return &record == &slot(at, ip->a).value;
 }
 
-// The record is about to get another value. False when this one can't go quietly; then nothing has happened.
+// Empties a record for its next value. False, and nothing has happened, when more than freeing is needed.
 bool empty(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record) {
     const bool is_held = record.bits && (record.kind() == storage_kind::heap || record.is_array());
     if (is_held && (record.is_array() || record.reference_mode() || is_class_type(record.type))) return false;
@@ -37,13 +37,13 @@ std::size_t cell_size(const value_record& value) {
            : value.type == type_decimal ? sizeof(shr_dec)
                                         : sizeof(double);
 }
-// On the stack only numbers lie behind their records.
+// Returns a cell for the value. For a number on the stack it lies behind the record.
 void* new_cell(COB_THIS* session, value_record& record, const value_record& value) {
     if (!is_moment(value.type) && is_on_stack(session, record)) return &record + 1;
     return shr_heap_alloc(session->heap, cell_size(value), session->value_subpool);
 }
 
-// A number or moment that lies behind its record. False when nothing has happened.
+// Writes a number or moment that lies behind its record. False when nothing has happened.
 bool put_cell(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record,
               const value_record& value) {
     const bool has_cell = record.type == value.type && record.bits && record.kind() == storage_kind::heap &&
@@ -94,7 +94,7 @@ bool become_text(COB_THIS* session, const rt_instruction* ip, frame* at, value_r
     return true;
 }
 
-// The record has room for an object, or has one already.
+// Prepares the record for an object, if it doesn't have one. False when nothing has happened.
 bool become_object(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record,
                    const value_record& value) {
     if (!value.bits || value.is_null() || !(holds_object(record) || empty(session, ip, at, record)))

@@ -16,7 +16,7 @@ using namespace texts;
 
 namespace {
 
-// An int or a long, the most frequent numbers.
+// Whether the value is an int or a long, the most frequent numbers.
 inline bool is_whole_number(const value_record& value) {
     constexpr std::uint32_t types = 1u << type_int | 1u << type_long;
     return value.type < 32 && types >> value.type & 1 &&
@@ -26,7 +26,7 @@ inline std::int32_t whole_number(const value_record& value) {
     return value.type == type_int ? value.as_int() : value.as_long();
 }
 
-// Decimals meet each other and whole numbers as decimals.
+// Reads a decimal or a whole number as a decimal. False for other values.
 using shr::small_decimal::parts;
 inline bool take_decimal(const value_record& value, parts& taken) {
     if (is_whole_number(value)) {
@@ -53,7 +53,7 @@ inline bool counts_object(const rt_instruction* ip, frame* at) {
 // ---- what an any holds, as an operand
 
 position make_held_whole(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    // Copying an array may run script.
+    // Copying an array may run a script, so the exact loop does it.
     if (slot(at, ip->a).value.is_array()) [[unlikely]]
         return bail_out(session, ip, at);
     expr_stack_slot& to = slot(at, ip->c);
@@ -82,7 +82,7 @@ inline std::uint64_t type_of(const value_record& value) {
                                              : value.type;
 }
 
-// Null for what the function itself must name.
+// Returns null for a value that the function ClassName must look at itself.
 [[gnu::noinline]] const char16_t* find_name(COB_THIS* session, const value_record& value) {
     const char16_t* name = nullptr;
     if (!is_class_type(value.type))

@@ -1,8 +1,8 @@
-// Steps for values of type any, whose types are known at run time alone.
+// Steps for values of type any, whose types are known only at run time.
 //
-// These steps do what is frequent, mostly with numbers and texts, and leave all else to the handlers. The
-// values that a step reads are named by instructions behind it, as texts are (textsteps.h); a number lies in
-// a slot, with its type and flags.
+// They do what is frequent, mostly with numbers and texts, and leave the rest to the opcodes' handlers. Steps
+// that read any values, such as comparisons, name these by instructions behind them, as texts are named
+// (textsteps.h). A step for numbers finds them in slots, with type and flags.
 #pragma once
 
 #include "../texts/textsteps.h"
@@ -10,15 +10,15 @@
 
 namespace engine {
 
-// To c: what the any at a holds, with data of its own. b: the group. The second kind takes it from a variable
-// that is not needed any more.
+// Copies the value of the any at a to c, with data of its own. b: the group. give_held moves the value
+// instead, out of a variable that is not needed any more.
 step make_held_whole, give_held;
 
-// The value at a has the type b, and is no array.
+// Leaves it to the exact loop unless the value at a has the type b, and is no array.
 step expect_held;
-// To c: the name of the type or class of the value at a, which lasts.
+// Writes the name of the type or class of the value at a to c, as a lasting text.
 step name_type;
-// The number at a, which may have another type, to c. Plain: without its type and flags.
+// Steps that read the number at a, of any type, into c. The plain one writes no type and flags.
 struct held_reading {
     step *plain, *complete;
     step* nullable;
@@ -26,29 +26,28 @@ struct held_reading {
 // Null for types that are neither numbers nor booleans.
 const held_reading* find_held_reading(std::uint16_t type);
 
-// Two values are compared as two texts are. data: the step for texts.
+// Steps that compare two values. `data` must have the step that compares them as texts.
 const pair_comparison* find_any_comparison(std::uint16_t opcode);
-// Computes with two values, to c. Null for other opcodes.
+// Returns the step that computes with two values and writes the result to c. Null for other opcodes.
 step* find_any_operation(std::uint16_t opcode);
 // Adds b, which is 1 or -1, to the variable at a.
 step count_any;
 
-// Stands behind an instruction that may find nothing to do there.
+// Does nothing. Stands behind an instruction that may find nothing to do there.
 step pass;
 
-// The rest of place_steps::store_any, once the record is found: c texts are joined there, or it gets the one
-// value behind, named in c as well.
+// Does the work of place_steps::store_any on the record that it has found: puts in the c values behind the
+// instruction, joined as texts, or the single one, which is also named in c.
 position put_any(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record);
-// That of place_steps::store_sum, whose c is 2.
+// Does the work of place_steps::store_sum on the record that it has found. c is 2.
 position put_sum(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record);
-// Puts a number, a moment, or what lies in its record into the place that the instruction names. False when
-// nothing has happened.
+// Puts a number, a date or a time into the any that the instruction names. False when nothing has happened.
 bool put_number(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record,
                 const value_record& value);
-// The same for place_steps::store_any_number, when more is to be done than to write the record.
+// Does the work of place_steps::store_any_number when writing the record alone is not enough.
 position put_number_in_any(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record);
 
-// Type and flags of a record of type any that holds the value.
+// Returns type and flags of a record of type any that holds the value.
 inline std::uint32_t word_in_any(const value_record& record, const value_record& value) {
     constexpr std::uint32_t taken = 0xFFFF0000 | value_flag::null | value_flag::detail | value_flag::storage;
     std::uint32_t kept, word;
@@ -60,7 +59,7 @@ inline std::uint32_t word_in_any(const value_record& record, const value_record&
 inline bool lies_in_record(const value_record& value) {
     return value.kind() != storage_kind::heap && value.kind() != storage_kind::constant && !value.is_array();
 }
-// The frequent case: neither leads to anything. False when nothing has happened.
+// Puts a value into an any, unless one of them leads to data or an object. Then nothing has happened.
 inline bool put_inline_in_any(value_record& record, const value_record& value) {
     if (record.kind() == storage_kind::heap || !lies_in_record(value) || is_class_type(value.type))
         return false;

@@ -7,7 +7,7 @@ using shr::small_decimal::parts;
 
 namespace {
 
-// Joins booleans, both of which are there already.
+// Join two booleans, both of which have been computed.
 struct conjunction {
     static bool of(std::int16_t a, std::int16_t b) { return (a != 0) & (b != 0); }
 };

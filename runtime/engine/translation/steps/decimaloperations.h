@@ -1,4 +1,4 @@
-// Arithmetic on decimals whose results get so many places, or become doubles at once.
+// Arithmetic on decimals whose results are rounded or cut to a number of places at once, or become doubles.
 #pragma once
 
 #include "numberoperands.h"
@@ -8,7 +8,7 @@ namespace engine {
 using shr::small_decimal::ending;
 using shr::small_decimal::parts;
 
-// The places stand where the instruction does not need its right operand.
+// Returns the number of places for the result. It is in b, or in `bits` when b names the right operand.
 template <operand_form form>
 inline unsigned places_of(const rt_instruction* ip) {
     return static_cast<unsigned>(form == from_slot ? static_cast<std::int32_t>(ip->bits) : ip->b);
@@ -64,7 +64,7 @@ inline constexpr ending_steps of_operation[] = {
     {computed<Operation, from_instruction, plain, end_as>,
      computed<Operation, from_instruction, marked, end_as>}};
 
-// Puts the double that a function has found, or the one that another finds for numbers of any size.
+// Writes the double that `function` computes. When it fails, `otherwise` computes numbers of any size.
 template <null_form null, work* otherwise, typename Function>
 inline position put_double(COB_THIS* session, const rt_instruction* ip, frame* at, Function function) {
     double result;
@@ -101,12 +101,12 @@ inline constexpr ending_steps to_double_at_once[] = {
     {compute_double<Operation, from_instruction, plain>,
      compute_double<Operation, from_instruction, marked>}};
 
-// Not those for operands that may be null.
+// Whether `made` is one of the steps for operands that can't be null.
 inline bool is_one_of(step* const (&steps)[3], step* made) {
     return made == steps[plain] || made == steps[marked];
 }
 
-// Makes a division by 10, 100 ... a multiplication, whose result may end with zeros. False for others.
+// Turns a division by 10, 100 ... into a multiplication. False for other instructions.
 bool multiply_instead(rt_instruction& made);
 
 }  // namespace engine

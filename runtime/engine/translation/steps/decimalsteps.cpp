@@ -1,4 +1,4 @@
-// Making decimals with so many places, as variables are declared, and as Round and Truncate want them.
+// Rounds or cuts decimals to a number of places: that of a variable, or of the functions Round and Truncate.
 #include "../../conversion.h"
 #include "decimaloperations.h"
 
@@ -40,7 +40,7 @@ constexpr step* converted =
 template <std::uint16_t source, ending end_as>
 constexpr ending_steps of_conversion = {converted<source, plain, end_as>, converted<source, marked, end_as>};
 
-// By the kind of ending.
+// The steps are in the order of `ending`.
 constexpr struct {
     std::uint16_t opcode;
     ending_steps steps[2];
@@ -74,7 +74,7 @@ const shr_dec* reciprocal_of(const shr_dec& divisor) {
                                        : &tenths[static_cast<std::size_t>(found - power_of_ten.begin())];
 }
 
-// Other places than these may be too many.
+// Rounds the decimal at a to the places at b. False for null, and for a negative number of places.
 bool rounds(const rt_instruction* ip, frame* at) {
     expr_stack_slot &number = slot(at, ip->a), &places = slot(at, ip->b), &to = slot(at, ip->c);
     if (is_null(number, places) || places.value.as_int() < 0) return false;
@@ -102,7 +102,7 @@ template <null_form null, ending end_as>
 template <ending end_as>
 constexpr ending_steps as_double_at_end = {end_double<plain, end_as>, end_double<marked, end_as>};
 
-// By the form of the right operand; with so many places by the kind of ending, too.
+// `steps` is in the order of `ending`, and then by the form of the right operand, as `as_double` is.
 constexpr struct {
     std::uint16_t opcode;
     const ending_steps *steps[2], *as_double;

@@ -1,4 +1,4 @@
-// Writes whole numbers of 32 bits, all digits at once: a copy that is made soon after finds a single store.
+// Writes whole numbers of 32 bits, all digits in one store: a copy that follows at once needn't wait.
 #pragma once
 
 #include <emmintrin.h>
@@ -33,8 +33,7 @@ class written_number {
   private:
     static constexpr std::size_t end = 16;
 
-    // A byte for each of eight digits, the highest one first. The number is divided in halves, which share a
-    // register.
+    // Returns eight digits as a byte each, the highest one first. The halves of the number share a register.
     static std::uint64_t digits_of(std::uint32_t number) {
         const std::uint64_t fours = number / 10000 | std::uint64_t{number % 10000} << 32,
                             hundreds = (fours * 10486 >> 20) & 0x7F0000007F,

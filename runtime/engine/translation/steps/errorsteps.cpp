@@ -27,7 +27,7 @@ const rt_error_record* place_of_error(COB_THIS* session, std::int32_t line, cons
     return code.place.get();
 }
 
-// A runtime error learns where it is thrown.
+// A runtime error notes where it is thrown.
 position throw_object(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const value_record& value = slot(at, ip->a).value;
     auto* thrown = holds_object(value) && !value.is_null() ? value.pointer<OB_OBJECT>() : nullptr;
@@ -58,7 +58,7 @@ position end_try(COB_THIS* session, const rt_instruction* ip, frame* at) {
     return proceed(session, ip + 1, at);
 }
 
-// Runs the two opcodes, as long as the class is not known.
+// Runs the two opcodes of a catch through their handlers, as long as the class is not known.
 static position catch_first(COB_THIS* session, const rt_instruction* ip, frame* at) {
     find_expected_class(session, ip);
     for (int i = 0; i < 2; ++i) {

@@ -16,10 +16,10 @@ std::span<const rt_instruction> constants_of(const rt_instruction* ip) {
     return {ip + 1, static_cast<std::size_t>(ip->a)};
 }
 
-// A value of its own for each item. False when there is no memory.
+// Gives the item the constant, with data of its own. False when there is no memory.
 bool copy_constant(COB_THIS* session, value_record& item, const rt_instruction& constant) {
     item.bits = constant.bits;
-    if (item.kind() != storage_kind::heap || item.type == type_string) return true;  // texts last
+    if (item.kind() != storage_kind::heap || item.type == type_string) return true;  // texts are lasting ones
     if (item.type != type_decimal) item.set_pointer(&constant.bits);
     void* cell = values::copy_of_cell(session, item);
     item.set_pointer(cell);
@@ -27,7 +27,7 @@ bool copy_constant(COB_THIS* session, value_record& item, const rt_instruction& 
     return cell;
 }
 
-// Null when there is no memory.
+// Makes an array of the constants. Null when there is no memory.
 ob_array* list_like(COB_THIS* session, const ob_array& model, std::span<const rt_instruction> constants) {
     ob_array* made = values::make_unwritten_twin(session, model, static_cast<std::uint32_t>(constants.size()),
                                                  {constants[0].a, constants[0].b});

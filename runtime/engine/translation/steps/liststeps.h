@@ -5,10 +5,10 @@
 
 namespace engine {
 
-// The operand at c becomes an array of the a constants whose bits stand behind the instruction, texts as
-// lasting ones. b: the group. data: what the array is like, a std::optional<ob_array> that is empty until the
-// handler has made the first one.
-// The first constant also has the bounds in a and b, and in c the word behind the list's p-code.
+// Makes an array at c of the a constants whose bits stand in the instructions behind; texts are lasting ones.
+// b: the group. data: a model of the array, a std::optional<ob_array> that is empty until the opcodes'
+// handlers have made the first array. The first constant's instruction also has the array's bounds in a and
+// b, and in c the p-code word behind the list.
 step make_list;
 
 }  // namespace engine

@@ -13,16 +13,16 @@ namespace {
 using moment = shr_datetime;
 using moment_order = std::int32_t(const moment&, const moment&);
 
-// Null for null.
+// Returns null for a null value.
 inline const moment* moment_at(COB_THIS* session, const rt_instruction* ip, frame* at) {
     return reinterpret_cast<const moment*>(units_at(session, ip, at));
 }
-// Null when it takes more than looking, or the operand owns it.
+// Returns null for a moment that its operand owns, or that isn't found at once.
 inline const moment* lent_moment(const rt_instruction* ip, frame* at) {
     return reinterpret_cast<const moment*>(lent_units(ip, at));
 }
 
-// A moment or its halves. False when there is no memory.
+// Copies a date, a time or both to a new block that the operand owns. False when there is no memory.
 template <typename Moment>
 inline bool put_moment(COB_THIS* session, expr_stack_slot& to, std::uint16_t type, const Moment& value) {
     void* cell = shr_heap_alloc(session->heap, sizeof value, session->value_subpool);
@@ -35,7 +35,7 @@ inline bool put_moment(COB_THIS* session, expr_stack_slot& to, std::uint16_t typ
     return true;
 }
 
-// Lies in the slot, for instructions that only look at it.
+// Copies a moment into the slot itself, for instructions that only look at it.
 template <typename Moment>
 inline void put_in_slot(expr_stack_slot& to, std::uint16_t type, const Moment& value) {
     std::memcpy(to.cell, &value, sizeof value);
@@ -79,14 +79,14 @@ constexpr pair_comparison comparison{
 template <auto function, typename... Arguments>
 inline constexpr bool takes = std::is_invocable_v<decltype(function), Arguments...>;
 
-// Null arguments are left to the function itself.
+// Null arguments are left to the system function itself.
 template <auto function, std::uint16_t type>
 [[gnu::noinline]] bool calculates(COB_THIS* session, const rt_instruction* ip, frame* at) {
     constexpr bool of_two = takes<function, moment, moment>, of_one = takes<function, moment>,
                    moves = takes<function, moment, std::int32_t>;
     constexpr bool of_text = takes<function, const char16_t*>;
     constexpr std::int32_t moments = of_two ? 2 : of_one || moves || of_text;
-    // An array of texts is none.
+    // An array of texts is no text.
     if (of_text && ip[1].b != text_constant && slot(at, ip[1].a).value.is_array()) return false;
     const moment *a = moments > 0 ? moment_at(session, ip + 1, at) : nullptr,
                  *b = moments > 1 ? moment_at(session, ip + 2, at) : nullptr;
@@ -164,7 +164,7 @@ position copy_moment(COB_THIS* session, const rt_instruction* ip, frame* at) {
     NEXT(ip + 2, at);
 }
 
-// What the operand owns, mostly a result, takes the place of the former moment.
+// Moves a moment that the operand owns, as it does a result. Others are copied.
 position put_moment(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record) {
     expr_stack_slot& from = slot(at, ip[1].a);
     if (!values::owns_text(record) || record.is_null() || is_null(from)) [[unlikely]]

@@ -1,5 +1,5 @@
-// Steps for dates, times and datetimes. Those that a step reads are named by instructions behind it, as texts
-// are (textsteps.h).
+// Steps for dates, times and datetimes, together called moments. A step names those that it reads by
+// instructions behind it, as texts are named (textsteps.h).
 #pragma once
 
 #include "../texts/textsteps.h"
@@ -10,17 +10,18 @@ constexpr bool is_moment(std::uint16_t type) {
     return type == type_date || type == type_time || type == type_datetime;
 }
 
-// The operand at a owns a copy. c: the type.
+// Makes a copy that the operand at a owns. c: the type.
 step copy_moment;
-// The rest of place_steps::store_moment, once the record is found.
+// Do the work of place_steps::store_moment on the record that it has found. The second is for records whose
+// data operands of other routines may share.
 position put_moment(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record);
 position put_public_moment(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record);
 
-// Null for other opcodes.
+// Returns null for other opcodes.
 const pair_comparison* find_moment_comparison(std::uint16_t opcode);
 
-// Functions of up to two moments, and of numbers at a, at b and at a of the instruction behind; to c. bits:
-// whether the moment that they give is only looked at. It lies in the slot then, and needs no block.
+// A system function on up to two moments, or on numbers at a, at b and at a of the next instruction; the
+// result goes to c. bits: whether a resulting moment is only looked at, and can lie in the slot.
 struct moment_function {
     std::u16string_view name;
     std::string_view takes;  // d: a date, t: a time, m: a datetime, n: a number, s: a text

@@ -7,7 +7,7 @@
 
 namespace engine {
 
-// For a constant decimal the instruction has the address.
+// Returns the right operand. For a constant decimal the instruction has its address.
 template <std::uint16_t type, operand_form form>
 inline decltype(auto) right_operand(const rt_instruction* ip, frame* at) {
     if constexpr (form == from_slot)
@@ -29,7 +29,7 @@ inline void mark_decimal(expr_stack_slot& slot) {
     put_type(slot, type_decimal, value_word::heap);
 }
 
-// Decimals are handed on by their addresses, which a step must not do with its locals.
+// Runs `body` in a call of its own: it passes decimals by address, which a step must not do with its locals.
 using work = bool(const rt_instruction* ip, frame* at);
 template <work* body>
 [[gnu::noinline]] bool apart(const rt_instruction* ip, frame* at) {
@@ -41,7 +41,7 @@ template <work* body, bool with_decimals>
         return bail_out(session, ip, at);
     NEXT(ip + 1, at);
 }
-// For decimals: most are small.
+// Tries `body`, which computes small decimals, as most are, before `otherwise`.
 template <work* body, null_form null, step* otherwise>
 [[gnu::flatten]] position small_or(COB_THIS* session, const rt_instruction* ip, frame* at) {
     if (!body(ip, at)) [[unlikely]]
@@ -81,8 +81,7 @@ struct maximum {
     }
 };
 
-// What computes with decimals: on digits that fit a machine word, and on those that this leaves alone. Null
-// where there is no such function.
+// Compute decimals: on digits that fit a machine word, and on any size. Null where there is no function.
 using digits_operation = bool(shr::small_decimal::parts& a, shr::small_decimal::parts b);
 using record_operation = bool(shr_dec& result, const shr_dec& a, const shr_dec& b);
 template <typename Operation>

@@ -37,7 +37,7 @@ struct magnitude {
         return {numbers::absolute(a)};
     }
 };
-// The handler tells which error it is.
+// After an error the opcode's handler computes again, and raises it.
 struct square_root {
     static numbers::outcome<double> of(double a) {
         return {_mm_cvtsd_f64(_mm_sqrt_pd(_mm_set_sd(a))), !(a >= 0)};
@@ -56,7 +56,7 @@ struct total_function {
     static numbers::outcome<double> of(double a) { return {function(a)}; }
 };
 
-// What a null number holds does not count, except in a division.
+// Computes null numbers, too, since only the result's null bit counts. Decimals and divisions bail out.
 template <std::uint16_t type, typename Operation, operand_form form, null_form null>
 inline bool calculates(const rt_instruction* ip, frame* at) {
     std::uint16_t flags = null != nullable ? 0 : null_of<form>(ip, at);

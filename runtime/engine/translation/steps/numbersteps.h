@@ -8,68 +8,68 @@
 
 namespace engine {
 
-// The right operand can stand in the instruction. Where no operand can be null, a plain step neither looks at
-// flags nor writes them, and a marked one writes them for code that reads them later.
+// Where the right operand stands, and what is known of nulls. Where no operand can be null, a plain step
+// neither reads nor writes flags, and a marked one writes them for code that reads them later.
 enum operand_form { from_slot = 0, from_instruction = 1 };
 enum null_form { nullable = 0, plain = 1, marked = 2 };
 
 struct operation_steps {
     std::uint16_t type;
-    step* run[2][3];  // by operand and null form
+    step* run[2][3];  // indexed by operand_form and null_form
 };
-// Functions of one operand, at a.
+// Steps for functions of one operand, which lies at a.
 struct function_steps {
     std::uint16_t type;
-    step* run[3];  // by null form
+    step* run[3];  // indexed by null_form
 };
 struct comparison_steps {
     std::uint16_t type;
     step* value[2][2];    // gives a boolean
-    step* jump[2][2][2];  // jumps when the boolean is false, or true
+    step* jump[2][2][2];  // jumps when the result is false, or true
 };
 
-// Steps whose result has so many places. A plain one writes no flags.
+// Steps whose result is rounded or cut to a number of places. The plain one writes no flags.
 struct ending_steps {
     step *plain, *marked;
 };
 
-// Null for opcodes that go through their handler.
+// These two return null for opcodes that run through their handler.
 const operation_steps* find_operation(std::uint16_t opcode);
 const function_steps* find_function(std::uint16_t opcode);
-// Null when it is the same type, or no number.
+// Returns null when both types are the same, or one is no number.
 const function_steps* find_conversion(std::uint16_t source, std::uint16_t target);
-// Reads a number of the type from the text behind the instruction (textsteps.h), to c. Null for other types.
+// Returns the step that reads a number of the type from the text behind the instruction (textsteps.h), and
+// writes it to c. Null for other types.
 step* find_reading(std::uint16_t type);
-// The steps of `ceiling`, whose opcode takes numbers of two types.
+// Returns the steps of the function Ceiling, whose opcode takes numbers of two types.
 const function_steps* find_ceiling(std::uint16_t type);
-// Steps for a double or a decimal.
+// Returns steps that round down. The type is double or decimal.
 const function_steps& steps_of_floor(std::uint16_t type);
-// Of a double.
+// Returns steps that give the sign of a double.
 const function_steps& steps_of_sign();
 const comparison_steps* find_comparison(std::uint16_t opcode);
 
-// A double whose reciprocal is as exact as itself.
+// Whether the reciprocal of the double is as exact as the double.
 inline bool is_power_of_two(double value) {
     int exponent;
     return std::abs(std::frexp(value, &exponent)) == 0.5 && std::abs(exponent) < 1000;
 }
 
-// The decimal at a, rounded to as many places as the int at b says, to c.
+// Rounds the decimal at a to as many places as the int at b says, and writes it to c.
 step round_decimal_to;
-// For the decimal at a, with b places.
+// Returns the steps that round or cut the decimal at a to b places.
 const ending_steps& steps_of(shr::small_decimal::ending end_as);
-// For the instruction that has just made a decimal, which takes less than ending it afterwards. Null when it
-// can't.
+// Returns steps that do the work of `made`, and round or cut its decimal at once. Null when there are none.
 const ending_steps* end_result(rt_instruction& made, shr::small_decimal::ending end_as, std::uint32_t places);
-// For an instruction whose decimal becomes a double at once. Null for others.
+// Returns steps that do the work of `made`, and make its decimal a double at once. Null when there are none.
 const ending_steps* give_double(const rt_instruction& made);
 
-// OR of booleans that may be null.
+// `or` of the booleans at a and b, which may be null.
 step either_holds;
 
-// In front of the test at the end of a loop: an addition that counts the rounds does that test, too.
+// Makes one step of the addition that counts the rounds of a loop and the test behind it.
 void join_counting(rt_instruction& last);
-// That addition's own step; null for other steps than joined ones.
+// Returns the addition's own step for one that join_counting has set, null for others.
 step* addition_in(step* joined);
 
 }  // namespace engine

@@ -18,7 +18,7 @@ namespace engine {
 
 namespace {
 
-// The operand counts the new object.
+// Puts a new object into an operand, which the object counts.
 inline void put_made(expr_stack_slot& to, OB_OBJECT* made, const OB_RUNTIME_CLASS& its_class) {
     ++made->on_stack.operands;
     to.value.set_pointer(made);
@@ -38,9 +38,9 @@ inline void put_made(expr_stack_slot& to, OB_OBJECT* made, const OB_RUNTIME_CLAS
         session->routine_failed = 1;
 }
 
-// Whether an operand looks into an object that may be in a ring: at its text, or at a field or item of a
-// computed one, which takes a packet. What operands of calling routines share is noted (note_shared_operands
-// in calls.h), and stays when it is freed.
+// Whether the operand shares data of an object that may be freed with a ring: a text, or through a packet a
+// field or item. What operands of calling routines share is noted (note_shared_operands in calls.h), and
+// kept.
 bool looks_into_object(const expr_stack_slot& operand) {
     return operand.flags & expr_stack_slot::shares_value || operand.value.is_packet();
 }
@@ -51,7 +51,7 @@ bool looks_into_object(const expr_stack_slot& operand) {
     if (std::none_of(at->operands(), session->expr_stack_top, looks_into_object))
         objmgr::collect_rings(session);
     else
-        session->lifetimes->is_crowded = 0;  // the next object brings it up again
+        session->lifetimes->is_crowded = 0;  // tried again at the next object
     return proceed(session, ip, at);
 }
 
@@ -77,7 +77,7 @@ position create_plain_object(COB_THIS* session, const rt_instruction* ip, frame*
     NEXT(ip + (has_event ? 1 : 3), at);
 }
 
-// For a class whose create event is that of all runtime errors: a new one tells where it was made.
+// Makes a runtime error whose class has no create event of its own. The error notes where it was made.
 position create_error(COB_THIS* session, const rt_instruction* ip, frame* at) {
     auto* its_class = static_cast<OB_RUNTIME_CLASS*>(ip->data);
     const rt_error_record* place = place_of_error(session, ip->b, at);
@@ -89,8 +89,8 @@ position create_error(COB_THIS* session, const rt_instruction* ip, frame* at) {
     NEXT(ip + 3, at);
 }
 
-// Whether an object of the class can be made without the exact loop: its fields need no script, and its event
-// may be called as light routines are.
+// Whether an object of the class can be made without the exact loop: its fields need no script, and its
+// create event can be called lightly (call_target::is_light).
 bool begins_lightly(COB_THIS* session, OB_RUNTIME_CLASS* its_class, rt_instruction& call) {
     return OB_OBJECT_LOCAL::has_plain_fields(session, its_class) && link_beginning(session, its_class, call);
 }
@@ -104,7 +104,7 @@ bool is_plain_error(COB_THIS* session, OB_RUNTIME_CLASS* its_class) {
     return create && create.prototype().kind() == routine_system;
 }
 
-// Routines that are not complete don't count their objects, so only now it is seen whether this one ends.
+// Ends an unused object. Only complete frames count the objects whose methods run.
 [[gnu::noinline]] position end_object(COB_THIS* session, const rt_instruction* behind, frame* at,
                                       OB_OBJECT* object) {
     complete(session, behind, at);
@@ -117,14 +117,14 @@ inline OB_OBJECT* owner_of_place(const rt_instruction* behind, frame* at) {
     return behind->a ? slot(at, behind->a).value.pointer<OB_OBJECT>() : nullptr;
 }
 
-// Whatever its scripts do with the place that it had, the object of the place and the new one there last
-// until the assignment is done.
+// Ends the object that was replaced. Its scripts may do anything, so the owner of the place and the new
+// object are kept until the assignment is done.
 [[gnu::noinline]] void destroy_former(COB_THIS* session, OB_OBJECT* former, OB_OBJECT* owner,
                                       OB_OBJECT* given) {
     objmgr::object_in_use kept_owner(session, owner), kept(session, given);
     objmgr::destroy_unused(session, former);
 }
-// Nothing counts the object any more.
+// Ends the object that was replaced, since nothing counts it any more.
 [[gnu::noinline]] position end_former(COB_THIS* session, const rt_instruction* ip, frame* at,
                                       OB_OBJECT* former) {
     if (end_quietly(session, at, former)) NEXT(ip + 2, at);
@@ -141,7 +141,7 @@ inline bool takes_object(const value_record& record, const value_record& value) 
            (!(record.flags & value_flag::autoinstantiated) || (given && !given->holder_count()));
 }
 
-// Gives the former array when it is still to end.
+// Returns the former array when that is still to be freed.
 [[gnu::noinline]] ob_array* replace_array(COB_THIS* session, const frame* at, value_record& record,
                                           ob_array* array) {
     auto* former = reinterpret_cast<ob_array*>(std::exchange(record.bits, 0));
@@ -149,7 +149,7 @@ inline bool takes_object(const value_record& record, const value_record& value) 
     return former && free_quietly(session, at, former) ? nullptr : former;
 }
 
-// The owner is kept meanwhile, since the array's items may run scripts when they end.
+// Keeps the owner of the place meanwhile, since the array's items may run scripts when they end.
 [[gnu::noinline]] void free_former(COB_THIS* session, ob_array* former, OB_OBJECT* owner) {
     objmgr::object_in_use kept(session, owner);
     ob_free_array(session, former);
@@ -171,14 +171,14 @@ inline bool takes_object(const value_record& record, const value_record& value) 
 
 }  // namespace
 
-// What the operands of a routine share is known once the routine that it calls is complete.
+// Completing the frames notes which data operands of calling routines share.
 bool may_replace_array(COB_THIS* session, frame* at, const value_record& record) {
     if (is_array_in_use(session, at, record)) complete_frames(session, at);
     return !record.bits || !session->shared_operands ||
            !objmgr::shares_array_with_operand(session, *record.pointer<ob_array>());
 }
 
-// As the running routine names it, which may load groups. Null when there is none.
+// Returns the class that the running routine names, or null. May load groups.
 static OB_RUNTIME_CLASS* find_class(COB_THIS* session, std::int32_t class_id) {
     ob_group* group = session->current_group;
     auto id = static_cast<ob_class_id>(class_id);
@@ -331,7 +331,7 @@ position expect_object(COB_THIS* session, const rt_instruction* ip, frame* at) {
     if (!holds_object(value)) [[unlikely]]
         return bail_out(session, ip, at);
     const auto* object = value.pointer<OB_OBJECT>();
-    // Finding the class may load groups, and structures are copied.
+    // Finding the class may load groups. The exact loop goes on, which also copies structures.
     if (!ip->data) [[unlikely]] {
         complete(session, ip, at);
         find_expected_class(session, ip);
@@ -350,7 +350,7 @@ position need_object(COB_THIS* session, const rt_instruction* ip, frame* at) {
 
 namespace {
 
-// Null for what the opcodes themselves must find.
+// Returns null for a field that the opcodes themselves must read.
 const value_record* simple_field(const expr_stack_slot& whole, std::int32_t distance) {
     constexpr std::uint16_t other = expr_stack_slot::holds_address | expr_stack_slot::owns_packet;
     if (whole.flags & other || is_null(whole) || !holds_object(whole.value)) return nullptr;

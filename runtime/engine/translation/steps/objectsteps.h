@@ -5,48 +5,48 @@
 
 namespace engine {
 
-// The only places on the stack that scripts assign to are variables.
+// Whether the record lies on the stack. Records there that scripts assign to are all variables.
 inline bool is_on_stack(const COB_THIS* session, const value_record& record) {
     auto offset = reinterpret_cast<std::uintptr_t>(&record) -
                   reinterpret_cast<std::uintptr_t>(session->expr_stack_base);
     return offset < sizeof(ob_call_stacks::slots);
 }
 
-// Finds the class a of the routine's group, and becomes a step that makes its objects. To c. The next
+// Finds the class a of the routine's group, and becomes a step that makes its objects at c. The next
 // instruction calls the create event (begin_object), or runs nothing.
 step link_class;
-// Behind that: a script is broken off that creates an object which destroys itself. a: its place.
+// Stands behind the call of a create event, and ends the script if the new object at a has destroyed itself.
 step need_new_object;
 
-// The rest of place_steps::store_object, once the record is found.
+// Does the work of place_steps::store_object on the record that it has found.
 position put_object(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record,
                     bool is_counted);
-// The same for a variable of the routine, which is no listed holder. All that it calls ends the step, so it
-// saves no registers.
+// Does what put_object does for a variable of the routine, which counts objects without being listed as their
+// holder. Each call here ends the step, so that it needs to save no registers.
 position hold_object(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& variable,
                      bool is_counted);
 
-// The rest of place_steps::store_array. The second is for a place whose array operands of other routines may
-// share.
+// Do the work of place_steps::store_array on the record that it has found. The second is for arrays that
+// operands of other routines may share.
 position put_array(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record);
 position put_public_array(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record);
 
-// Whether no operand of a calling routine shares the place's array or what is in it.
+// Whether no operand of a calling routine shares the record's array or anything in it.
 bool may_replace_array(COB_THIS* session, frame* at, const value_record& record);
 
-// The rest of place_steps::take_values.
+// Does the work of place_steps::take_values on the record that it has found.
 bool take_values(COB_THIS* session, frame* at, const value_record& record, const value_record& given,
                  bool is_public);
-// The same from an array that nobody reads again. It changes hands, unless objects might end too early.
+// Moves an array that is not read again into the record, or only its values if objects might end too early.
 bool take_array(COB_THIS* session, frame* at, value_record& record, value_record& given, bool is_public);
 
-// In place of run_handler, which it falls back on. a: how many places may hold the original; c: the whole
-// operand.
+// Copies the structure of the whole operand at c, as its handler does, unless it has at most a holders.
 step copy_structure;
 
-// The object at a, if there is one, descends from class b of the routine's group. bits: 0 at first.
+// Leaves it to the exact loop unless the object at a, if there is one, descends from class b of the routine's
+// group. bits: that class, 0 at first.
 step expect_object;
-// Finds that class. It stays null for a structure.
+// Puts the class that expect_object tests for into the instruction. It stays null for a structure.
 void find_expected_class(COB_THIS* session, const rt_instruction* ip);
 inline bool is_expected(const rt_instruction* ip, const OB_OBJECT* object) {
     const OB_RUNTIME_CLASS* its_class = object->runtime_class;
@@ -54,24 +54,23 @@ inline bool is_expected(const rt_instruction* ip, const OB_OBJECT* object) {
     return its_class;
 }
 
-// a: an object that must be there, with the field at distance b.
+// Leaves it to the exact loop unless there is an object at a, with the field at distance b.
 step need_object;
 
-// Ask about the record at a; the answer goes to c.
+// Write to c whether the value at a is null, whether it is a valid object, and the upper bound of an array.
 step test_null, test_valid, take_upper_bound;
-// The same about a whole operand at a, which nobody needs any more: c is its place, too. In place of
-// run_handler, which they fall back on.
+// Like the three steps above, for a whole operand at a that ends here; the answer takes its place.
 step test_null_at_end, test_valid_at_end, take_upper_bound_at_end;
-// Compares the objects at a and b, to c; the answer is turned round when bits is 1.
+// Writes to c whether the objects at a and b are the same, or with 1 in `bits`, whether they differ.
 step compare_objects;
 
-// To c: what the whole object at a has in the field at the distance b, for replace_object behind it.
+// Reads the field at distance b of the whole object at a into c. replace_object stands behind it.
 step read_field_of_result;
-// The result at c takes the place of the whole object at a, whose method has returned it.
+// Puts the result at c in the place of the whole object at a, whose method has returned it.
 step replace_object;
-// Ends the use of the operand at a, which nobody reads.
+// Releases the operand at a, which is not read.
 step drop_operand;
-// Ends the packet at a, to whose field something has been assigned.
+// Frees the packet at a, to whose field something has been assigned.
 step release_packet;
 
 }  // namespace engine

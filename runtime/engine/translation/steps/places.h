@@ -1,7 +1,8 @@
-// How steps find their place (placesteps.h).
+// The kinds of places that steps read and write (placesteps.h), a structure for each.
 //
-// find() gives null when that takes more than looking: the step is then missing() for reading, or lacking()
-// for writing, which may help and try again. group() names the class of the value.
+// find() returns the record at the place, or null when it isn't found at once. The step then ends with
+// missing() if it reads, or with lacking() if it writes. These may make the place available and run the step
+// again, or leave the instruction to the exact loop. group() returns the group that names the value's class.
 #pragma once
 
 #include "objmgr/plainvalues.h"
@@ -12,10 +13,9 @@ namespace engine::places {
 
 struct any_place {
     static constexpr std::uint16_t lvalue_flags = expr_stack_slot::holds_address;
-    // Operands of the routines that have called this one may share what it holds.
+    // Whether operands of calling routines may share the data at the place.
     static constexpr bool is_public = true;
-    // With bits of its own, an instruction that reads a decimal notes its number of places there, and machine
-    // code then expects that number.
+    // Whether the place is also named by the instruction's `bits`.
     static constexpr bool has_own_bits = false;
 
     static std::uint16_t group(const rt_instruction* ip, frame*) { return static_cast<std::uint16_t>(ip->b); }
@@ -50,7 +50,7 @@ struct address : any_place {
     }
 };
 
-// Null when the object is not here or has no such field.
+// Returns null when the object belongs to another session or has no such field.
 inline value_record* field_of(const OB_OBJECT* object, std::uint32_t distance) {
     if (!object || !object->runtime_class) return nullptr;
     std::uint32_t end = static_cast<const OB_OBJECT_WITH_FIELDS*>(object)->field_count * sizeof(value_record);
@@ -58,8 +58,8 @@ inline value_record* field_of(const OB_OBJECT* object, std::uint32_t distance) {
     return distance < end ? reinterpret_cast<value_record*>(first + distance) : nullptr;
 }
 
-// The field or item that the packet refers to. Null when it is not there, or when its changes have to be
-// told.
+// Returns the field or item that the packet refers to. Null when it is not there, or when its changes must be
+// passed on, such as to a window.
 value_record* in_object(const ot_refpak& packet, bool changes);
 
 template <bool changes>
@@ -96,11 +96,11 @@ struct own_field : any_place {
     }
 };
 
-// False when the object has no such field, or when its changes have to be told. Only fields of type any take
-// any value.
+// Notes the object's class in the instruction. False when the object has no such field, or when changes of
+// the field must be passed on, such as to a window. `takes_any`: whether it has to be a field of type any.
 bool learn_class(const rt_instruction* ip, const OB_OBJECT* object, bool takes_any);
 
-// A field whose class is known, and needs to be told nothing.
+// A field of an object whose class the instruction has noted, and whose changes need not be passed on.
 template <typename Holder, bool takes_any = false>
 struct plain_field_of : Holder {
     static constexpr bool has_own_bits = true;
@@ -108,7 +108,7 @@ struct plain_field_of : Holder {
         const OB_OBJECT* its = Holder::object(ip, at);
         return its && its->runtime_class == ip->data ? field_of(its, ip->b) : nullptr;
     }
-    // Learns the class.
+    // Notes the class, and runs the step again.
     static position lacking(COB_THIS* session, const rt_instruction* ip, frame* at) {
         if (!learn_class(ip, Holder::object(ip, at), takes_any)) return bail_out(session, ip, at);
         NEXT(ip, at);
@@ -119,7 +119,7 @@ struct plain_field_of : Holder {
 };
 using plain_field = plain_field_of<field>;
 
-// That of the packet that a field became when other code ran.
+// A field that was an operand when other code ran, which made a packet of it. The packet has the object.
 struct packed_field : field {
     static OB_OBJECT* object(const rt_instruction* ip, frame* at) {
         const auto* packet = slot(at, ip->a).value.pointer<ot_refpak>();
@@ -170,7 +170,8 @@ struct item : any_place {
     static std::uint16_t group(const rt_instruction* ip, frame* at) {
         return holder(ip, at)->template pointer<ob_array>()->item_group;
     }
-    // All items have the same flags but for this bit. Reading them would mean to wait for the memory.
+    // Takes the flags from the array: all its items have the same but for the null bit, and reading the
+    // item's own would mean to wait for memory.
     static void take_null(const rt_instruction* ip, frame* at, value_record& record, std::uint16_t flags) {
         constexpr std::uint32_t varying = value_flag::null | value_flag::declared;
         std::uint32_t word;
@@ -178,26 +179,27 @@ struct item : any_place {
         word = (word & ~varying) | (flags & value_flag::null);
         std::memcpy(&record.flags, &word, sizeof word);
     }
-    // Makes it as a copy, if it is the next one.
+    // Makes the next item of an array as a copy of `given`. False when the subscript is not that of the next
+    // item.
     [[gnu::noinline]] static bool append(const rt_instruction* ip, frame* at, const value_record& given) {
         ob_array* items = array(ip, at);
         return kind == item_kind::unbounded && items && items->is_unbounded() &&
                values::append_copy(*items, index(ip, at), given);
     }
-    // Makes it, if it is the next one.
+    // Makes the next item of an array. Null when the subscript is not that of the next item.
     template <auto* append>
     [[gnu::noinline]] static value_record* next(const rt_instruction* ip, frame* at) {
         ob_array* items = array(ip, at);
         const bool may_grow = kind == item_kind::unbounded && items && items->is_unbounded();
         return may_grow ? append(*items, index(ip, at)) : nullptr;
     }
-    // While a routine borrows the items, nobody else finds them.
+    // An array that lends its items to a called routine has none. Takes them back, and runs the step again.
     [[gnu::noinline]] static position missing(COB_THIS* session, const rt_instruction* ip, frame* at) {
         ob_array* items = array(ip, at);
         if (!items || !items->is_lending() || !values::end_lending(*items)) return bail_out(session, ip, at);
         NEXT(ip, at);
     }
-    // Makes the items up to this one.
+    // Makes all items up to the subscript, and runs the step again.
     [[gnu::noinline]] static position lacking(COB_THIS* session, const rt_instruction* ip, frame* at) {
         ob_array* items = array(ip, at);
         const bool may_grow = kind == item_kind::unbounded && items && items->is_unbounded();

@@ -8,7 +8,7 @@
 
 namespace engine {
 
-// Whether it is declared so. In the flags of a field its access stands where a variable has takes_any.
+// Whether the field is declared as any. Its own flags have its access where variables have takes_any.
 static bool is_any_field(const OB_OBJECT* object, const value_record* field) {
     return object->runtime_class->instance_image[field - object->fields].is_any();
 }
@@ -16,7 +16,7 @@ static bool is_any_field(const OB_OBJECT* object, const value_record* field) {
 bool places::learn_class(const rt_instruction* ip, const OB_OBJECT* object, bool takes_any) {
     const value_record* record = field_of(object, ip->b);
     if (!record || is_any_field(object, record) != takes_any) return false;
-    // What stands behind an object, such as a window, is told of the fields of system classes.
+    // An object's backing, such as a window, must be told when a field of a system class changes.
     if (record - object->fields < object->runtime_class->record->ext->first_user_field &&
         !object->runtime_class->backings.empty())
         return false;
@@ -90,7 +90,7 @@ position load_cell(COB_THIS* session, const rt_instruction* ip, frame* at) {
     NEXT(ip + 1, at);
 }
 
-// A place that is not there may be the next item of an array.
+// Appends an item, if the place is the next item of an array.
 template <typename Place, auto* append_to>
 [[gnu::always_inline]] inline value_record* append(const rt_instruction* ip, frame* at) {
     if constexpr (requires { &Place::template next<append_to>; })
@@ -132,7 +132,7 @@ position store_cell(COB_THIS* session, const rt_instruction* ip, frame* at) {
     NEXT(ip + 1, at);
 }
 
-// What puts the first value into a new item, whose former one nobody shares.
+// Puts the first value into a new item. No operand can share the item's data yet.
 template <auto* put>
 constexpr auto* put_first = put;
 template <>

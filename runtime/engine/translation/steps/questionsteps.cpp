@@ -17,7 +17,7 @@ position test_valid(COB_THIS* session, const rt_instruction* ip, frame* at) {
     NEXT(ip + 1, at);
 }
 
-// Ends what an operand has. False, and nothing has happened, when that may run a script or takes more.
+// Releases what the operand has. False, and nothing has happened, when that may run a script or takes more.
 static bool let_go(COB_THIS* session, expr_stack_slot& operand) {
     value_record& value = operand.value;
     if (value.is_packet() || value.is_array() || operand.flags & expr_stack_slot::owns_packet) return false;

@@ -1,4 +1,4 @@
-// What the steps of translated code are written with (translation.h tells the rules).
+// Helpers for writing steps of translated code. translation.h has the rules for steps.
 #pragma once
 
 #include "../../arithmetic.h"
@@ -7,8 +7,8 @@
 #include "../calls/frames.h"
 #include "shr/smalldecimal.h"
 
-// Without optimisation, and where a sanitizer watches, calls don't become jumps: the steps return to the loop
-// then.
+// NEXT ends a step and goes on with an instruction. g++ makes a jump of the call, but only in optimised
+// builds without sanitizers; in all others the step returns to the loop, which calls the next one.
 #if defined(__OPTIMIZE__) && !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__) && \
     !defined(__clang__)
 #define NEXT(instruction, frame) return (instruction)->run(session, (instruction), (frame))
@@ -30,12 +30,12 @@ inline bool is_null(const expr_stack_slot& a, const expr_stack_slot& b) {
     return (a.value.flags | b.value.flags) & value_flag::null;
 }
 
-// Null when the value is no object.
+// Returns null when the value is no object.
 inline const OB_RUNTIME_CLASS* class_of(const value_record& value) {
     return value.bits && holds_object(value) ? value.pointer<OB_OBJECT>()->runtime_class : nullptr;
 }
 
-// A number that stands in the instruction.
+// Returns the number that stands in the instruction's bits.
 template <typename T>
 inline T constant_of(const rt_instruction* ip) {
     T value;
@@ -43,7 +43,7 @@ inline T constant_of(const rt_instruction* ip) {
     return value;
 }
 
-// As a variable that is declared so holds it.
+// Copies a decimal, rounded to the places that the variable `declared` has.
 [[gnu::flatten, gnu::noinline]] inline void round_decimal(void* to, const void* from,
                                                           const value_record& declared) {
     auto* result = static_cast<shr_dec*>(to);
@@ -61,7 +61,7 @@ inline decltype(auto) number_at(const expr_stack_slot& slot) {
         return number_in<type>(slot);
 }
 
-// Writes the number alone; who reads the flags of the slot finds them as they were.
+// Writes only the number, and leaves type and flags of the slot as they were.
 template <std::uint16_t type>
 inline void put_bare(expr_stack_slot& slot, const numbers::number<type>& value) {
     if constexpr (type == type_decimal)
@@ -71,7 +71,7 @@ inline void put_bare(expr_stack_slot& slot, const numbers::number<type>& value) 
     else
         numbers::put_inline<type>(slot.value, value);
 }
-// Type and flags are one word.
+// Writes type and flags at once, as one word of 32 bits.
 inline void put_type(value_record& record, std::uint16_t type, std::uint16_t flags) {
     std::uint32_t both = std::uint32_t{type} << 16 | flags;
     std::memcpy(&record.flags, &both, sizeof both);
@@ -83,7 +83,7 @@ inline void put_truth(expr_stack_slot& slot, bool value, std::uint16_t null = 0)
     slot.value.bits = value;
     put_type(slot, type_boolean, value_word::inline16 | null);
 }
-// Takes the null bit of these flags, and nothing else.
+// Copies the null bit of the flags to the record, and nothing else.
 inline void take_null(value_record& to, std::uint16_t flags) {
     std::uint32_t word;
     std::memcpy(&word, &to.flags, sizeof word);
@@ -97,12 +97,12 @@ inline void put_complete(expr_stack_slot& slot, const numbers::number<type>& val
     put_type(slot, type, numbers::storage_of<type>::flags | null);
 }
 
-// As a push leaves it: the operand shares the record's data, and counts its object.
+// Makes an operand of a record, as a push does: it shares the record's data, and is counted by its object.
 inline void share_record(expr_stack_slot& to, const value_record& record) {
     to.flags = record.reference_mode() ? 0 : expr_stack_slot::shares_value;
     if (record.bits && holds_object(record)) {
         ++record.pointer<OB_OBJECT>()->on_stack.operands;
-        __builtin_prefetch(record.pointer<OB_OBJECT_LOCAL>() + 1);  // its fields
+        __builtin_prefetch(record.pointer<OB_OBJECT_LOCAL>() + 1);  // the object's fields
     }
     copy_record(to.value, record);
 }
@@ -119,7 +119,7 @@ inline void share_variable(expr_stack_slot& to, const expr_stack_slot& variable)
 
 // After other code has run: goes on, or leaves translated code when the session's state asks for it.
 inline position proceed(COB_THIS* session, const rt_instruction* next, frame* at) {
-    // Native code has called a routine whose result nobody took.
+    // Native code may have called a routine without taking its result.
     if (expr_stack_slot* result = session->last_return_record; result && result->value.bits) [[unlikely]]
         objmgr::release_result(session, *result);
     bool leaves = session->pending_exception || session->stop_requested || session->routine_failed ||

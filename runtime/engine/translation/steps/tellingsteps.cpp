@@ -1,4 +1,4 @@
-// Steps that tell what the session wants to be told (activities.h).
+// Steps that report calls and lines, such as to a trace or profile (activities.h).
 #include "../calls/callsteps.h"
 #include "../calls/calltargets.h"
 #include "engine/runstate.h"
@@ -10,7 +10,7 @@ namespace engine {
 
 namespace {
 
-// Steps that leave a call to the exact loop let it tell, so only those that succeed get here.
+// Reports a call that translated code has done. The exact loop reports those that are left to it.
 [[gnu::noinline]] void tell_whole_call(COB_THIS* session, const ob_called_routine& routine) {
     const objmgr::told_call told{routine.handle(), routine.prototype().slot, nullptr};
     told.tell(session, moment::entry);

@@ -96,7 +96,7 @@ position jump_if_true(COB_THIS* session, const rt_instruction* ip, frame* at) {
     NEXT(jump_target(ip), at);
 }
 
-// The exact loop finds that there is nothing more.
+// The exact loop finds the end of the code, and ends the routine.
 position leave_at_end(COB_THIS* session, const rt_instruction* ip, frame* at) {
     return bail_out(session, ip, at);
 }

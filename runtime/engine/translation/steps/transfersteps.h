@@ -1,42 +1,40 @@
-// Steps that move values and steer: loads, stores, jumps, calls, returns, and opcodes that run through
-// handlers.
+// Steps that move values, jump, and run opcodes through their handlers.
 #pragma once
 
 #include "../translation.h"
 
 namespace engine {
 
-// a: type, b: flags, c: the slot, bits: the number.
+// Write the number in `bits` to the slot c. a: type, b: flags.
 step load_inline, load_cell;
-// bits: its address.
+// Writes the decimal whose address is in `bits` to the slot c.
 step load_decimal;
-// Into the variable at c, from a, or from the instruction. Plain ones leave the flags alone; the others take
-// over the null bit, and nothing else.
+// Write to the variable at c, from a or from the instruction. The plain ones don't copy the null bit.
 step store_inline, store_inline_plain, store_cell, store_cell_plain, store_decimal_plain;
 step store_constant, store_constant_plain, store_cell_constant, store_cell_constant_plain;
 
-// The number at a, with its flags, to c.
+// Copies the number at a, with its flags, to c.
 step move_inline;
-// The whole operand at a goes to the slot c.
+// Moves the whole operand at a to the slot c.
 step move_whole;
 
 step jump_always;
-// a: the boolean.
+// a: the boolean that is tested.
 step jump_if_false, jump_if_true;
 
-// The p-code ends without a return.
+// Leaves translated code where the p-code ends without a return.
 step leave_at_end;
 
-// An operand as its note says.
+// Makes the operand whole that the note in `data` describes. a: the group.
 step make_operand_whole;
-// The same for what is frequent, from a to its slot at c. Numbers have their type and flags in bits, and
-// take the null bit of the source if b says so; those of a constant are a.
+// Make operands of frequent kinds whole, from a to their slot at c. Numbers have their type and flags in
+// `bits`, and copy the null bit of the source if b says so; a constant has type and flags in a.
 step make_number_whole, make_cell_whole, make_decimal_whole, make_constant_whole;
-// Complete the variable at a. b: the group.
+// Make a whole operand at c of the variable at a, or of its address. b: the group.
 step make_variable_whole, make_lvalue_whole;
-// A copy that lies in the slot already.
+// Makes the record whole that was copied to c before.
 step make_record_whole;
-// One opcode. The second kind goes on where the handler says.
+// Run an opcode through its handler. The second goes on where the handler has set the program counter.
 step run_handler, run_handler_and_follow;
 
 }  // namespace engine

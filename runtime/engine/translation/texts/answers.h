@@ -8,7 +8,7 @@ namespace engine {
 
 enum class answer { value, when_false, when_true };
 
-// To c, or a jump when that is the answer. Null counts as false there.
+// Writes the answer to c, or jumps when it is the wanted one; null then counts as false.
 template <answer wanted>
 inline position give_answer(COB_THIS* session, const rt_instruction* ip, frame* at, bool holds,
                             bool is_null = false) {

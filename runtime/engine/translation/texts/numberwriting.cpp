@@ -1,4 +1,4 @@
-// Numbers, dates and times as texts, in their usual form or through a mask.
+// Writes numbers, dates and times as texts, in their usual form or through a mask.
 #include <bit>
 #include <charconv>
 
@@ -15,7 +15,7 @@ using namespace texts;
 
 namespace {
 
-// Gives the length. All places are copied, which takes fewer instructions than to count them.
+// Returns the length. Copying the whole buffer takes fewer instructions than copying only the digits.
 template <typename T>
 inline std::uint32_t write_whole(char16_t* digits, T number) {
     char written[24] = {};
@@ -66,11 +66,11 @@ position write_number(COB_THIS* session, const rt_instruction* ip, frame* at) {
         return attempt<writes_number<type, has_mask>, has_mask>(session, ip, at);
 }
 
-// Whole numbers of all sizes are taken as one.
+// Whole numbers of all sizes are written as 64-bit ones.
 template <std::uint16_t type>
 using plain_type =
     std::conditional_t<std::is_integral_v<numbers::number<type>>, std::int64_t, const numbers::number<type>&>;
-// The places of a long one are dropped first.
+// A decimal with many digits is first rounded to the mask's places.
 template <std::uint16_t type>
 inline bool take_shown(shr::plain_number& taken, const expr_stack_slot& from, shr::plain_mask mask) {
     if (take_plain(taken, plain_type<type>(number_at<type>(from)))) return true;
@@ -81,7 +81,7 @@ inline bool take_shown(shr::plain_number& taken, const expr_stack_slot& from, sh
     }
     return false;
 }
-// Through a mask that is plain (shr/plainmask.h), which b holds.
+// Writes a number through the plain mask (shr/plainmask.h) in b.
 template <std::uint16_t type>
 [[gnu::noinline]] bool writes_digits(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const expr_stack_slot& from = slot(at, ip->a);
@@ -94,7 +94,7 @@ template <std::uint16_t type>
     return make_text(session, ip, 0, at, {first, std::end(written)});
 }
 
-// By the way of writing.
+// The steps are in the order of `writing`.
 template <std::uint16_t type>
 constexpr step* writers[] = {write_number<type, false>, write_number<type, true>,
                              attempt<writes_digits<type>, 0>};

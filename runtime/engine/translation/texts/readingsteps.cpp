@@ -1,4 +1,4 @@
-// Numbers that texts name, and questions about texts.
+// Reads numbers from texts, and tests what texts name.
 #include "../steps/numberoperands.h"
 #include "texts.h"
 #include "values/moments.h"

@@ -9,12 +9,12 @@ using namespace texts;
 
 namespace {
 
-constexpr int no_order = INT_MIN;  // beside a null text
+constexpr int no_order = INT_MIN;  // one of the texts is null
 
 template <typename Relation>
 constexpr bool is_by_equality = std::is_same_v<Relation, equal> || std::is_same_v<Relation, unequal>;
 
-// Most texts lie in a block or are constant, and need no closer look; it is `undecided` about all others.
+// Compares texts that lie in a block or are constant, as most do. Returns `undecided` for others.
 template <typename Relation>
 inline int quick_order(const rt_instruction* texts, frame* at) {
     const char16_t *a = lent_units(texts, at), *b = lent_units(texts + 1, at);
@@ -32,7 +32,7 @@ inline int quick_order(const rt_instruction* texts, frame* at) {
     return order;
 }
 
-// The exact form stands apart, so that the other saves no registers.
+// Stands apart, so that compare() saves no registers.
 template <typename Relation, answer wanted>
 [[gnu::noinline]] position compare_exactly(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const int order = exact_order(session, ip + 1, at);
@@ -46,7 +46,7 @@ template <typename Relation, answer wanted>
     return give_answer<wanted>(session, ip, at, Relation::of(order, 0));
 }
 
-// The unit there, and the one behind it, with an end as in a text of its own.
+// Two units of a text from `at` on, with a null behind the text's end.
 struct text_end {
     char16_t units[2] = {};
     text_end(const text& from, std::uint32_t at) {
@@ -64,7 +64,7 @@ bool are_equal(const text& a, const text& b) {
     return shr_text_compare(left.c_str(), right.c_str()) == 0;
 }
 
-// 1 when they are, -1 beside a null text.
+// Returns 1 when the texts are equal, 0 when not, -1 when one is null.
 [[gnu::noinline]] int equal_parts(COB_THIS* session, const rt_instruction* texts, frame* at) {
     text both[2];
     for (std::size_t i = 0; i < 2; ++i)

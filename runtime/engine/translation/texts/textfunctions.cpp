@@ -14,7 +14,7 @@ inline std::uint16_t null_of(const rt_instruction* source, frame* at) {
     return source->b == text_constant ? 0 : slot(at, source->a).value.flags & value_flag::null;
 }
 
-// The text, when the operand doesn't own it, so that nothing has to be freed afterwards.
+// Returns a text that needn't be freed afterwards. It has no `units` when the operand owns it.
 inline text lent_text(const rt_instruction* ip, frame* at) {
     return is_owned(ip, at) ? text{} : known_text(ip, at);
 }
@@ -26,7 +26,7 @@ inline position put_length(COB_THIS* session, const rt_instruction* ip, frame* a
     to.flags = 0;
     NEXT(ip + 2, at);
 }
-// An int or a char.
+// Writes a letter's code as an int or a char.
 inline void put_code(expr_stack_slot& to, std::uint64_t type, char16_t code, std::uint16_t null = 0) {
     to.value.bits = code;
     put_type(to, static_cast<std::uint16_t>(type), value_word::inline16 | null);
@@ -67,13 +67,13 @@ position take_code(COB_THIS* session, const rt_instruction* ip, frame* at) {
 
 namespace {
 
-// Null arguments are left to the function itself.
+// Whether the numbers that a function takes are not null. Nulls are left to the system function.
 template <std::size_t count>
 inline bool has_numbers(const rt_instruction* ip, frame* at) {
     return (count < 1 || !is_null(slot(at, ip->a))) && (count < 2 || !is_null(slot(at, ip->b)));
 }
 
-// From a limit, or up to one, that the function may be given.
+// Searches a text. `position` may take a limit, where the search begins or ends.
 template <auto* position, bool has_limit, std::int32_t usual_limit>
 [[gnu::noinline]] bool finds(COB_THIS* session, const rt_instruction* ip, frame* at) {
     text whole = text_at(session, ip + 1, at), sought = text_at(session, ip + 2, at);
@@ -97,12 +97,12 @@ template <auto* position, bool has_limit, std::int32_t usual_limit>
     return true;
 }
 
-// Whether the text may be written to: it is measured, and none that lasts.
+// Whether the text may be changed in place, which a lasting one must not.
 inline bool has_room(const value_record& text) {
     const shr_block_measure block = shr_heap_measure(text.pointer<void>());
     return block.number && block.size;
 }
-// An operand's own text becomes the part of it.
+// Cuts the operand's own text down to a part of it.
 inline void cut_in_place(const rt_instruction* ip, frame* at, std::u16string_view part) {
     expr_stack_slot& from = slot(at, ip[1].a);
     auto* cell = from.value.pointer<char16_t>();
@@ -138,7 +138,7 @@ inline std::u16string_view cut(const text& whole, const rt_instruction* ip, fram
         return part(units, slot(at, ip->a).value.as_long(), slot(at, ip->b).value.as_long());
 }
 
-// What `change` does, it does to the copy of the part.
+// Copies a part of a text; `change` then changes the copy.
 template <auto* part, auto change>
 [[gnu::noinline]] bool takes_part(COB_THIS* session, const rt_instruction* ip, frame* at) {
     constexpr std::size_t numbers = count_numbers(part);
@@ -171,7 +171,7 @@ position lend_part(COB_THIS* session, const rt_instruction* ip, frame* at) {
     NEXT(ip + 2, at);
 }
 
-// A text again and again.
+// Repeats a text, or a blank, up to a length.
 template <std::int32_t texts>
 [[gnu::noinline]] bool fills(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const text repeated = texts ? text_at(session, ip + 1, at) : text{u" ", 1};
@@ -258,12 +258,12 @@ step* lender_of_part(step* taker) {
 
 namespace {
 
-// Null for letters that are needed for the first time, or have no lasting text.
+// Returns the lasting text of a letter. Null if there is none, or none yet.
 inline char16_t* known_letter(const rt_instruction* ip, char16_t letter) {
     return letter < ob_lasting_texts::letter_count ? static_cast<char16_t**>(ip->data)[letter] : nullptr;
 }
 
-// At the position at a; none outside of the text.
+// Returns the letter at the position at a, or 0 outside of the text.
 inline char16_t letter_inside(const text& whole, const rt_instruction* ip, frame* at) {
     const std::u16string_view part =
         text_cuts::middle_part({whole.units, whole.length}, slot(at, ip->a).value.as_long(), 1);
@@ -282,7 +282,7 @@ position take_other_letter(COB_THIS* session, const rt_instruction* ip, frame* a
 
 }  // namespace
 
-// A single letter needs no call.
+// Most letters have a lasting text, which takes no call.
 position take_letter(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const text whole = lent_text(ip + 1, at);
     const expr_stack_slot& place = slot(at, ip->a);

@@ -1,4 +1,4 @@
-// How the steps for texts read those that their instructions name (textsteps.h), and make new ones.
+// Reads the texts that instructions name (textsteps.h), and makes new ones.
 #pragma once
 
 #include "../steps/steps.h"
@@ -10,11 +10,11 @@
 namespace engine::texts {
 
 struct text {
-    const char16_t* units;  // null for null, and without a text
+    const char16_t* units;  // null for a null text, or when there is none
     std::uint32_t length;
 };
 
-// Of values that may have another type.
+// Whether the instruction names a text, and no value of another type.
 inline bool names_text(const rt_instruction* ip, frame* at) {
     if (ip->b == text_constant) return true;
     const value_record& value = slot(at, ip->a).value;
@@ -34,7 +34,7 @@ inline const char16_t* units_at(COB_THIS* session, const rt_instruction* ip, fra
     if (value.kind() == storage_kind::heap) return value.pointer<char16_t>();
     return static_cast<const char16_t*>(ot_get_valptr(session, &value));
 }
-// Null for a text that takes a closer look, or that its operand owns.
+// Returns null for a text that its operand owns, or that takes a closer look.
 inline const char16_t* lent_units(const rt_instruction* ip, frame* at) {
     if (ip->b == text_constant) return static_cast<const char16_t*>(ip->data);
     const expr_stack_slot& from = slot(at, ip->a);
@@ -54,8 +54,7 @@ inline bool is_in_block(const rt_instruction* ip, const expr_stack_slot& from) {
     if (ip->b == text_record) return values::owns_text(from.value) || borrows_block(from);
     return values::owns_text(from.value) && from.flags & in_heap;
 }
-// Nearly all texts. It calls nothing, so that quick steps save no registers; without units when it takes
-// more.
+// Returns most texts, without a call, so that quick steps save no registers. Others have no `units` then.
 inline text known_text(const rt_instruction* ip, frame* at) {
     if (ip->b == text_constant)
         return {static_cast<const char16_t*>(ip->data), static_cast<std::uint32_t>(ip->c)};
@@ -70,7 +69,7 @@ inline text text_at(COB_THIS* session, const rt_instruction* ip, frame* at) {
     return {units, shr_text_length(units)};
 }
 
-// A text_part.
+// Writes a text_part into a slot.
 inline void put_part(expr_stack_slot& to, std::u16string_view part) {
     const auto length = static_cast<std::uint32_t>(part.size());
     to.value.bits = bits_of(part.data());
@@ -94,8 +93,7 @@ inline void release(COB_THIS* session, const rt_instruction* texts, std::int32_t
     }
 }
 
-// Does the work, or leaves it to the exact loop when it gives false. So many instructions behind belong to
-// it.
+// Runs `work`, or bails out when it returns false. `behind`: how many instructions belong to this one.
 template <auto* work, std::int32_t behind>
 [[gnu::always_inline]] inline position attempt(COB_THIS* session, const rt_instruction* ip, frame* at) {
     if (!work(session, ip, at)) [[unlikely]]
@@ -103,7 +101,7 @@ template <auto* work, std::int32_t behind>
     NEXT(ip + 1 + behind, at);
 }
 
-// Without a call. The last pieces may overlap those before them.
+// Copies without a call. The last piece may overlap the one before it.
 inline constexpr std::uint32_t short_length = 64;
 inline void copy_short(char16_t* to, const char16_t* from, std::uint32_t length) {
     auto copy = [&]<std::uint32_t units>(std::uint32_t first) {
@@ -131,7 +129,7 @@ inline void copy_units(char16_t* to, const char16_t* from, std::uint32_t length)
         std::memcpy(to, from, length * sizeof(char16_t));
 }
 
-// The operand owns it. Null for null.
+// Makes an operand that owns the text. A null pointer gives a null text.
 inline void put_text(expr_stack_slot& to, char16_t* cell) {
     to.value.set_pointer(cell);
     put_type(to, type_string, value_word::heap | (cell ? 0 : value_flag::null));
@@ -139,14 +137,13 @@ inline void put_text(expr_stack_slot& to, char16_t* cell) {
     to.flags = cell ? expr_stack_slot::owns_value : 0;
 }
 
-// For a text that will get more units behind it.
+// Returns the room for a text that will get more units behind it.
 inline std::uint64_t room_to_grow(std::uint64_t length) {
     constexpr std::uint64_t least = 11;
     return std::min<std::uint64_t>(std::max(length + length / 2, least), values::longest_text);
 }
 
-// The result gets so many units, which `write` puts there. False when there is no memory, and nothing has
-// happened.
+// Writes a text of `length` units to c, filled in by `write`. False, and nothing happens, without memory.
 template <typename Write>
 inline bool make_text(COB_THIS* session, const rt_instruction* ip, std::int32_t texts, frame* at,
                       std::uint64_t length, Write write, bool grows = false) {
@@ -166,7 +163,7 @@ inline bool make_text(COB_THIS* session, const rt_instruction* ip, std::int32_t 
     put_text(slot(at, ip->c), cell);
     return true;
 }
-// A copy of these units.
+// Writes a copy of these units to c.
 inline bool make_text(COB_THIS* session, const rt_instruction* ip, std::int32_t texts, frame* at,
                       std::u16string_view units) {
     return make_text(session, ip, texts, at, units.size(), [=](char16_t* to) {

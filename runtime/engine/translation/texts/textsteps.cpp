@@ -28,7 +28,7 @@ class pieces {
     bool contain(const char16_t* cell) const {
         return std::any_of(each_, each_ + count_, [cell](const text& each) { return each.units == cell; });
     }
-    // Behind the text of a measured block, which may be the first one itself.
+    // Appends the texts to that in a measured block, which may be the first of them.
     void append_to(char16_t* cell, std::uint32_t& length, std::int32_t first = 0) const {
         char16_t* end = cell + length;
         for (std::int32_t i = first; i < count_; end += each_[i++].length)
@@ -60,7 +60,7 @@ inline void replace(COB_THIS* session, value_record& target, char16_t* cell) {
     if (target.is_null()) take_null(target, 0);
 }
 
-// The target gets a new block, in which so much of its text stays in front. What grows will do so again.
+// Moves the target to a new block, with `kept` units of its text and those added. `grows`: with spare room.
 [[gnu::noinline]] bool move_out(COB_THIS* session, value_record& target, std::uint32_t kept, bool grows,
                                 const pieces& added) {
     std::uint64_t length = kept + added.length();
@@ -73,8 +73,8 @@ inline void replace(COB_THIS* session, value_record& target, char16_t* cell) {
     return true;
 }
 
-// These three are false when there is no memory, and then nothing has happened. The target has a text of its
-// own to be appended to.
+// This and the next two return false when there is no memory, and then nothing has happened. The target must
+// own its text to be appended to.
 inline bool append(COB_THIS* session, value_record& target, const rt_instruction* texts, std::int32_t count,
                    frame* at) {
     const pieces added(session, texts, count, at);
@@ -91,8 +91,7 @@ inline bool append(COB_THIS* session, value_record& target, const rt_instruction
     return true;
 }
 
-// A first text that its operand owns is given away, with the others behind it. Null when it has no room for
-// them.
+// Appends the others to a first text that its operand owns, and takes that. Null when it has no room.
 inline char16_t* extend_first(const pieces& all, const rt_instruction* texts, std::int32_t count, frame* at) {
     if (!is_owned(texts, at)) return nullptr;
     value_record& first = slot(at, texts->a).value;
@@ -143,7 +142,7 @@ bool overwrite(COB_THIS* session, value_record& target, const rt_instruction* te
     return true;
 }
 
-// Null when the text does not last, or it takes more to know that.
+// Returns null when the text is no lasting one, or that isn't known at once.
 inline char16_t* lasting_text_at(const rt_instruction* ip, frame* at) {
     if (ip->b == text_constant) return static_cast<char16_t*>(ip->data);
     const expr_stack_slot& from = slot(at, ip->a);
@@ -151,8 +150,8 @@ inline char16_t* lasting_text_at(const rt_instruction* ip, frame* at) {
     return is_in_block(ip, from) && values::is_lasting(units) ? units : nullptr;
 }
 
-// The most frequent case: constants, variables and items are appended to a text that has room for them, or a
-// single one that lasts to the empty text.
+// Handles the most frequent case without calls: short texts are appended to one that has room for them, or a
+// single lasting text to the empty one.
 inline bool appends_at_once(value_record& target, const rt_instruction* texts, std::int32_t count,
                             frame* at) {
     if (texts->b != text_record || slot(at, texts->a).value.bits != target.bits ||
@@ -179,7 +178,7 @@ inline bool appends_at_once(value_record& target, const rt_instruction* texts, s
     return each == last;
 }
 
-// The copy of a single text, which keeps its owner, takes the place of a lasting one.
+// Replaces a lasting text by a copy of the source.
 [[gnu::noinline]] bool copies_to_new_block(COB_THIS* session, value_record& target,
                                            const rt_instruction* source, frame* at) {
     const text copied = known_text(source, at);
@@ -192,7 +191,7 @@ inline bool appends_at_once(value_record& target, const rt_instruction* texts, s
     return true;
 }
 
-// A single text takes the place of another one that had room for it, or both last.
+// Copies a short text over one that has room for it. A lasting text is replaced.
 inline bool copies_at_once(COB_THIS* session, value_record& target, const rt_instruction* source, frame* at) {
     if (!values::owns_text(target) || target.is_null()) return false;
     auto* cell = target.pointer<char16_t>();
@@ -221,7 +220,7 @@ inline bool copies_at_once(COB_THIS* session, value_record& target, const rt_ins
     NEXT(ip, at);
 }
 
-// What the operand owns, mostly a result, takes the place of the former text.
+// Moves the text that the operand owns, mostly a result, to the record.
 [[gnu::noinline]] position move_text(COB_THIS* session, const rt_instruction* ip, frame* at,
                                      value_record& record) {
     expr_stack_slot& moved = slot(at, ip[1].a);
@@ -281,8 +280,8 @@ position put_texts(COB_THIS* session, const rt_instruction* ip, frame* at, value
 
 namespace {
 
-// What the operands of a routine share is known once the routine that it calls is complete. What lasts is
-// theirs whatever happens to the record.
+// Whether no operand shares the record's data; completing the frames notes what operands share. Lasting texts
+// are never freed, so they don't matter.
 template <typename Leave>
 bool may_replace(COB_THIS* session, frame* at, const value_record& record, Leave&& leaves) {
     if (!record.bits || (values::owns_text(record) && values::is_lasting(record.pointer<char16_t>())))

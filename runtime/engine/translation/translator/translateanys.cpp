@@ -77,7 +77,7 @@ bool translator::translate_any(const std::uint16_t* words) {
     }
 }
 
-// Numbers lie in their slots, with type and flags.
+// Names a value for the step before it. Numbers lie in their slots, with type and flags.
 void translator::emit_value(const operand& value) {
     if (value.is != operand_note::number) return emit_text(value);
     emit(nullptr, value.place, text_record);
@@ -89,7 +89,7 @@ void translator::expect_type(operand& held, std::uint16_t type) {
     held.note = 0;
 }
 
-// Leaves a value of the type, or the exact loop tells the error.
+// Turns the any into a value of the type. The exact loop raises the error when that isn't possible.
 bool translator::convert_any(std::uint16_t type) {
     operand& held = top();
     if (held.is != operand_note::held && held.is != operand_note::whole) return false;
@@ -117,7 +117,7 @@ bool translator::take_object(std::uint16_t class_id) {
     return true;
 }
 
-// ClassName.
+// Translates ClassName.
 bool translator::call_on_anys(const ob_called_routine& called, std::size_t count) {
     const std::u16string_view name = objmgr::plain_name(called.group, called.prototype());
     if (count != 1 || !is_record(top()) || name != u"classname") return false;
@@ -128,7 +128,7 @@ bool translator::call_on_anys(const ob_called_routine& called, std::size_t count
     return true;
 }
 
-// For steps that read them with type and flags. A constant number gets its slot.
+// Gives two operands their type and flags, for steps that read these. A constant number gets its slot.
 void translator::complete_pair() {
     for (std::size_t i = stack_.size() - 2; i < stack_.size(); ++i) {
         need_flags(stack_[i]);
@@ -146,7 +146,7 @@ void translator::compute_anys(step* run) {
     push_whole();
 }
 
-// One of two operands is a text, so the other must be one, or the exact loop tells the error.
+// Joins two operands of which one is a text. If the other is none, the exact loop raises the error.
 void translator::join_anys() {
     for (operand* each : {&top(2), &top()})
         if (!is_known_text(*each)) expect_type(*each, type_string);
@@ -177,7 +177,7 @@ translator::access translator::any_target(const operand& lvalue, std::uint16_t f
     return to;
 }
 
-// A statement of its own. The former value may be an object, which ends behind it.
+// Assigns in a statement of its own: the former value may be an object, which ends then.
 bool translator::assign_any(const std::uint16_t* words) {
     if (stack_.size() != 2 || words[2] != type_any || !is_value(top())) return false;
     const access to = any_target(top(2), words[1]);

@@ -7,7 +7,7 @@ namespace engine {
 
 namespace {
 
-// Void for other opcodes.
+// Returns the type of number that the opcode assigns, or void.
 std::uint16_t assigned_number(std::uint16_t opcode) {
     switch (opcode) {
         case op_assign_int:
@@ -25,7 +25,7 @@ std::uint16_t assigned_number(std::uint16_t opcode) {
     }
 }
 
-// An operator that changes a place, as the operation between two operands. Null for other opcodes.
+// Returns the operation behind an operator such as +=. Null for other opcodes.
 const operation_steps* operation_in_place(std::uint16_t opcode) {
 #define IN_PLACE(name)                                              \
     case op_incr_##name:                                            \
@@ -52,7 +52,7 @@ std::uint64_t one_of(std::uint16_t type) {
 
 }  // namespace
 
-// Without steps when the handler must do it.
+// Returns the place that is assigned to. It has no steps when the handler must assign.
 translator::access translator::target_of(const operand& lvalue, std::uint16_t form) const {
     switch (lvalue.is) {
         case operand_note::lvalue:
@@ -67,13 +67,13 @@ translator::access translator::target_of(const operand& lvalue, std::uint16_t fo
     }
 }
 
-// The array lies in the operand's slot for the next step alone: other code may need the slot.
+// Loads an item's array into the operand's slot, for the next step alone: other code may need the slot.
 void translator::fetch_array(const operand& lvalue) {
     if (lvalue.is == operand_note::item && lvalue.holder.steps)
         emit(lvalue.holder.steps->load[as_inline], lvalue.holder, lvalue.target.a);
 }
 
-// When nothing has been computed since, the step that assigns to a field is early enough to miss its object.
+// Drops the test that the field's object exists, if nothing was computed since: the assigning step tests it.
 void translator::begin_assignment(const operand& lvalue) {
     fetch_array(lvalue);
     if (lvalue.is == operand_note::field && is_last_made(lvalue)) out_.instructions.pop_back();
@@ -96,7 +96,7 @@ bool translator::translate_assignment(const std::uint16_t* words) {
     std::uint16_t type = operation ? operation->type : assigned_number(*words);
     bool by_one = opcode_details[*words].family == opcode_family::step;
     std::size_t taken = by_one ? 1 : 2;
-    // While an item waits, nothing else is assigned: that could not be done again.
+    // While an item is still to be found, nothing else is assigned: that could not be done again.
     if (!type || (by_one && type == type_decimal) || (restart_.is_set && stack_.size() > taken)) return false;
     access to = target_of(top(taken), words[1]);
     if (!to.steps) return false;
@@ -139,7 +139,7 @@ void translator::store(const access& to, operand value, std::uint16_t type) {
     emit(run, to, read(value, stack_.size() - 1));
 }
 
-// The slot above the operands takes the present value, and then the new one.
+// Computes in the slot above the operands: it takes the present value, and then the new one.
 void translator::compute_at(const access& place, const operation_steps& steps, unsigned places) {
     operand value = top();
     bool is_value = out_.expects_values && !value.may_be_null();
@@ -160,7 +160,7 @@ void translator::compute_at(const access& place, const operation_steps& steps, u
     store(place, result, steps.type);
 }
 
-// The value of a variable comes between its address and what has been computed, which moves up.
+// Pushes the value of a variable between its address and the computed operand, which moves up.
 bool translator::read_target() {
     if (stack_.size() < 2 || top(2).is != operand_note::lvalue) return false;
     const auto variable = static_cast<std::uint16_t>(variable_at(top(2).place));
@@ -197,7 +197,7 @@ void translator::compute_in_place(std::uint16_t target, const operation_steps& s
     }
 }
 
-// As many as the variable is declared with.
+// Returns the decimal places that the variable is declared with.
 unsigned translator::places_of(std::uint16_t variable) const {
     const auto& declared = variables_[variable];
     return declared.type == type_decimal ? value_record{0, declared.flags, type_decimal}.detail() : no_places;
@@ -231,7 +231,7 @@ void translator::assign(std::uint16_t target) {
          value.bits);
 }
 
-// The place gets an array that a function has made, or a copy.
+// Assigns an array that a function has made, or a copy.
 bool translator::assign_array(std::uint16_t form) {
     if (stack_.size() != 2 || is_packed(top(2)) || top().is != operand_note::whole) return false;
     const access to = target_of(top(2), form);
@@ -254,12 +254,12 @@ std::uint16_t translator::declared_class(const operand& lvalue) const {
     return field ? field->type : std::uint16_t{type_void};
 }
 
-// The former object may end, which nothing else on the stack needs to know. A packet wants its class checked,
-// and so does a place for a descendant of what the value is declared as.
+// Assigns an object in a statement of its own: the former object may end, which operands below could notice.
+// A place for a descendant of the value's declared class has the class checked first.
 bool translator::assign_object(const std::uint16_t* words) {
     const std::uint16_t form = words[1];
     const bool narrows = *words == op_assign_ancestor;
-    // The end of the former object would find no packet any more.
+    // When the former object ends, nothing would release the packet any more.
     if (stack_.size() != 2 || form == 1 || is_packed(top(2)) || !target_of(top(2), form).steps) return false;
     if (narrows && !is_class_type(declared_class(top(2)))) return false;
     if (top().is == operand_note::self || top().is == operand_note::constant) place(1);

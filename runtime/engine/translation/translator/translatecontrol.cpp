@@ -58,7 +58,7 @@ void translator::jump_if(const std::uint16_t* words) {
     emit_jump(*words == op_jumpfalse ? jump_if_false : jump_if_true, place, 0, 0, words[1] / 2u);
 }
 
-// Together with the return behind it.
+// Translates the opcode that stores the result, together with the return behind it.
 bool translator::translate_return(const std::uint16_t* words) {
     if (!follows(op_return) || stack_.size() != words[1]) return false;
     if (words[1] && top().is == operand_note::lvalue) return false;
@@ -107,7 +107,7 @@ void translator::release_variables() {
              0, bits_of(&out_));
 }
 
-// All opcodes of a call, up to its POP_N_TIMES, become one. The result is whole.
+// Translates all opcodes of a call, up to its POP_N_TIMES, as one. The result is a whole operand.
 bool translator::translate_call(const std::uint16_t* words) {
     if (*words == op_eventcall) return call_ancestor_event(words);
     const std::uint16_t* call = *words == op_push_func_class ? word_at(next_) : words;
@@ -132,7 +132,7 @@ bool translator::translate_call(const std::uint16_t* words) {
     return true;
 }
 
-// System functions that steps compute.
+// Translates a system function for which there is a step.
 bool translator::compute_call(const std::uint16_t* call) {
     const std::uint32_t end = end_of_call(next_ + 1 + opcode_table[*call].words, call[2]);
     const call_target* called = end ? find_system_function(session_, call[1], call[2]) : nullptr;
@@ -146,7 +146,7 @@ bool translator::compute_call(const std::uint16_t* call) {
     return true;
 }
 
-// Whether another text is joined to the topmost one.
+// Whether more text will be joined to the topmost operand.
 bool translator::will_grow() const {
     const std::size_t level = stack_.size();
     std::uint32_t at = next_;
@@ -156,7 +156,7 @@ bool translator::will_grow() const {
     return taker && *taker == op_cat_string && shape_.depth[at] > level;
 }
 
-// The word behind the POP_N_TIMES that ends a call; 0 when other things come first.
+// Returns the word behind the POP_N_TIMES that ends a call; 0 when other things come first.
 std::uint32_t translator::end_of_call(std::uint32_t behind, std::uint32_t popped) const {
     const std::uint16_t* words = word_at(behind);
     for (; words && (*words == op_free_node_n || *words == op_free_ref_pak_n); words = word_at(behind += 2))
@@ -191,7 +191,7 @@ bool translator::call_ancestor_event(const std::uint16_t* words) {
     return true;
 }
 
-// TriggerEvent, whose forms have slots of their own.
+// Whether the slot is one of TriggerEvent's, which has several forms.
 static bool names_event(COB_THIS* session, std::uint16_t slot) {
     const OB_RUNTIME_CLASS* root =
         ob_get_runtime_class(session, session->system_typedef_group, system_type::kernobject::id);
@@ -200,7 +200,7 @@ static bool names_event(COB_THIS* session, std::uint16_t slot) {
            objmgr::plain_name(called.group, called.prototype()) == std::u16string_view(u"triggerevent");
 }
 
-// The result comes to the place of the object. Slots stand as compiled unless programs are being developed.
+// The result comes to the place of the object. While a program is developed, slots of methods may change.
 bool translator::call_method(const std::uint16_t* words) {
     std::uint32_t count = words[3], end = end_of_call(next_, count + 1);
     std::uint16_t descriptor[2];  // slot, and the class when it is not the object's
@@ -238,7 +238,7 @@ bool translator::call_method(const std::uint16_t* words) {
     return true;
 }
 
-// Whether one of the arguments is a reference to an item or a field: what it lies in may be another one.
+// Whether one argument is a reference to an item or a field: another one may contain that.
 bool translator::refer_to_parts(std::size_t arguments) const {
     const std::size_t below = stack_.size() - arguments;
     for (std::uint32_t at = at_; arguments && at && shape_.depth[at] > below;) {
@@ -250,8 +250,8 @@ bool translator::refer_to_parts(std::size_t arguments) const {
     return false;
 }
 
-// How far the next instruction, the call, is from those that copied its arguments (lending.h). The function
-// of a structure may change that, so it is not lent to itself.
+// Tells the instructions that copied arguments how far the call is, which comes next (lending.h). A function
+// may change the structure that it is called on, so that isn't lent to it.
 void translator::tell_copiers(std::size_t arguments, std::int32_t object) {
     const bool may_change = refer_to_parts(arguments);
     const auto call = static_cast<std::int32_t>(out_.instructions.size());
@@ -263,12 +263,12 @@ void translator::tell_copiers(std::size_t arguments, std::int32_t object) {
     }
 }
 
-// Arguments become variables of the routine, with their flags. The operands between them and the others are
-// left as they are.
+// Puts arguments into their slots, with their flags, since they become variables of the routine. The
+// `between` operands below them are left as they are.
 void translator::place_arguments(std::size_t count, std::size_t between) {
     make_items();
     protect(count + between);
-    // The last one first: the instruction that has just loaded it can make it whole.
+    // The last one comes first: the instruction that has just loaded it can make it whole.
     for (std::size_t i = stack_.size(); i-- > stack_.size() - count;) {
         operand& argument = stack_[i];
         bool is_number = argument.type != type_decimal && flags_of_number(argument.type);

@@ -5,7 +5,7 @@
 
 namespace engine {
 
-// Texts are copied behind their push, which the list does by itself.
+// Whether the text is pushed for a list of constants, which copies its texts itself.
 bool translator::is_in_list() {
     if (at_ < list_end_) return true;
     const std::uint32_t words_of_push = 1u + opcode_table[op_push_const_string].words,
@@ -22,8 +22,8 @@ bool translator::is_in_list() {
     return is_list;
 }
 
-// A list for an array with bounds is turned into that at once, if it has an item for each place: the bounds
-// follow, and the opcode that takes them. The upper one comes first.
+// Skips the bounds behind a list, and the opcode that gives them to its array, and returns them. Returns none
+// if the list has not an item for each place. The upper bound comes first.
 ob_array_bound translator::skip_bounds(std::uint16_t count) {
     auto number = [&](std::uint32_t place) {
         const std::uint16_t* push = word_at(place);
@@ -41,7 +41,7 @@ ob_array_bound translator::skip_bounds(std::uint16_t count) {
     return {lower, upper};
 }
 
-// The pushes have made no instructions yet.
+// Makes a list of constants. Their pushes have made no instructions yet.
 bool translator::translate_list(const std::uint16_t* words) {
     if (*words == op_copy_const_string) return top().is == operand_note::text && is_in_list();
     if (*words != op_build_unbounded_arraylist || !words[3] || restart_.is_set) return false;
@@ -56,7 +56,7 @@ bool translator::translate_list(const std::uint16_t* words) {
         if (!text) return false;
         each->bits = bits_of(text);
     }
-    protect(count);  // the first list is the handler's
+    protect(count);  // the handler makes the first list
     std::optional<ob_array>& model = out_.lists.emplace_back();
     const std::uint32_t list =
         emit(make_list, count, out_.group->id, own_place(stack_.size() - count), bits_of(&model));

@@ -44,7 +44,7 @@ void translator::push_made_moment(std::uint16_t type, std::uint32_t maker) {
     top().maker = static_cast<std::int32_t>(maker);
 }
 
-// The instruction that has put a date or time there which is no copy. Null for others.
+// Returns the instruction that has made the date or time. Null for a copy.
 const rt_instruction* translator::maker_of_moment(const operand& moment) const {
     return moment.is == operand_note::whole && is_moment(moment.type) && moment.maker >= 0
                ? &out_.instructions[static_cast<std::size_t>(moment.maker)]
@@ -63,7 +63,7 @@ bool translator::push_moment(const std::uint16_t* words, std::uint16_t type) {
     return true;
 }
 
-// An assignment copies by itself.
+// Copies a date or time, unless it is assigned next: an assignment copies by itself.
 bool translator::copy_moment(const std::uint16_t* words, std::uint16_t type) {
     if (words[1] != 1 || stack_.empty() || !is_text(top())) return false;
     if (follows(op_assign_time) && assign_moment(word_at(next_))) return skip(), true;

@@ -112,7 +112,7 @@ bool translator::convert_constant(std::uint16_t type) {
 void translator::apply(const function_steps& steps) {
     if (&steps == find_conversion(top().type, steps.type) && convert_constant(steps.type)) return;
     need_value(top());
-    // Whole numbers take no digits behind the point.
+    // A decimal that becomes a whole number needs no digits behind the point.
     if (steps.type != type_decimal && steps.type != type_double && steps.type != type_real)
         makes_ended(top(), ending::truncated, 0);
     operand a = pop();
@@ -123,7 +123,7 @@ void translator::apply(const function_steps& steps) {
                 is_plain ? steps.run[marked] : nullptr);
 }
 
-// To the operand under the topmost one.
+// Applies the function to the operand under the topmost one.
 void translator::apply_below(const function_steps& steps) {
     const operand above = pop();
     apply(steps);
@@ -157,13 +157,13 @@ void translator::compare(const comparison_steps& steps) {
     }
 }
 
-// Int is compiled as the ceiling between two signs.
+// Whether a floor begins here: Int is compiled as the ceiling between two signs.
 bool translator::is_floor(std::uint16_t sign) const {
     const std::uint16_t* last = follows(op_ceiling) ? word_at(next_ + 1) : nullptr;
     return last && *last == sign;
 }
 
-// Whether the instruction that has just made the number can do more for it.
+// Gives the instruction that has just made the number the steps that do more, if there are any.
 bool translator::makes(operand& number, const ending_steps* steps) {
     if (!steps) return false;
     out_.instructions.back().run = number.complete ? steps->plain : steps->marked;
@@ -185,7 +185,7 @@ bool translator::makes_double(operand& number) {
     return true;
 }
 
-// Round and Truncate. False when the function must do it.
+// Translates Round and Truncate. False when the function must do it.
 bool translator::end_number(ending end_as) {
     if (top(2).type != type_decimal) return false;
     operand &places = top(), &number = top(2);
@@ -211,8 +211,8 @@ bool translator::end_number(ending end_as) {
     return true;
 }
 
-// A function that is named as the type that it gives. False for what is neither a text nor a number, and for
-// numbers that may be null.
+// Translates functions such as Long, named as the type that they return. False for what is neither a text nor
+// a number, and for numbers that may be null.
 bool translator::convert_value(std::uint16_t type) {
     operand& from = top();
     if (is_text(from) && from.type == type_string) {
@@ -231,7 +231,7 @@ bool translator::convert_value(std::uint16_t type) {
     return true;
 }
 
-// Computes with the operands of a call. False for other functions.
+// Translates system functions on numbers. False for other functions.
 bool translator::call_on_numbers(const ob_called_routine& called, std::size_t count) {
     static constexpr std::pair<std::u16string_view, std::uint16_t> types[] = {{u"integer", type_int},
                                                                               {u"long", type_long},

@@ -1,7 +1,8 @@
 // Translating objects and their fields.
 //
-// Classes and field numbers stand as compiled unless programs are being developed; then all this is left to
-// the handlers. A field that is assigned to needs no place of its own: its object stays where it is.
+// Classes and field numbers are those of the compiled program. While a program is developed they may change,
+// and all this is left to the handlers. A field that is assigned to needs no slot: the step finds it from its
+// object.
 #include "../../operands.h"
 #include "../patterns/lastuses.h"
 #include "../patterns/lending.h"
@@ -22,7 +23,7 @@ std::int32_t distance_of(std::uint16_t field) {
     return field * static_cast<std::int32_t>(sizeof(value_record));
 }
 
-// Null for a class of another group that this session has not needed yet: nothing is loaded for a look.
+// Returns null for a class of another group that this session has not loaded yet.
 const ob_class_entry* class_at_hand(COB_THIS* session, ob_group* group, std::uint16_t type) {
     const ob_lookup_entry* entry = is_class_type(type) ? group->type_entry(type) : nullptr;
     if (!entry || !entry->is_declared() || is_system_class(type)) return nullptr;
@@ -86,7 +87,7 @@ void translator::create_object(const std::uint16_t* words) {
     emit_behind(need_new_object, top().place);
 }
 
-// An argument may be lent.
+// Copies an array, unless its variable can give it away. An argument may be lent (lending.h).
 void translator::copy_array(const std::uint16_t* words) {
     const bool is_assigned = follows(op_assign_array);
     if (is_given_away(top()) && variable_at(top().place) >= static_cast<std::int32_t>(out_.parameters))
@@ -125,7 +126,7 @@ bool translator::compare_objects(bool is_unequal) {
     return true;
 }
 
-// Mostly a structure or an array is there already, and nobody else has it.
+// Emits the step that only copies the values, which mostly works: the target exists, and isn't shared.
 void translator::take_values(const std::uint16_t* assignment) {
     if (stack_.size() != 2 || is_packed(top(2)) || top().is != operand_note::record) return;
     access to = target_of(top(2), assignment[1]);
@@ -136,14 +137,14 @@ void translator::take_values(const std::uint16_t* assignment) {
     emit(nullptr, top().place, is_last);
 }
 
-// Nothing but this routine can change it, not even what it calls.
+// Whether nothing but this routine can change the variable, not even what the routine calls.
 bool translator::is_own_variable(std::int32_t index) const {
     if (index < 0 || variables_[static_cast<std::size_t>(index)].shared) return false;
     constexpr std::int32_t known = 64;
     return index >= static_cast<std::int32_t>(out_.parameters) || (index < known && ~read_only_ >> index & 1);
 }
 
-// A variable of this routine that ends with the return behind.
+// Whether the operand is a variable of this routine that ends with the return behind.
 bool translator::is_given_away(const operand& given) const {
     const std::uint16_t* last =
         follows(op_store_return_val) ? word_at(next_ + 1 + opcode_table[op_store_return_val].words) : nullptr;
@@ -160,7 +161,7 @@ bool translator::may_lose_objects(const operand& given) const {
            !returns_at_once(*out_.code, next_ + 1 + opcode_table[op_assign_array].words);
 }
 
-// A variable that the routine has made itself, and nobody reads any more from that word of the p-code on.
+// Whether the variable is no parameter, and isn't read any more from that word of the p-code on.
 bool translator::is_used_up(std::int32_t variable, std::uint32_t from) const {
     if (variable < static_cast<std::int32_t>(out_.parameters)) return false;
     const auto& [type, flags, nullable, shared] = variables_[static_cast<std::size_t>(variable)];
@@ -168,10 +169,10 @@ bool translator::is_used_up(std::int32_t variable, std::uint32_t from) const {
            is_last_use(*out_.code, from, static_cast<std::uint16_t>(variable));
 }
 
-// About an operand that owns nothing.
+// Translates a question about an operand that owns nothing, such as IsNull.
 bool translator::ask(step* question, std::uint16_t type, bool nullable) {
     if (!is_record(top()) && (top().is != operand_note::number || !top().may_be_null())) return false;
-    // An item that is assigned to, or referred to, is there by now.
+    // An item that is assigned to may make the array grow first.
     if (question == take_upper_bound) make_items();
     operand asked = pop();
     if (question == test_valid || question == take_upper_bound) need_no_group(asked);
@@ -180,7 +181,7 @@ bool translator::ask(step* question, std::uint16_t type, bool nullable) {
     return true;
 }
 
-// About one that a call has left, for example.
+// Translates a question about a whole operand, such as the result of a call.
 bool translator::ask_at_end(step* question, const std::uint16_t* words, std::uint16_t type, bool nullable) {
     if (top().is != operand_note::whole || top().form) return false;
     protect(1);
@@ -215,7 +216,7 @@ translator::access translator::field_to_assign(const operand& object, std::uint1
     return {&steps_of(place_kind::plain_field), object.place, distance_of(index), no_class_yet};
 }
 
-// The object goes once the field has been read.
+// Reads a field of an object that a call has returned. The object goes then.
 bool translator::read_field_of_result(std::uint16_t index) {
     protect(1);
     const std::int32_t object = top().place, result = next_place();

@@ -28,7 +28,7 @@ void translator::push_whole(std::uint32_t count) {
     for (; count; --count) push(whole_at(stack_.size()));
 }
 
-// What it is turns out when it is there.
+// Returns an operand in its own slot, whose type isn't known.
 translator::operand translator::whole_at(std::size_t index) const {
     return {.place = own_place(index), .flags = value_flag::null};
 }
@@ -87,7 +87,7 @@ bool translator::is_value(const operand& value) {
     return may_be_text(value) || value.is == operand_note::number || value.is == operand_note::constant;
 }
 
-// Notes for all operands; those that haven't changed keep theirs.
+// Makes notes for all operands, and returns the topmost one's. Those that haven't changed keep theirs.
 std::uint16_t translator::note_stack() {
     std::uint16_t below = 0;
     for (std::size_t i = 0; i < stack_.size(); ++i) {
@@ -111,20 +111,20 @@ void translator::need_flags(operand& read) {
     read.complete = nullptr;
 }
 
-// For an operand that turns out to be used without its class.
+// Drops the loading of the operand's class, which isn't needed.
 void translator::need_no_group(const operand& used) {
     if (used.is == operand_note::record && used.loader)
         out_.instructions[used.loader].run = used.target.steps->load[as_inline];
 }
 
-// The same for a number, which is expected to be no null.
+// Lets the operand be loaded as a mere number, which is expected not to be null.
 void translator::need_number(operand& used) {
     if (used.is != operand_note::record || !used.loader) return;
     out_.instructions[used.loader].run = loads_of(*used.target.steps)[as_inline];
     if (out_.expects_values) used.flags &= ~value_flag::null;
 }
 
-// The same also for the result of a call. A test that it is no null pays when more is computed from it.
+// Does what need_number does, also for the result of a call: it is tested for null once, not in each use.
 void translator::need_value(operand& used) {
     need_number(used);
     if (!out_.expects_values || used.is != operand_note::whole || !used.may_be_null()) return;
@@ -132,7 +132,7 @@ void translator::need_value(operand& used) {
     used.flags &= ~value_flag::null;
 }
 
-// Nothing that could leave translated code has come since.
+// Whether the value can be loaded into a whole operand: nothing since could have left translated code.
 bool translator::can_load_whole(const operand& made) const {
     auto goes_on = [](const rt_instruction& each) {
         return each.run == make_variable_whole || each.run == make_number_whole ||
@@ -142,7 +142,7 @@ bool translator::can_load_whole(const operand& made) const {
            std::all_of(out_.instructions.begin() + made.loader + 1, out_.instructions.end(), goes_on);
 }
 
-// False for what only a note can describe, which is rare.
+// Emits an instruction that makes the operand whole. False for rare kinds, which need their note.
 bool translator::emit_whole(const operand& made, std::int32_t own) {
     std::uint32_t word = std::uint32_t{made.type} << 16 | (made.flags & ~std::uint32_t{value_flag::null});
     std::uint16_t null = made.flags & value_flag::null;
@@ -173,7 +173,7 @@ bool translator::emit_whole(const operand& made, std::int32_t own) {
     }
 }
 
-// The operand is in its own slot from now on, and nothing else is known of it.
+// Puts an operand into its own slot. From then on nothing else is known of it.
 void translator::place(std::size_t index) {
     make_items();
     operand& each = stack_[index];
@@ -192,8 +192,8 @@ void translator::place(std::size_t index) {
     note_ = note_stack();
 }
 
-// For other code that takes them. Numbers and addresses below get a copy in their slots, so that they need
-// not be put there each time when other code runs.
+// Puts the topmost operands into their slots, for other code that takes them. Numbers and addresses below get
+// a copy there, so that they need not be put there each time when other code runs.
 void translator::place_topmost(std::size_t count) {
     protect(count);
     for (std::size_t i = 0; i < stack_.size(); ++i) {
@@ -208,13 +208,13 @@ void translator::place_topmost(std::size_t count) {
     note_ = note_stack();
 }
 
-// All but the topmost ones.
+// Puts all but the topmost operands into their slots.
 void translator::place_below(std::size_t topmost) {
     make_items();
     for (std::size_t i = 0; i + topmost < stack_.size(); ++i) place(i);
 }
 
-// The variable gives its value to the topmost operand, which is a copy of it.
+// Moves a variable's value to the topmost operand, which is a copy of it.
 void translator::give_topmost(step* giver) {
     const std::size_t index = stack_.size() - 1;
     emit(giver, top().place, out_.group->id, own_place(index));
@@ -222,7 +222,7 @@ void translator::give_topmost(step* giver) {
     note_ = note_stack();
 }
 
-// Where the number lies; a constant gets a slot.
+// Returns where the number lies. A constant is loaded into a slot.
 std::int32_t translator::read(operand& number, std::size_t index) {
     need_number(number);
     if (number.is != operand_note::constant) return number.place;
@@ -242,14 +242,14 @@ bool translator::is_used(std::int32_t place, std::size_t index) const {
            each.is != operand_note::text;
 }
 
-// Before a variable changes.
+// Puts operands that are still read from a variable into their slots, before the variable changes.
 void translator::save_uses(std::uint16_t variable, std::size_t topmost) {
     for (std::size_t i = 0; i + topmost < stack_.size(); ++i)
         if (is_used(place_of(variable), i)) place(i);
 }
 
-// Before other code runs, or something is assigned through an address: all operands but the topmost ones that
-// this could change, and copies of records, which must count their objects.
+// Puts operands below the topmost ones into their slots, before other code or an assignment through an
+// address could change them. Copies of records go there, too: they must count their objects.
 void translator::protect(std::size_t topmost) {
     for (std::size_t i = 0; i + topmost < stack_.size(); ++i) {
         const operand& each = stack_[i];
@@ -270,7 +270,7 @@ std::int32_t translator::place_of(std::uint16_t variable) const {
     return (variable - static_cast<std::int32_t>(out_.variable_count)) * slot_size;
 }
 
-// The variable that lies there; negative for operands.
+// Returns the variable that lies there; negative for operands.
 std::int32_t translator::variable_at(std::int32_t place) const {
     return place < 0 ? place / slot_size + static_cast<std::int32_t>(out_.variable_count) : -1;
 }

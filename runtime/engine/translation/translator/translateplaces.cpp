@@ -1,7 +1,7 @@
-// Translating the reading of variables and of items, and items that are assigned to.
+// Translates reads of variables and items, and items that are assigned to.
 //
-// An item that is assigned to is looked up when the value is there. If something fails before that, the exact
-// loop starts again at the item's subscript: what lies between has only computed.
+// An item that is assigned to is looked up when the value has been computed. If something fails before that,
+// the exact loop starts again at the item's subscript: the code since then has changed nothing.
 #include "../../operands.h"
 #include "../steps/errorsteps.h"
 #include "../steps/transfersteps.h"
@@ -12,7 +12,7 @@ namespace engine {
 namespace {
 
 enum class source { local, argument, shared, global };
-// The first ones are readings.
+// The first forms are those of `reading`.
 enum variable_form : std::uint32_t { as_lvalue = reading_count, as_packet, form_count };
 
 struct variable_opcodes {
@@ -35,7 +35,7 @@ constexpr opcode item_readings[reading_count] = {op_index_err_chk,     op_noop,
                                                  op_index_err_chk_dbl, op_index_err_chk_longlong,
                                                  op_index_err_chk_dec, op_index_err_chk_any};
 
-// A flag of the instruction behind find_position, as long as another subscript can join.
+// In c of the instruction behind find_position, as long as a second subscript can join.
 constexpr std::int32_t no_second_subscript = 1;
 
 }  // namespace
@@ -96,7 +96,7 @@ bool translator::push_local(std::uint16_t index, std::uint32_t form) {
     return true;
 }
 
-// The type is that of the record, where it is known to be no array.
+// `type` is that of the record, if it is known to be no array.
 void translator::load(const access& from, reading how, std::uint16_t type) {
     if (how == as_record && (type == type_boolean || type == type_char || flags_of_number(type)) &&
         !lies_in_cell(type))
@@ -121,7 +121,7 @@ void translator::push_loaded(reading how, std::uint16_t type) {
 
 // ---- items
 
-// The opcode that makes a position of a subscript, and the one behind it that uses the position.
+// Translates the opcode that turns a subscript into a position, and the one behind it that uses the position.
 bool translator::translate_item(const std::uint16_t* words) {
     if (*words == op_array_bound_info) return translate_position(words);
     const std::uint16_t* use = word_at(next_);
@@ -135,7 +135,7 @@ bool translator::translate_item(const std::uint16_t* words) {
            top().type == type_ulong && !top().may_be_null() && use_item(words, item_kind::positioned);
 }
 
-// The bounds of one of several dimensions, and the opcode that takes them.
+// Translates the opcode with the bounds of one dimension, and the one behind it that uses them.
 bool translator::translate_position(const std::uint16_t* words) {
     if (!follows(op_calc_complex_array_bound)) return false;
     bool adds = word_at(next_)[3];
@@ -193,7 +193,7 @@ bool translator::use_item(const std::uint16_t* words, item_kind kind) {
     if (stack_.size() < 2 || top(2).is != operand_note::record || *words == op_noop) return false;
     if (*words == op_index_lv) return push_item_to_assign(kind), true;
     if (*words == op_index_rp) return refer_to_item(kind), true;
-    // Reading past the end is the exact loop's business. A structure may be made there.
+    // Reading past the end is left to the exact loop, except for a structure, which may be made.
     const bool grows = *words == op_index;
     const auto how =
         grows ? as_record : static_cast<reading>(std::ranges::find(item_readings, *words) - item_readings);
@@ -209,8 +209,8 @@ bool translator::use_item(const std::uint16_t* words, item_kind kind) {
     return true;
 }
 
-// The array that a packet refers to, or that an own field holds, can be taken from there when nothing has
-// come since but its subscript. The exact loop then starts again where it was loaded.
+// Takes back the instruction that loaded the array, if only the subscript has come since: steps find the
+// array in its packet or own field. The exact loop then starts again where it was loaded.
 translator::restart translator::spare_load(const operand& array, operand& subscript, item_kind kind) {
     if (!array.loader || subscript.may_be_null() || kind == item_kind::positioned ||
         source_of(array) == array_source::slot)
@@ -226,7 +226,7 @@ translator::restart translator::spare_load(const operand& array, operand& subscr
     return before;
 }
 
-// From the first one on, which now begins what the others go on with.
+// Lets the instructions from `first` on stand for the p-code from `before` on.
 void translator::start_before(std::size_t first, const restart& before) {
     for (std::size_t i = first; i < out_.instructions.size(); ++i) {
         out_.instructions[i].pc = static_cast<std::uint16_t>(before.at);
@@ -253,8 +253,8 @@ translator::access translator::item_of(const operand& array, bool is_spared, con
             from == array_source::own_field ? array.target.b : array.target.a, subscript.place};
 }
 
-// The array is fetched into the slot of its object, if that lies elsewhere. Else the object stays there, and
-// the step goes all the way from it.
+// Translates an item of a field. The array is loaded into the slot of its object; if the object itself lies
+// there, it stays, and the step finds the array from it.
 bool translator::push_field_item(item_kind kind) {
     constexpr std::uint16_t own_packet = 2;
     if (stack_.size() < 3 || restart_.is_set || session_->development_env) return false;
@@ -271,7 +271,7 @@ bool translator::push_field_item(item_kind kind) {
     access field = field_to_assign(object, number);
     if (!field.steps) return false;
     bool is_own = field.steps == &steps_of(place_kind::own_field) && is_simple;
-    // This step also finds out whether changes of the field have to be told.
+    // This step also finds out whether changes of the field must be passed on, such as to a window.
     if (!is_own) emit(field.steps->load[as_inline], field, is_here ? own_place(stack_.size() - 2) : own);
     top(3).places = places_of_field(object, number);
     push_item(3, own, kind);
@@ -292,7 +292,7 @@ bool translator::push_field_item(item_kind kind) {
     return true;
 }
 
-// Further operands come where the subscript was, so it moves into the cell of the item's slot.
+// The next operands use the subscript's slot, so the subscript moves into the cell of the item's slot.
 void translator::push_item(std::size_t operands, std::int32_t array, item_kind kind) {
     operand& subscript = top();
     read(subscript, stack_.size() - 1);
@@ -315,13 +315,13 @@ void translator::push_item(std::size_t operands, std::int32_t array, item_kind k
     push(item);
 }
 
-// Before something happens that can't be done again.
+// Looks up items that are assigned to, before something happens that can't be done again.
 void translator::make_items() {
     if (!restart_.is_set) return;
     for (std::size_t i = 0; i < stack_.size(); ++i) {
         operand& item = stack_[i];
         if (item.is != operand_note::unmade) continue;
-        // An object that is needed there stays.
+        // The item's object stays in the slot if it lies there.
         emit(item.target.steps->address, item.target,
              item.place == own_place(i) ? next_place() : own_place(i));
         if (item.form) {
@@ -336,8 +336,8 @@ void translator::make_items() {
     note_ = note_stack();
 }
 
-// The item of a field is there now. It is looked for once more when it is assigned, since other code may
-// change the array meanwhile; the exact loop makes a packet of what is known here.
+// Keeps an item of a field that has been looked up. It is looked up again when it is assigned, since other
+// code may change the array meanwhile; the exact loop makes a packet of what is noted here.
 void translator::keep_item(operand& item, std::int32_t own) {
     const std::int32_t cell = own + offsetof(expr_stack_slot, cell);
     if (item.target.b != cell) emit(move_inline, item.target.b, 0, cell);

@@ -77,7 +77,7 @@ bool translator::translate_text(const std::uint16_t* words) {
     return true;
 }
 
-// An assignment copies by itself.
+// Copies a text, unless it is assigned next: an assignment copies by itself.
 bool translator::copy_text() {
     if (stack_.empty() || !is_text(top())) return false;
     const bool is_assigned = follows(op_assign_string) || follows(op_assign_any);
@@ -88,8 +88,8 @@ bool translator::copy_text() {
     return true;
 }
 
-// The topmost operand, or the one below a constant or a variable, has just been cut from a text that stays.
-// Where control might come in between, or other operands are to be made whole, there must be a whole text.
+// Compares a part that has just been cut from a text without copying it, as in Left(a, 2) = "ab". Where a
+// jump may lead between, or other operands are to be made whole, the part must be a whole text.
 bool translator::compare_part(std::uint16_t opcode) {
     const pair_comparison* comparison = find_part_comparison(opcode);
     if (!comparison || stack_.size() != 2 || restart_.is_set || out_.instructions.size() < 2) return false;
@@ -108,8 +108,8 @@ bool translator::compare_part(std::uint16_t opcode) {
     return true;
 }
 
-// Two values that instructions behind the comparison name. Those of any type go through the second steps when
-// they turn out to be texts.
+// Compares the two topmost operands, which instructions behind the step name. `of_texts`: for values of type
+// any that turn out to be texts.
 void translator::compare_pair(const pair_comparison& steps, const pair_comparison* of_texts) {
     const bool jumps = follows(op_jumpfalse) || follows(op_jumptrue);
     if (jumps) place_below(2);
@@ -146,7 +146,7 @@ bool translator::take_length() {
     return true;
 }
 
-// Left(text, 1) or Mid(text, place, 1), whose last argument is a constant then.
+// Translates Left(text, 1) and Mid(text, place, 1), if the length is a constant.
 bool translator::take_letter_of(step* cut) {
     const operand& length = top();
     if (length.is != operand_note::constant || length.may_be_null() || length.bits != 1) return false;
@@ -192,7 +192,7 @@ bool translator::take_code_of(const operand& text, std::uint16_t type) {
     return true;
 }
 
-// The constant as a text that any operand may own.
+// Returns the constant as a lasting text, which any operand may own.
 std::uint64_t translator::lasting_text(const operand& constant) {
     const char16_t* lasting =
         values::lasting_text(session_, reinterpret_cast<const char16_t*>(constant.bits));
@@ -211,7 +211,7 @@ void translator::emit_text(const operand& text) {
         emit(nullptr, text.place, is_record(text) ? text_record : text_operand);
 }
 
-// The topmost operands are its arguments. Numbers (n) are named by a and b, a third one by a of the
+// Emits a function on the topmost operands. Numbers (n) are named by a and b, a third one by a of the
 // instruction behind; others by instructions of their own.
 std::uint32_t translator::emit_function(step* run, std::string_view takes, std::uint64_t bits) {
     const std::size_t first = stack_.size() - takes.size();
@@ -274,7 +274,7 @@ bool translator::call_on_texts(const ob_called_routine& called, std::size_t coun
     return true;
 }
 
-// The opcode that joins, and the one that puts the result in place.
+// Skips the opcode that joins, and the one that puts the result in place.
 bool translator::skip_concatenation() {
     const std::uint16_t* put = follows(op_cat_string) ? word_at(next_ + 1) : nullptr;
     if (!put || !puts_result_in_place(*put)) return false;
@@ -282,7 +282,7 @@ bool translator::skip_concatenation() {
     return true;
 }
 
-// A constant or a variable that is joined next.
+// Adds the constant or variable that is joined next.
 bool translator::add_piece(std::vector<operand>& pieces) {
     operand piece;
     if (follows(op_push_const_string)) {
@@ -323,7 +323,7 @@ bool translator::join() {
     return true;
 }
 
-// s += x, where x has been computed first. The slot above the operands takes the record of s.
+// Translates s += x, where x has been computed first. The slot above the operands takes the record of s.
 bool translator::append() {
     std::uint32_t behind = next_;
     bool is_assigned =
@@ -340,7 +340,7 @@ bool translator::append() {
     return is_done;
 }
 
-// Only as a statement of its own: another operand might share the former text.
+// Assigns texts in a statement of its own: another operand might share the former text.
 bool translator::assign_texts(const std::vector<operand>& pieces, std::size_t operands,
                               const std::uint16_t* words) {
     if (stack_.size() != operands + 1) return false;
@@ -375,7 +375,7 @@ void translator::make_text(const std::vector<operand>& pieces, std::size_t opera
         out_.instructions[copier].b = will_grow();
 }
 
-// The topmost operand is a copy that the instruction makes.
+// Notes which instruction has made the topmost operand as a copy, since an argument may be lent (lending.h).
 void translator::may_be_lent(std::uint32_t copier, step* its_step, const operand& copied) {
     if (copied.is != operand_note::record) return;
     out_.instructions[copier].bits = bits_of(its_step);

@@ -10,7 +10,7 @@ namespace engine {
 
 bool translator::write_letter() {
     operand& letter = top();
-    // The result of a script is known by the conversion alone.
+    // Only this conversion tells that the result of a script is a letter.
     const bool is_result = letter.is == operand_note::whole && !letter.type;
     const bool is_char = letter.is == operand_note::number || letter.is == operand_note::constant;
     if (!is_result && !(is_char && letter.type == type_char)) return false;
@@ -23,7 +23,7 @@ bool translator::write_letter() {
     return true;
 }
 
-// A letter that is joined to a text, or compared with one.
+// Makes a text of the letter below the topmost operand, which is joined to it or compared with it.
 bool translator::write_letter_below() {
     make_items();
     const operand above = pop();
@@ -43,12 +43,12 @@ bool translator::write_letter_of_code() {
     return write_letter();
 }
 
-// Other masks may ask for the usual form or for the text at an address.
+// Whether the mask itself describes the form. Others may ask for the usual form or the text at an address.
 static bool is_own_mask(const char16_t* mask) {
     return *mask && *mask != u'[' && shr_fold_case(*mask) != u'a';
 }
 
-// String(number) or String(number, mask).
+// Translates String(number) and String(number, mask).
 bool translator::write_number(bool has_mask) {
     const std::size_t first = stack_.size() - 1 - has_mask;
     operand& number = stack_[first];
@@ -98,8 +98,8 @@ bool translator::write_moment(const operand& moment, const char16_t* mask) {
     return true;
 }
 
-// A number that was only written to be joined here is written where it goes. Gives the instruction that is
-// not needed then.
+// Takes back the instruction that wrote a number as a text, if that is only joined here: joining writes the
+// number itself. Returns the instruction.
 std::optional<rt_instruction> translator::take_back_number(operand& written) {
     const rt_instruction& writer = out_.instructions.back();
     if (!is_last_made(written) || restart_.is_set || shape_.is_target[at_]) return {};
@@ -107,7 +107,7 @@ std::optional<rt_instruction> translator::take_back_number(operand& written) {
         if (writer.run != find_number_writer(type, writing::usual)) continue;
         written = {.is = operand_note::number, .place = writer.a, .type = type};
         const rt_instruction taken = writer;
-        // Code that enters from the exact loop between the two instructions has a text already.
+        // The exact loop can't hand over between the two instructions: there it has a text already.
         std::replace(out_.entries.begin() + taken.pc + 1, out_.entries.begin() + at_ + 1,
                      static_cast<std::uint32_t>(out_.instructions.size()), rt_translation::no_entry);
         out_.instructions.pop_back();
@@ -116,8 +116,8 @@ std::optional<rt_instruction> translator::take_back_number(operand& written) {
     return {};
 }
 
-// What has been translated instead of it begins there, too, for the exact loop. The release of a packet may
-// stand behind.
+// Lets what was translated in place of the number's instruction begin at its p-code, for the exact loop. The
+// release of a packet may stand behind.
 void translator::begin_at(const std::optional<rt_instruction>& number) {
     if (!number) return;
     for (auto each = out_.instructions.rbegin(); each->pc >= at_; ++each) {

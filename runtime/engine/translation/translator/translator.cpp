@@ -42,7 +42,7 @@ bool translator::run() {
     return true;
 }
 
-// From operands and variables.
+// Whether the opcode only computes from operands and variables.
 bool translator::only_computes(std::uint16_t opcode) {
     const opcode_family family = opcode_details[opcode].family;
     return family == opcode_family::push || family == opcode_family::arithmetic ||
@@ -94,7 +94,7 @@ void translator::translate() {
         if (is_told(session_, activity::line)) emit_line();
         translate_opcode(words);
         if (!only_computes(*words)) computes_from_ = out_.instructions.size();
-        if (*words == op_gosub) line_ = 0;  // it comes back from other lines
+        if (*words == op_gosub) line_ = 0;  // the subroutine comes back from other lines
     }
     at_ = count;
     if (falls_through_) place_below(0);
@@ -102,13 +102,13 @@ void translator::translate() {
     out_.entries[count] = emit(leave_at_end);
 }
 
-// Jumps may come from other lines.
+// Reports a new line. At the target of a jump that may have come from another line, it is always reported.
 void translator::emit_line() {
     const std::uint16_t line = line_of(*out_.code, at_ * std::uint32_t{sizeof(std::uint16_t)});
     if (std::exchange(line_, line) != line || shape_.is_target[at_]) emit(tell_line, 0, 0, 0, line);
 }
 
-// Only a call from translated code begins here; the exact loop enters behind it.
+// Emits the start of the routine, for calls from translated code. The exact loop enters behind it.
 void translator::open_routine() {
     if (const std::uint32_t calls = options_of(session_).rounds; calls != translation_options::never)
         emit(count_call, 0, 0, 0, calls);
@@ -129,13 +129,13 @@ void translator::open_routine() {
     expect_parameters();
 }
 
-// A number that can't be null.
+// Whether the variable is a number that can't be null.
 bool translator::is_sure_number(std::uint16_t index) const {
     const variable& each = variables_[index];
     return !each.nullable && lies_in_slot(index) && is_like_number({0, each.flags, each.type});
 }
 
-// Three at a time.
+// Emits tests that parameters are not null, for three at a time.
 void translator::expect_parameters() {
     std::vector<std::int32_t> places;
     for (std::uint16_t i = 0; i < variables_.size() && i < out_.parameters; ++i)
@@ -172,12 +172,12 @@ void translator::emit(step* run, const access& place, std::int32_t c) {
     emit(run, place.a, place.b, c, place.bits);
 }
 
-// An instruction that may run other code.
+// Emits an instruction that may run other code.
 void translator::emit_foreign(step* run, std::int32_t a, std::int32_t b, std::int32_t c, std::uint64_t bits) {
     last_foreign_ = static_cast<std::int32_t>(emit(run, a, b, c, bits));
 }
 
-// An instruction that stands behind the opcodes that have been translated, and their operands.
+// Emits an instruction that belongs behind the translated opcodes: the exact loop would go on there.
 void translator::emit_behind(step* run, std::int32_t a, std::int32_t b, std::int32_t c) {
     note_ = note_stack();
     out_.instructions[emit(run, a, b, c)].pc = static_cast<std::uint16_t>(next_);
@@ -194,7 +194,7 @@ void translator::emit_handler(const std::uint16_t* words) {
     if (*words == op_store_return_val) again_ |= !std::exchange(stores_by_handler_, true);
     bool is_control = opcode_details[*words].family == opcode_family::control;
     bool steers = is_control && *words != op_catch_exception;
-    // What is joined grows in the field that it is assigned to next.
+    // A handler that joins texts for a field appends in place, so it needs the field's operand, too.
     const bool joins = *words == op_cat_binary || *words == op_cat_string;
     const bool may_grow = joins && stack_.size() > taken && top(taken + 1).is == operand_note::field;
     place_topmost(is_control ? stack_.size() : taken + may_grow);
@@ -237,7 +237,7 @@ void translator::count_rounds() {
     out_.loops = machine::count_rounds(out_.instructions, std::move(jumps), rounds);
 }
 
-// The instruction there, if it may be joined to the one in front of it.
+// Returns the p-code at that place if it may be joined to the instruction before it, or null.
 const std::uint16_t* translator::word_at(std::uint32_t place) const {
     bool joins = place < out_.code->code_bytes / 2 && !shape_.is_target[place] &&
                  out_.code->code[place] != by_handler_;
@@ -246,7 +246,7 @@ const std::uint16_t* translator::word_at(std::uint32_t place) const {
 
 bool translator::follows(opcode next) const { return word_at(next_) && *word_at(next_) == next; }
 
-// Gives the instruction that is skipped.
+// Skips the next instruction, and returns it.
 const std::uint16_t* translator::skip() {
     const std::uint16_t* skipped = out_.code->code + next_;
     next_ += 1 + opcode_table[*skipped].words;

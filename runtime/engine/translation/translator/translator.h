@@ -21,7 +21,7 @@ struct named_array;
 struct loop_array;
 struct loop_number;
 
-// 0 for other types.
+// Returns the flags of a record that holds a number of this type; 0 for other types.
 std::uint16_t flags_of_number(std::uint16_t type);
 // The number in a constant that names a field or a class.
 std::uint16_t field_number(const rt_translation& code, std::uint32_t reference);
@@ -34,7 +34,7 @@ class translator {
 
   private:
     using ending = shr::small_decimal::ending;
-    // The steps of a place, and what their instructions name it by.
+    // A place: its steps, and what their instructions name it by.
     struct access {
         const place_steps* steps = nullptr;
         std::int32_t a = 0, b = 0;
@@ -47,20 +47,20 @@ class translator {
         std::uint16_t type = 0;   // void when it is not known
         std::uint16_t flags = 0;  // with the null bit when it may be null
         std::uint16_t note = 0;
-        bool is_placed = false;  // and a copy lies in its own slot
+        bool is_placed = false;  // a copy lies in its own slot, too
 
-        // Instructions: the one that left the value here, or saw the field's object; the one that loaded the
-        // value; the one that copied an argument.
+        // Instructions: `maker` left the value here, or saw the field's object; `loader` loaded the value
+        // from `target`; `copier` copied an argument.
         std::int32_t maker = -1;
-        step* complete = nullptr;  // the maker's step when the flags are read, too
+        step* complete = nullptr;  // the step that the maker needs when the flags are read, too
         std::uint32_t loader = 0;
         std::int32_t copier = -1;
 
-        access target;               // that a value was loaded from, or that is assigned to
-        std::uint16_t form = 0;      // with which the assignment names that
-        access holder;               // of an item: the field whose array is to be fetched once more
-        std::int32_t variable = -1;  // that it was before it was placed or copied
-        // Of the decimals that are assigned there, or to the items there, as far as it is known.
+        access target;               // where the value was loaded from, or what is assigned to
+        std::uint16_t form = 0;      // how the assignment in p-code names the target
+        access holder;               // for an item: the field whose array is fetched again to assign it
+        std::int32_t variable = -1;  // the variable that this is a copy of
+        // Decimal places of the target, or of its items, as far as they are known.
         unsigned places = no_places;
 
         bool may_be_null() const { return flags & value_flag::null; }
@@ -80,7 +80,7 @@ class translator {
     struct jump {
         std::uint32_t from;
         std::uint32_t to;  // word of the p-code
-        step* inverse;     // of a test, when a loop can end with it
+        step* inverse;     // the opposite test, for the end of a loop
     };
 
     // translator.cpp: the p-code, instructions.
@@ -117,21 +117,21 @@ class translator {
     void push(operand pushed) { stack_.push_back(pushed); }
     void push_whole(std::uint32_t count = 1);
     void push_constant(std::uint64_t bits, std::uint16_t type, std::uint16_t flags);
-    // A copy of a record lies in the operand's own slot; an object does not count it yet.
+    // Pushes the copy of a record that lies in the operand's slot; no object counts it yet.
     void push_record(std::uint16_t type);
     void push_held(std::int32_t place);
     void push_variable(std::uint16_t index);
     void push_number(std::uint16_t type, bool nullable, std::int32_t maker = -1, step* complete = nullptr);
-    // Whether it is read where it lies, as a record with its type.
+    // Whether the operand is read where it lies, as a record with its type.
     static bool is_record(const operand& read) {
         return read.is == operand_note::record || read.is == operand_note::held;
     }
-    // Texts, dates and times, which lie in blocks.
+    // Whether the operand may be a text, a date or a time.
     static bool is_text(const operand& text);
-    // Whether the type is known to be that of a text; whether it is, or is still to be looked at.
+    // Whether the value is surely a text, or may be one.
     static bool is_known_text(const operand& value);
     static bool may_be_text(const operand& value);
-    // Whether an instruction can name it for steps that take any value.
+    // Whether steps for values of type any can take the operand.
     static bool is_value(const operand& value);
     std::uint16_t note_stack();
     // Puts an operand into its own slot, with its flags.
@@ -343,19 +343,19 @@ class translator {
     const code_shape& shape_;
     std::int32_t by_handler_;
     std::vector<variable> variables_;
-    std::uint64_t read_only_;  // parameters (lending.h)
+    std::uint64_t read_only_;  // parameters that are declared read-only (lending.h)
     std::vector<operand> stack_;
     std::vector<jump> jumps_;
-    std::uint32_t at_ = 0, next_ = 0;  // words of the p-code
-    std::uint32_t list_end_ = 0;       // of the list of texts that is being read
+    std::uint32_t at_ = 0, next_ = 0;  // p-code words: of this instruction, of the next one
+    std::uint32_t list_end_ = 0;       // where the list of texts ends that is being read
     std::uint16_t note_ = 0, line_ = 0;
     std::shared_ptr<item_loop> item_loop_;  // the last one that began
-    // The last instruction that may have changed what an argument is a copy of.
+    // The last instruction that may have changed the original of a copied argument.
     std::int32_t last_foreign_ = 0;
     std::size_t computes_from_ = 0;  // the first instruction behind the last one that did more than compute
     restart restart_;
     bool falls_through_ = false;
-    bool stores_by_handler_ = false;  // results
+    bool stores_by_handler_ = false;  // results go through a handler
     bool again_ = false;
     bool gives_up_ = false;
 };
