@@ -1,6 +1,6 @@
-// Reads the lines of a definition, and lines of changes. Words, texts and expressions are the language's.
+// Parses definitions, and lines that change them. Words, texts and expressions are the language's.
 //
-// What is wrong in a line is told once, and the rest of the line skipped.
+// Only the first mistake in a line is reported; the rest of the line is skipped.
 #pragma once
 
 #include <unordered_map>
@@ -19,7 +19,7 @@ class reader {
 
     void read_definition();
     void read_changes();
-    std::vector<value_pair> read_pairs();  // and nothing else
+    std::vector<value_pair> read_pairs();  // for a text that has only pairs
 
   private:
     using token_kind = quillon::token_kind;
@@ -72,10 +72,10 @@ class reader {
     quillon::arena memory_;
     quillon::scanner scanner_;
     bool failed_ = false;
-    std::unordered_map<std::u16string, std::size_t> places_;            // of elements by their folded names
-    std::size_t known_elements_ = 0;                                    // that are among these
-    std::vector<std::uint32_t> group_lines_;                            // of each group
-    std::vector<std::pair<std::uint32_t, std::u16string>> band_lines_;  // of bands that name a group
+    std::unordered_map<std::u16string, std::size_t> places_;            // indexes of elements by folded names
+    std::size_t known_elements_ = 0;                                    // how many elements are in places_
+    std::vector<std::uint32_t> group_lines_;                            // the lines that name the groups
+    std::vector<std::pair<std::uint32_t, std::u16string>> band_lines_;  // lines and groups of bands
 };
 
 }  // namespace gridlet
