@@ -14,7 +14,8 @@ paragraphs around(const story& in, std::size_t paragraph, Belongs belongs) {
     return found;
 }
 
-// The same, but by a search in growing steps. It needs paragraphs that belong together to stand in one piece.
+// A faster around(), by doubling and then halving steps. The paragraphs that belong together must be
+// contiguous.
 template <class Belongs>
 paragraphs around_once(const story& in, std::size_t paragraph, Belongs belongs) {
     const auto count = [&](std::size_t most, auto at) {
