@@ -14,7 +14,6 @@ inline constexpr std::array all_bands{band::body, band::header, band::footer, ba
                                       band::first_footer};
 
 struct page_setup {
-    // The limit for the paper's size and for margins.
     static constexpr std::int32_t largest = 100 * units_per_inch;
 
     std::int32_t width = 59528, height = 84189;                         // A4

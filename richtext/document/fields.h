@@ -20,8 +20,7 @@ std::u16string data_of(const contents& in, const found_field& which);  // LF end
 std::optional<found_field> field_at(const contents& in, band which, place where);
 
 enum class location : std::uint8_t { first, last, next, previous };
-// Searches one band, for `next` and `previous` from the place `from`. A name restricts the search to its
-// fields.
+// Searches one band, for `next` and `previous` from `from`; with a name, only the fields of that name.
 std::optional<found_field> locate(const contents& in, band which, location where, place from,
                                   std::u16string_view name = {});
 

@@ -1,5 +1,4 @@
-// Formats of letters and paragraphs. All lengths are in units of 7,200 to the inch: a point has 100, a twip
-// 5.
+// Formats of letters and paragraphs. Lengths are in units of 7,200 to the inch: a point has 100, a twip 5.
 #pragma once
 
 #include <algorithm>

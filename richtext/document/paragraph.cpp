@@ -26,8 +26,7 @@ void add_runs(std::vector<run>& runs, const std::vector<run>& from, std::size_t 
     }
 }
 
-// Moves a field when [begin, end) is replaced by `size` units. Returns false when the field is removed with
-// them.
+// Moves a field when [begin, end) is replaced by `size` units. Returns false when it is removed.
 bool move_field(field& moved, std::size_t begin, std::size_t end, std::size_t size) {
     const auto move = [&](std::size_t unit) { return unit - (end - begin) + size; };
     if (moved.end <= begin) return true;

@@ -14,8 +14,7 @@ paragraphs around(const story& in, std::size_t paragraph, Belongs belongs) {
     return found;
 }
 
-// A faster around(), by doubling and then halving steps. The paragraphs that belong together must be
-// contiguous.
+// Does so by doubling and then halving steps. Paragraphs that belong together must be contiguous.
 template <class Belongs>
 paragraphs around_once(const story& in, std::size_t paragraph, Belongs belongs) {
     const auto count = [&](std::size_t most, auto at) {
