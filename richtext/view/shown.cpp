@@ -52,7 +52,6 @@ draw::rectangle shown_document::follow(const change& made) {
         if (paragraph < made.from + made.removed) return changed;
         paragraph += made.added - made.removed;
     }
-    // Its paragraph has gone; another change follows.
     if (paragraph >= of_.of(ended->in).size()) return changed;
     return changed | show_again(ended->in, paragraph, 1, 1);
 }

@@ -1,4 +1,5 @@
-// Calls of the rich-text library. An entry is looked up at each call: one that is missing fails alone.
+// Calls functions of the rich-text library. Each is looked up by name at each call, so a missing one fails
+// alone.
 //
 //     if (const auto lines = call<entry::RTC_LineCount>(control)) ...
 #pragma once
@@ -20,15 +21,16 @@ namespace entry {
 #undef ENTRY
 }  // namespace entry
 
-void* find_entry(const char* name);  // null without it, or without the library
+void* find_entry(const char* name);  // null without the entry or the library
 
-// Null when there is no such entry.
+// Returns null when there is no such entry.
 template <class Entry>
 auto find() {
     return reinterpret_cast<typename Entry::function*>(find_entry(Entry::in_library));
 }
 
-// What the entry answers; none when there is no such entry.
+// Returns the result of the entry; nullopt when there is no such entry. For entries without a result, returns
+// whether there is one.
 template <class Entry, typename... Arguments>
 auto call(Arguments... arguments) {
     using result = std::invoke_result_t<typename Entry::function*, Arguments...>;
