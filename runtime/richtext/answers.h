@@ -7,8 +7,8 @@
 //                    [&](HWND control) { return call<entry::RTC_Scroll>(control, lines); });
 //     }
 //
-// The operation runs when there is a control and no argument is null. Otherwise, and when it fails, the
-// script gets the usual failure; but some functions return 0 for a window that the library doesn't know.
+// With a null argument the result is null. Without a control, and when the operation fails, it is the usual
+// failure; but some functions return 0 for a window that the library doesn't know.
 #pragma once
 
 #include "app/records/controldata.h"

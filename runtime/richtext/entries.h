@@ -1,5 +1,4 @@
-// Calls functions of the rich-text library. Each is looked up by name at each call, so a missing one fails
-// alone.
+// Calls functions of the rich-text library, looked up by name at each call: a missing one fails alone.
 //
 //     if (const auto lines = call<entry::RTC_LineCount>(control)) ...
 #pragma once
@@ -29,8 +28,7 @@ auto find() {
     return reinterpret_cast<typename Entry::function*>(find_entry(Entry::in_library));
 }
 
-// Returns the result of the entry; nullopt when there is no such entry. For entries without a result, returns
-// whether there is one.
+// Returns the entry's result, or whether there is an entry if it has none; nullopt without an entry.
 template <class Entry, typename... Arguments>
 auto call(Arguments... arguments) {
     using result = std::invoke_result_t<typename Entry::function*, Arguments...>;
