@@ -25,9 +25,9 @@ class analyser {
 
     // Returns null after a mistake, or when there is no host to find a function. The text begins at `line`.
     std::unique_ptr<expression> analyse(std::u16string_view text, std::uint32_t line);
-    // Also refuses an expression that is not boolean.
+    // Analyses an expression that must be boolean.
     std::unique_ptr<expression> analyse_condition(std::u16string_view text, std::uint32_t line);
-    // Also refuses an expression that is not a number.
+    // Analyses an expression that must be a number.
     std::unique_ptr<expression> analyse_amount(std::u16string_view text, std::uint32_t line);
 
   private:

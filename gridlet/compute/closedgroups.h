@@ -34,7 +34,7 @@ class closed_groups {
     }
 
     std::vector<bool> levels_;
-    std::set<std::pair<std::int32_t, std::u16string>> others_;  // groups that differ from their level
+    std::set<std::pair<std::int32_t, std::u16string>> others_;  // groups in the other state than their level
 };
 
 }  // namespace gridlet

@@ -149,7 +149,7 @@ class crosstab_maker {
         return made;
     }
 
-    // Computes the cells. The main buffer has only the rows of one cell then, as summaries add up all of it.
+    // Computes each cell with only its rows in the main buffer, since summaries add up the whole buffer.
     bool fill(rows& made, std::size_t row_place, std::size_t column_place,
               const std::map<std::u16string, std::size_t>& columns) {
         const scratch<rows::row> all = from_.rows.copy(buffer::main);

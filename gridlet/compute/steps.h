@@ -33,7 +33,7 @@ struct step {
     std::int32_t level = 0;     // the level of the groups that are summed; 0 sums all rows
     bool is_summary = false;
     const function* called = nullptr;        // the function that the host runs
-    mutable std::optional<column> totals{};  // the result for each group, for this version of the rows
+    mutable std::optional<column> totals{};  // the summary of each group, for this `version` of the rows
     mutable std::uint64_t version = 0;
 };
 
@@ -65,7 +65,7 @@ class frame {
     // `rows` is the number of rows that will be computed in all.
     frame(const expression& whole, const surroundings& sees, std::size_t rows)
         : frame(whole, *whole.result, sees, rows) {}
-    // Computes only a part of the expression.
+    // Computes only `part`, a step of the expression.
     frame(const expression& whole, const step& part, const surroundings& sees, std::size_t rows);
 
     // Computes up to `block` rows, which stand from place `first` on. The items stay until the next call.

@@ -33,7 +33,7 @@ bool insert_arguments(const definition& of, const shr::db::connection& over,
         if (values.is_array != declared->is_array) return false;
         sql.append(end, name.data());
         end = name.data() + name.size();
-        if (values.items.empty()) sql += u"null";  // no item equals null
+        if (values.items.empty()) sql += u"null";  // matches no row
         for (const value& each : values.items) {
             sql += &each == values.items.data() ? u"?" : u", ?";
             parameters.push_back(each);

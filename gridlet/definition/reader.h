@@ -24,7 +24,6 @@ class reader {
   private:
     using token_kind = quillon::token_kind;
 
-    // Tokens.
     const quillon::token& peek(std::size_t ahead = 0) { return scanner_.peek(ahead); }
     bool at(token_kind kind) { return peek().is(kind); }
     bool at(std::u16string_view word) { return peek().word && peek().word->text == word; }
@@ -40,7 +39,6 @@ class reader {
     std::u16string take_expression();
     void end_line();
 
-    // Lines.
     void read_line();
     void read_table();
     void read_select();

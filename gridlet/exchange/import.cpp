@@ -148,7 +148,7 @@ bool importer::read_typed(std::size_t column, const std::u16string& text, std::u
                           u"\" before its places, as in other rows, not " + text.substr(0, most_told));
         if (known == u'.') by = &shr::plain_country;
     }
-    // Most numbers are plain.
+    // Tries plain text first, as most numbers are plain.
     const bool can_be_plain = is_number(item.type) && (!has_point || by->is_plain);
     if (can_be_plain && read(text, item)) return true;
     const bool is_typed = by_people_.are_typed || is_number(item.type);

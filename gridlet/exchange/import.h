@@ -64,7 +64,7 @@ class importer {
     bool refuse(std::u16string_view why);
     bool refuse(std::size_t column, std::u16string_view text);
     const std::u16string& mistake() const { return mistake_; }
-    // Makes date and time columns take numbers as days since that year, as workbooks store them.
+    // Makes date and time columns take numbers as days since `year`, as workbooks store them.
     void take_days_from(int year) { first_year_ = year; }
     void take_typed(people_texts by_people) { by_people_ = std::move(by_people); }
     bool wants_more() const { return range_.last_row < range_.first_row || row_ < range_.last_row; }

@@ -28,7 +28,7 @@ std::vector<std::u16string_view> entries_of(const graph& shown) {
     return has_names ? names : std::vector<std::u16string_view>();
 }
 
-// Its entries stand side by side above or below the graph, or below each other at its left or right.
+// The entries are side by side above or below the graph, or below each other at its left or right.
 class legend {
   public:
     legend(const graph& shown, const graph_style& style)

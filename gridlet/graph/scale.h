@@ -1,4 +1,4 @@
-// The scale of an axis with numbers: round steps, and limits on steps.
+// The scale of an axis with numbers. It has round steps, and begins and ends with one.
 #pragma once
 
 #include <string>

@@ -69,7 +69,7 @@ class column {
     std::variant<numbers<std::uint32_t>, numbers<std::int64_t>, numbers<shr_dec>> cells_;
     std::vector<bool> nulls_;
     gridlet::texts texts_;
-    std::vector<column> whole_;  // one at most: the unrounded decimals; null for rows that need none
+    std::vector<column> whole_;  // one at most, with the unrounded decimals; null where there is none
 };
 
 // The packed form in which cells hold dates, times, datetimes and small decimals.

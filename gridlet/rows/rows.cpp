@@ -14,7 +14,7 @@ rows::row rows::find(std::uint32_t id) const {
     return found == ids_.end() ? none : static_cast<row>(found - ids_.begin());
 }
 
-// Gives the number of an unused row, without an id and with all items null.
+// Returns an unused row, without an id and with all items null.
 rows::row rows::take_place() {
     if (!free_.empty()) {
         const row taken = free_.back();

@@ -157,8 +157,8 @@ rows::written_row rows::take_change(row each) {
     return taken;
 }
 
-// Makes updates forget a row whose status a script sets: the script's word counts. Only when the transaction
-// is lost does the status from before the update come back.
+// Makes updates forget a row whose status a script sets, since that status counts. If the transaction is
+// lost, the status from before the update comes back.
 void rows::leave_updates(row each, status wanted) {
     for (written_update& by : updates_) {
         if (!by.has(each)) continue;
@@ -198,7 +198,7 @@ void rows::forget_lost_updates() {
         if (updates_[i].work && *updates_[i].work == fate::lost) forget_update(i);
     if (updates_.size() == before) return;
     forget_made();
-    // For a reset that is still to come: it must change nothing.
+    // A later reset_update() must change nothing.
     if (updates_.empty()) updates_.emplace_back();
 }
 
@@ -354,7 +354,7 @@ rows::row rows::copy_place(const rows& from, row copied) {
     const row made = take_place();
     statuses_[made] = status::unchanged;
     for (std::size_t i = 0; i < columns_.size(); ++i)
-        (void)columns_[i].fill(made, from.columns_[i].get_whole(copied));  // same type
+        (void)columns_[i].fill(made, from.columns_[i].get_whole(copied));  // can't fail: same type
     return made;
 }
 

@@ -21,7 +21,7 @@ struct page_setup {
     std::int32_t header = 3543, footer = 3543;  // from the edges of the paper to the bands: 12.5 mm
     bool first_differs = false;
     // Whether a script or the user has chosen the size. Otherwise the usual printer's size is used, as soon
-    // as page numbers are needed.
+    // as pages are shown, counted or printed.
     bool has_size = false;
 
     friend bool operator==(const page_setup&, const page_setup&) = default;

@@ -30,7 +30,7 @@ std::optional<found_field> find_field(const contents& in, std::u16string_view na
 // Sets the data of all fields with this name. Line ends in the data stay. Returns the number of fields.
 std::size_t change_data(document& of, std::u16string_view name, std::u16string_view data,
                         std::span<const band> bands = all_bands);
-// Changes a copy that is about to be printed.
+// Changes the fields of a copy that is about to be printed.
 std::size_t change_data(contents& of, std::u16string_view name, std::u16string_view data,
                         std::span<const band> bands = all_bands);
 

@@ -14,7 +14,7 @@ paragraphs around(const story& in, std::size_t paragraph, Belongs belongs) {
     return found;
 }
 
-// Does so by doubling and then halving steps. Paragraphs that belong together must be contiguous.
+// Finds the same as around() in fewer steps, when the paragraphs that belong together are contiguous.
 template <class Belongs>
 paragraphs around_once(const story& in, std::size_t paragraph, Belongs belongs) {
     const auto count = [&](std::size_t most, auto at) {

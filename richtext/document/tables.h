@@ -26,7 +26,7 @@ inline bool is_joined_at(const table_row& row, std::int32_t left) {
 // Makes cells that are merged with the cell above independent where there is no such cell, as their text
 // would be hidden. `above` is null for the first row of a table. Returns whether something has changed.
 bool separate_cells(table_row& row, const table_row* above);
-// Does so for the rows from paragraph `first` to the one behind `last`.
+// Calls separate_cells() for the rows from paragraph `first` to the one behind `last`.
 void separate_cells(document& of, band in, std::size_t first, std::size_t last);
 
 // Returns the paragraphs with copies of their rows, so that they can stand beside the original ones.

@@ -8,7 +8,7 @@ namespace rich_text {
 
 // Splits a text into paragraphs, at CR LF, CR, LF and U+2029. Returns at least one.
 std::vector<std::u16string> split(std::u16string_view text);
-// Turns the same ends into line ends within a paragraph.
+// Turns the paragraph ends that split() finds into line ends within a paragraph.
 std::u16string with_line_ends(std::u16string_view text);
 
 // CR LF ends a paragraph, LF a line in it. Pictures and page numbers stay as `inset_letter`, so that text and

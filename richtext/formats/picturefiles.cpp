@@ -53,7 +53,7 @@ std::string png_of_picture(std::string_view file) {
 }
 
 std::shared_ptr<const inset> inset_of_picture(std::string file, std::int32_t width, std::int32_t height) {
-    // Pictures of other kinds are converted to PNG, so their size must be known.
+    // Pictures of other kinds are converted to PNG when they are written, so they must be readable.
     const picture_kind kind = kind_of_picture(file);
     const bool is_kept = kind == picture_kind::png || kind == picture_kind::jpeg || is_metafile(kind);
     // Documents ignore the orientation mark of photographs, so a new one is turned upright here.

@@ -69,7 +69,7 @@ struct layout::state {
         const paragraph_pointer& text = of.of(in)[paragraph];
         return {*text, {flow_of(in)[paragraph].width, flow_of(in).room().height}, fonts, on, facts_of(text)};
     }
-    // Each page asks for those of a text that goes over many.
+    // Caches the facts of a long text, since each page that it covers needs them.
     std::shared_ptr<const text_facts> facts_of(const paragraph_pointer& text) const {
         constexpr std::size_t long_text = 10'000;
         if (text->text.size() < long_text) return std::make_shared<text_facts>(*text);

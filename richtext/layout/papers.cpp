@@ -99,7 +99,7 @@ void papers::part(const story& of, const flow& body, std::int32_t first_height, 
 
 namespace {
 
-// Pages that begin there have a heading that depends on the pages before.
+// Within a table, the heading of a page depends on the pages before.
 bool is_within_table(const story& of, std::size_t paragraph) {
     return paragraph > 0 && of[paragraph]->row && of[paragraph - 1]->row;
 }

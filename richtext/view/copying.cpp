@@ -77,7 +77,7 @@ bool rich_control::can_paste() const {
            std::ranges::any_of(picture_kinds, is_there);
 }
 
-// Pastes the richest format on the clipboard. Fetching may take a while, but dispatches no messages.
+// Pastes the richest format on the clipboard. Fetching may take a while, but runs no window procedure.
 bool rich_control::paste() {
     const std::vector<std::string> offered = gui::kinds_on_clipboard();
     const auto fetch = [&](const char* kind) {

@@ -47,7 +47,7 @@ class rich_control : public gui::text_control<place> {
 
     std::intptr_t handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) override;
 
-    // For the operations.
+    // Used by the operations for scripts.
     document& edited() { return document_; }
     const document& edited() const { return document_; }
     bool is_modified() const { return is_modified_; }  // whether the document differs from the file
@@ -117,7 +117,7 @@ class rich_control : public gui::text_control<place> {
     bool is_preview() const { return is_preview_; }
     void preview(bool shows);
 
-    // For the bars.
+    // Used by the bars.
     bool has_format(command which) const;  // of the whole selection
     bool can_do(command which) const;
     std::u16string value_of(command which) const;  // the text in a field of the tool bar

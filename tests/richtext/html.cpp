@@ -43,7 +43,7 @@ TEST(Html, ReadsWhatProgramsWrite) {
         {"<ul><li>x<ul><li>y</ul></ul>a<ol style='margin:0'><li>z</ol>b",
          "[left 3600 first -1800]•~x¶[left 7200 first -1800]•~y¶[before 1200]a¶[left 3600 first "
          "-1800]1.~z¶b"},
-        // Tables: spans, cells without text, tables in cells.
+        // Tables with spans, empty cells, and tables in cells.
         {"<table><tr><td rowspan=2>a<td>b<tr><td>c<tr><td colspan=2>d</table>e", "a|b|||c||d||e"},
         {"<table><tr><td>a<table><tr><td>b<td>c</table><td></table>", "a¶b¶c|||"},
         {"<p style='margin:0'><span data-field='a b'>c</span><sdfield type=page>1</sdfield>",

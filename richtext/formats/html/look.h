@@ -10,7 +10,7 @@ namespace rich_text::html {
 struct box {
     std::optional<std::int32_t> width, height;
     std::int32_t left_margin = 0, right_margin = 0, padding = 0, space = 0;  // `space` is above and below
-    table_cell cell;  // borders, ground and vertical alignment
+    table_cell cell;  // borders, background and vertical alignment
 };
 
 struct look {

@@ -104,7 +104,7 @@ std::string shown(const inset& which) {
         return "<sdfield type=\"page\" subtype=\"random\" format=\"page\">1</sdfield>";
     if (which.is == inset::kind::page_count)
         return "<sdfield type=\"docstat\" subtype=\"page\" format=\"page\">1</sdfield>";
-    constexpr const char* types[] = {"png", "jpeg", "png", "emf", "wmf", "png"};  // by kinds
+    constexpr const char* types[] = {"png", "jpeg", "png", "emf", "wmf", "png"};  // by picture_kind
     const std::string_view file = which.bytes.view();
     const picture_kind kind = kind_of_picture(file);
     const bool is_kept = kind == picture_kind::png || kind == picture_kind::jpeg || is_metafile(kind);

@@ -45,7 +45,7 @@ void begin_band(reader& to, std::int32_t) {
     };
 }
 
-// Fields.
+// Control words for fields.
 
 void begin_result(reader& to) {
     open_field& field = to.fields.back();
@@ -98,7 +98,7 @@ void begin_told_result(reader& to, std::int32_t) {
     to.top().at_end = end_result;
 }
 
-// Notes, numbers of lists, boxes, pictures.
+// Control words for notes, list marks, boxes and pictures.
 
 void begin_note(reader& to, std::int32_t) {
     to.top().is_note = true;
@@ -145,7 +145,7 @@ void begin_picture(reader& to, std::int32_t) {
     };
 }
 
-// The document.
+// Control words for the document and its sections.
 
 void begin_section(reader& to, std::int32_t) {
     if (to.top().to != target::story || to.in != band::body) return;

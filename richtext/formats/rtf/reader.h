@@ -36,7 +36,7 @@ struct group {
     paragraph_format paragraph;
     tab_stop next_tab;  // collects kind and leader until the word for its position
     target to = target::story;
-    std::int32_t replacements = 1;  // letters after \u for programs without Unicode
+    std::int32_t replacements = 1;  // how many letters after \u are for programs without Unicode
     bool in_table = false, is_hidden = false;
     bool is_note = false;                     // a note, put into the line in brackets
     bool is_in_cell = false;                  // the text of a box in a cell

@@ -1,4 +1,4 @@
-// Control words for tables. A row's definition, before or behind its text, is the last one when it ends.
+// Control words for tables. Rows are defined before or behind their text; the last definition counts.
 #include <algorithm>
 
 #include "reader.h"
