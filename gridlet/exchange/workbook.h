@@ -1,4 +1,4 @@
-// Rows as the first sheet of a workbook, which is made in memory: so a full disk leaves no half a file.
+// Rows as the first sheet of a workbook, which is made in memory: so a full disk can't leave half a file.
 //
 // Numbers with more than 15 digits, which a sheet can't hold exactly, become texts.
 #pragma once

@@ -34,7 +34,7 @@ class document {
     }
     void set_page(const page_setup& page);  // can't be undone
 
-    // The format of texts that have none, and of an empty document.
+    // The format of texts without a format of their own, and of an empty document.
     const text_format& usual() const { return usual_; }
     void set_usual(const text_format& format) { usual_ = format; }
 

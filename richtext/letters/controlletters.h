@@ -39,7 +39,7 @@ class control_letters {
     rich_control& of_;
     std::shared_ptr<rows> rows_;
     letter_printing* printing_ = nullptr;
-    std::set<std::u16string> columns_;  // columns that fields have shown; cleared when there is no row
+    std::set<std::u16string> columns_;  // shown in fields, which are empty without a row
     bool is_filling_ = false;           // during show_row(), where a computed item may run a script
 };
 
