@@ -14,7 +14,7 @@ inline constexpr std::array all_bands{band::body, band::header, band::footer, ba
                                       band::first_footer};
 
 struct page_setup {
-    static constexpr std::int32_t largest = 100 * units_per_inch;
+    static constexpr std::int32_t largest = 100 * units_per_inch;  // limit for paper and margins
 
     std::int32_t width = 59528, height = 84189;                         // A4
     std::int32_t left = 5669, right = 5669, top = 5669, bottom = 5669;  // margins: 20 mm
