@@ -14,10 +14,10 @@ using quillon::operation;
 
 namespace {
 
-// Computed fields may be nested in each other.
+// The deepest nesting of expressions, including the computed fields that they name.
 constexpr int deepest = 2200;
 
-// Booleans count as 0 and 1.
+// Returns the type in which two items can be compared. Booleans count as 0 and 1.
 std::optional<type> common_type(type a, type b) {
     if (a == b) return a;
     if ((a == type::date && b == type::datetime) || (a == type::datetime && b == type::date))
@@ -29,7 +29,7 @@ std::optional<type> common_type(type a, type b) {
     return either_is(type::int64) || either_is(type::uint32) ? type::int64 : type::int32;
 }
 
-// What numbers become when something is computed with them.
+// Returns the type in which numbers of this type are computed.
 type computed_type(type of) {
     if (of == type::real) return type::double_;
     return is_whole(of) ? type::int64 : of;
@@ -47,7 +47,7 @@ std::u16string_view sign_of(operation what) {
     return signs[static_cast<std::size_t>(what)];
 }
 
-// Holds for less, equal, greater: 1, 2, 4.
+// Returns the results of a comparison for which the operation holds, as a sum: 1 less, 2 equal, 4 greater.
 std::uint8_t relation_of(operation what, bool is_reversed) {
     constexpr std::uint8_t relations[] = {2, 5, 4, 1, 6, 3};
     const std::uint8_t relation =
@@ -67,7 +67,7 @@ std::unique_ptr<expression> analyser::analyse(std::u16string_view text, std::uin
 
 std::u16string with_named_line_ends(std::u16string_view condition) {
     std::u16string made;
-    char16_t quote = 0;  // of the text that the letter stands in
+    char16_t quote = 0;  // the quote that opened the present text; 0 outside of texts
     bool is_escaped = false;
     for (const char16_t unit : condition) {
         const bool ends_line = quote && (unit == u'\r' || unit == u'\n');
@@ -187,9 +187,9 @@ analyser::step_or_none analyser::analyse_name(const quillon::name_use& each) {
     return fail(each.line, message::not_a_field, {each.word->text});
 }
 
-// Each is computed once, however often it is named.
+// Returns the steps of a computed field. They are made once, however often the expression names it.
 analyser::step_or_none analyser::analyse_computed(const element& field, std::uint32_t line) {
-    // Each expression has the steps of all fields that it leads to.
+    // Each expression gets its own steps of all fields that it names: this could take very long.
     constexpr std::int64_t work = 400;
     if (!win::allow_work(work)) return fail(line, message::too_deep);
     const auto [found, is_new] = computed_.try_emplace(&field, nullptr);
@@ -296,8 +296,8 @@ analyser::step_or_none analyser::analyse_summary(const quillon::call_use& each) 
     return made;
 }
 
-// Date("3/5/2026") is the same day on every computer, as in scripts. Where people know it as another one, a
-// condition of a script may have it from String(due, "[shortdate]"): there it is a mistake.
+// Turns Date("3/5/2026") into a constant, the same day on every computer. A script may have built the text in
+// the user's notation, with String(due, "[shortdate]"): when that means another day, it is a mistake.
 analyser::step_or_none analyser::make_literal_date(const quillon::call_use& each,
                                                    std::span<const step* const> given) {
     const std::u16string_view function = each.word->text;
@@ -325,7 +325,7 @@ analyser::step_or_none analyser::make_literal_date(const quillon::call_use& each
     return made;
 }
 
-// As scripts compute them. When they are called, they give a double, or 16 bits.
+// Compiles Abs, Mod and the like as steps. Called as functions, they would return a double, or 16 bits.
 analyser::step_or_none analyser::compute_function(std::u16string_view name,
                                                   std::span<const step* const> given) {
     if (given.empty() || given.size() > 2) return nullptr;

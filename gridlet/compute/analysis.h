@@ -1,4 +1,4 @@
-// Makes steps of an expression's text, with the types that the language gives to its operations.
+// Compiles an expression's text into steps, with the types that the language gives to its operations.
 #pragma once
 
 #include <map>
@@ -7,27 +7,27 @@
 
 namespace gridlet {
 
-// What an expression may name.
+// The names that an expression may use.
 struct scope {
     const definition& of;
-    gridlet::host* host = nullptr;  // functions are not known without one
+    gridlet::host* host = nullptr;  // null: no functions are known
     bool only_computing = false;    // leaves out the application's own functions
     bool has_groups = true;
-    bool is_of_script = false;  // which may have made it with a date as people see it
+    bool is_of_script = false;  // a condition from a script may have dates in the user's notation
 };
 
-// A condition of a script as definitions have it, where each text ends on its line.
+// Replaces line ends within quoted texts by ~r and ~n, since a text in a definition must end on its line.
 std::u16string with_named_line_ends(std::u16string_view condition);
 
 class analyser {
   public:
     analyser(const scope& names, quillon::report& mistakes) : scope_(names), mistakes_(mistakes) {}
 
-    // Null after a mistake, and when a function is not known for want of a host. The text begins at a line.
+    // Returns null after a mistake, or when there is no host to find a function. The text begins at `line`.
     std::unique_ptr<expression> analyse(std::u16string_view text, std::uint32_t line);
-    // The same for an expression that must be true or false.
+    // Analyses an expression that must be boolean.
     std::unique_ptr<expression> analyse_condition(std::u16string_view text, std::uint32_t line);
-    // The same for an expression that must be a number.
+    // Analyses an expression that must be a number.
     std::unique_ptr<expression> analyse_amount(std::u16string_view text, std::uint32_t line);
 
   private:
@@ -59,7 +59,7 @@ class analyser {
     quillon::name_table names_;
     quillon::arena memory_;
     std::unique_ptr<expression> made_;
-    std::map<const element*, step_or_none> computed_;  // null while they are analysed
+    std::map<const element*, step_or_none> computed_;  // null while the field is being analysed
     int depth_ = 0;
 };
 

@@ -10,7 +10,7 @@
 
 namespace gridlet {
 
-// Operations on two items of one type, which answer whether there is a result.
+// Operations on two items of one type. They return false when there is no result, such as on overflow.
 inline bool add(std::int64_t& sum, std::int64_t a, std::int64_t b) {
     return !__builtin_add_overflow(a, b, &sum);
 }
@@ -80,7 +80,6 @@ inline shr_dec absolute(const shr_dec& number) {
     shr_dec size;
     return *shr_dec_abs(&size, &number);
 }
-// The next whole number that is not below, and the one that is not above.
 inline std::int64_t ceiling(std::int64_t number) { return number; }
 inline double ceiling(double number) { return std::ceil(number); }
 inline shr_dec ceiling(const shr_dec& number) {

@@ -28,7 +28,7 @@ gridlet::groups* calculator::groups() {
     return &*groups_;
 }
 
-// Null when it has none, or one with a mistake.
+// Returns null when the element has no such expression, or one with a mistake.
 const expression* calculator::find_expression(std::size_t element, property which) {
     const auto [found, is_new] = computed_.try_emplace({element, which});
     const gridlet::element& of = definition_.elements[element];
@@ -43,7 +43,7 @@ value calculator::compute(std::size_t element, property which, const surrounding
                           std::size_t place) {
     const expression* steps = find_expression(element, which);
     if (!steps) return {type::text, true};
-    // A script that this calls may compute the same.
+    // A new frame for each call, since a script that the expression calls may compute the same field.
     auto at = std::make_unique<frame>(*steps, sees, 1);
     const value made = at->compute({&row, 1}, place).get(0);
     computed_[{element, which}].last = std::move(at);
@@ -144,7 +144,7 @@ std::int32_t calculator::find(std::u16string_view condition, std::int32_t first,
     first = std::max(first, 1);
     last = std::min(last, count);
     std::vector<rows::row> part;
-    // Mostly the row is near.
+    // The row is mostly near the first one, so the blocks begin small.
     for (std::int32_t size = 16; first <= last; size = std::min<std::int32_t>(size * 4, frame::block)) {
         size = std::min(size, last - first + 1);
         const std::int32_t start = goes_up ? last - size + 1 : first;

@@ -1,9 +1,8 @@
-// What a Gridlet computes of its rows: fields, groups, order, filter, and what new values must meet.
+// Computes a Gridlet's fields and groups, sorts and filters its rows, and checks new values.
 //
-// Expressions are those of the definition. Each is analysed when it is first needed, and again after
-// `forget`, which the caller calls after each change of the definition. A function of the application may run
-// in most of them: the caller sees to it that the rows stay where they are meanwhile, and that definition and
-// rows live on.
+// Each expression of the definition is analysed when it is first needed, and again after `forget`, which the
+// caller calls after each change of the definition. Most expressions may call functions of the application:
+// the caller makes sure that no row moves meanwhile, and that definition and rows live on.
 #pragma once
 
 #include "analysis.h"
@@ -13,39 +12,39 @@ namespace gridlet {
 
 class calculator {
   public:
-    // With rows from outside, only functions that compute are called.
+    // `only_computing` forbids functions with side effects: use it for rows from outside.
     calculator(definition& of, gridlet::rows& rows, gridlet::host* host, bool only_computing = false)
         : definition_(of), rows_(rows), host_(host), only_computing_(only_computing) {}
 
     void forget();
-    // What `page()` and `pages()` give.
+    // Sets the results of `page()` and `pages()`.
     void set_page(std::int32_t page, std::int32_t pages) { page_ = page, pages_ = pages; }
 
-    // For a computed field; the element is its place in the definition. Its text stays until the next call.
+    // Computes the field that is `element` in the definition. A text stays valid until the next call.
     value compute(std::size_t element, buffer in, std::size_t place);
-    // Gives the items of an expression for the rows that are shown, from `first` up to `end`, a block at a
-    // time. False when the element has none, or a function has failed.
+    // Computes an expression for the rows of the main buffer from `first` up to `end`, and passes the items
+    // to `take` in blocks. Returns false when the element has no such expression, or a function failed.
     using taking = std::function<void(const items&, std::size_t count)>;
     bool compute(std::size_t element, property which, std::size_t first, std::size_t end, const taking& take);
-    // What a column begins with in a new row; null without a value.
+    // Returns the initial value of a column in new rows; null when it has none.
     value initial(std::size_t element);
-    // Whether the value may replace the item.
+    // Whether the column's check allows `typed` as the new value of the item.
     bool meets_check(std::size_t element, std::size_t place, const value& typed);
     type type_of(std::size_t element);
 
-    // A new order or filter takes effect with the next `sort` or `filter`. False for a mistake.
+    // These take effect with the next sort() or filter(). They return false when the text has a mistake.
     [[nodiscard]] bool set_sort(std::u16string_view fields);
     [[nodiscard]] bool set_filter(std::u16string_view condition);
-    // By the groups first. Rows that are equal stay in their order.
+    // Sorts by the groups first, then by the order that was set. Equal rows stay in their order.
     [[nodiscard]] bool sort();
-    // Rows that come back stand where they stood before, or where the order puts them. False, and nothing is
-    // changed, when a script fails.
+    // Filtered rows that the condition now allows return to their place, or to where the order puts them.
+    // Returns false when a script fails.
     [[nodiscard]] bool filter();
 
-    // Rows count from 1 here, and answers are those of scripts: the row, 0 for none, -1 for a mistake. The
-    // search goes upwards when the last row is before the first.
+    // Searches from row `first` to `last`, upwards when `last` is smaller. Rows count from 1. Returns the
+    // row, 0 for none, -1 for a mistake.
     std::int32_t find(std::u16string_view condition, std::int32_t first, std::int32_t last, buffer in);
-    // The next row, this one included, that begins a group of the level.
+    // Returns the first row from `row` on that begins a group of the level.
     std::int32_t find_group_change(std::int32_t row, std::int32_t level);
     gridlet::groups* groups();
 
@@ -57,7 +56,7 @@ class calculator {
     };
     struct computed {
         std::unique_ptr<expression> steps;
-        std::unique_ptr<frame> last;  // keeps the texts of the last result
+        std::unique_ptr<frame> last;  // keeps the text of the last result valid
     };
 
     scope names(bool has_groups = true, bool is_of_script = false) const {
@@ -80,10 +79,10 @@ class calculator {
     std::optional<gridlet::groups> groups_;
 };
 
-// Tells the mistakes in the expressions of a definition. Without a host functions may have any name.
+// Reports the mistakes in the expressions of a definition. Without a host, unknown functions are no mistake.
 void check_expressions(const definition& given, host* session, quillon::report& mistakes);
-// Tells formats that would show nothing, and fields around a crosstab. Only the compiler asks for this:
-// stored reports with such mistakes still open.
+// Reports formats that would show nothing, and fields around a crosstab that it can't compute. Only the
+// compiler calls this: stored reports with such mistakes still open.
 void check_looks(const definition& given, quillon::report& mistakes);
 
 }  // namespace gridlet

@@ -11,7 +11,7 @@ void check_formats(const definition& given, quillon::report& mistakes) {
         if (each[property::format].empty() || !(each.kind & (kinds::column | kinds::computed))) continue;
         type of = each.type.type;
         if (each.kind == kinds::computed) {
-            quillon::report told;  // already
+            quillon::report told;  // dropped: check_expressions() reports these mistakes
             const auto steps = analyser({given}, told).analyse(each[property::value], each.line);
             if (!steps) continue;
             of = steps->type();
@@ -26,7 +26,7 @@ void check_formats(const definition& given, quillon::report& mistakes) {
     }
 }
 
-// Expressions around a crosstab find no column but that of its rows.
+// Reports fields around a crosstab that name other columns than that of its rows.
 void check_crosstab(const definition& given, quillon::report& mistakes) {
     const element* const row = given.find(given.crosstab->row);
     definition around;

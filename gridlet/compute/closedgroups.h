@@ -1,5 +1,5 @@
-// Which groups are closed, so that nothing in them is shown. A group is known by what its rows have in
-// common, so it stays closed when rows change.
+// The closed groups, whose rows are hidden. A group is known by the values that its rows have in common, so
+// it stays closed when rows change.
 #pragma once
 
 #include <algorithm>
@@ -34,7 +34,7 @@ class closed_groups {
     }
 
     std::vector<bool> levels_;
-    std::set<std::pair<std::int32_t, std::u16string>> others_;  // than their level says
+    std::set<std::pair<std::int32_t, std::u16string>> others_;  // groups in the other state than their level
 };
 
 }  // namespace gridlet

@@ -21,7 +21,7 @@ class crosstab_maker {
         const std::u16string& text = from.of.crosstab->expression;
         const auto steps = analyser(names, mistakes).analyse(text, 1);
         if (!steps) return;
-        // The amounts look as those of the first column that the expression names.
+        // Cells have the format of the first column that the expression names.
         for (const step& each : steps->steps)
             if (each.run == steps::read_column && !summed_) summed_ = *columns_of(from.of)[each.source];
         element cell{kinds::computed, u"", {steps->type()}};
@@ -51,13 +51,13 @@ class crosstab_maker {
             const value item = item_at(column_place, start);
             columns.emplace(key_of(item), made.of.elements.size());
             made.of.elements.push_back(value_column(*column, item, made.of));
-            // Texts look the same everywhere, and are not owned.
+            // Texts look the same in every country, and `item` doesn't own its text.
             if (!item.is_null && item.type != type::text && item.type != type::blob)
                 made.headings.emplace(made.of.elements.back().name, item);
         }
 
         if (!group_by({wanted.row, wanted.column})) return false;
-        // As many columns as rows make the square of them.
+        // Both values may differ in each row, so the number of cells can be the square of the number of rows.
         constexpr std::int64_t cell_size = 16;
         const auto cells = static_cast<std::int64_t>(starts(1).size() * made.of.elements.size());
         const win::opened_allowance opened(from_.rows.count(buffer::main));
@@ -96,13 +96,13 @@ class crosstab_maker {
         return from_.rows.get(from_.rows.at(buffer::main, place), static_cast<std::size_t>(column));
     }
 
-    // No value is another one than an empty text.
+    // Null differs from an empty text here.
     static std::u16string key_of(const value& item) {
         return item.is_null ? u"" : u"=" + comparable_text(item);
     }
 
-    // What stands around the rows, such as titles and graphs, but for what names columns, which are others
-    // here. A graph goes without its expressions: it is drawn of the rows that are summed.
+    // Takes over the bands around the rows, such as titles and graphs, without fields that name columns which
+    // the crosstab doesn't have. Graphs lose their expressions: they are drawn from the crosstab's rows.
     void take_bands(definition& made) const {
         for (const band& each : from_.of.bands) {
             if (!each.group.empty() || each.kind == u"detail") continue;
@@ -136,7 +136,7 @@ class crosstab_maker {
         return made;
     }
 
-    // "state_paid", and "paid" stands above it. Scripts find the name in every country.
+    // Makes the column of a value, named "state_paid" for scripts in every country, with the heading "paid".
     element value_column(const element& of, const value& item, const definition& others) const {
         const std::u16string shown = shown_text(of, item, seen_in_);
         std::u16string name = of.name + u"_";
@@ -149,7 +149,7 @@ class crosstab_maker {
         return made;
     }
 
-    // Meanwhile the main buffer has only the rows of one cell, so that summaries see no others.
+    // Computes each cell with only its rows in the main buffer, since summaries add up the whole buffer.
     bool fill(rows& made, std::size_t row_place, std::size_t column_place,
               const std::map<std::u16string, std::size_t>& columns) {
         const scratch<rows::row> all = from_.rows.copy(buffer::main);
@@ -167,7 +167,7 @@ class crosstab_maker {
                 row = made.insert(buffer::main, made.count(buffer::main), status::unchanged);
                 is_sound = made.fill(row, 0, item_at(row_place, 0)) && is_sound;
             }
-            // A function may give something else than before.
+            // There is no column when a function in the expression returns another value than before.
             const auto column = columns.find(key_of(item_at(column_place, 0)));
             is_sound = column != columns.end() &&
                        made.fill(row, column->second, by_.compute(cell_, buffer::main, 0)) && is_sound;
@@ -182,7 +182,8 @@ class crosstab_maker {
     const shr::country& seen_in_;
     calculator by_;
     std::optional<element> summed_;
-    std::size_t cell_ = 0;  // in the definition, while this lasts
+    // Index of the cells' expression, which stays in the definition until the destructor.
+    std::size_t cell_ = 0;
 };
 
 }  // namespace

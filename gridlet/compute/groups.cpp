@@ -15,7 +15,7 @@ computed_column::computed_column(const expression& given, const surroundings& se
     for (std::size_t first = 0; first < rows.size(); first += frame::block) {
         const auto part = rows.subspan(first, std::min(frame::block, rows.size() - first));
         const items& made = at.compute(part, first);
-        // The column has their type.
+        // `set` can't fail: the column has the items' type.
         for (std::size_t i = 0; i < part.size(); ++i) (void)own_->set(part[i], made.get(i));
     }
     has_failed_ = at.has_failed();

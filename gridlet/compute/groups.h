@@ -1,21 +1,21 @@
-// The groups of the rows that are shown. Levels count from 1, the highest first. A group ends where its field
-// changes, or that of a higher level.
+// The groups of the rows in the main buffer. Levels count from 1, the highest first. A group ends where its
+// own field or that of a higher level changes.
 #pragma once
 
 #include "steps.h"
 
 namespace gridlet {
 
-// The column that an expression reads, or a new one with what it computes for these rows.
+// The results of an expression for some rows, as a column: an existing one if the expression only names it.
 class computed_column {
   public:
-    // The rows begin a buffer.
+    // `rows` must be the first rows of a buffer.
     computed_column(const expression& given, const surroundings& sees, std::span<const rows::row> rows);
     computed_column(const computed_column&) = delete;
     computed_column& operator=(const computed_column&) = delete;
 
     const column& get() const { return *column_; }
-    bool has_failed() const { return has_failed_; }  // a function that it calls
+    bool has_failed() const { return has_failed_; }  // whether a function has failed
 
   private:
     std::optional<column> own_;
@@ -29,10 +29,10 @@ class groups {
 
     void add_level(const expression& field) { levels_.push_back({&field, {}}); }
     std::int32_t count() const { return static_cast<std::int32_t>(levels_.size()); }
-    // The places where groups of a level begin, in ascending order; level 0 has one group. They stay until
-    // rows change.
+    // Returns the places where groups of a level begin, in ascending order; level 0 is one group of all rows.
+    // Valid until rows change.
     std::span<const std::uint32_t> starts(std::int32_t level);
-    // The group of a level that a row is in.
+    // Returns the places of the group of a level that the row at `place` belongs to.
     struct range {
         std::size_t first, end;
     };

@@ -1,6 +1,6 @@
-// What a step of an expression gives for some rows: items of one type, in one array.
+// The results of one step of an expression for some rows: items of one type, in one array.
 //
-// Whole numbers, booleans, dates and times are 64-bit numbers here, dates and times packed as in columns.
+// Whole numbers, booleans, dates and times are 64-bit numbers here; dates and times are packed as in columns.
 #pragma once
 
 #include "gridlet/rows/column.h"
@@ -24,9 +24,9 @@ class items {
     const std::uint8_t* nulls() const { return nulls_.data(); }
 
     value get(std::size_t place) const;
-    // The value is of the same type. Its text is not copied.
+    // The value must have the same type. Its text is not copied.
     void set(std::size_t place, const value& given);
-    // The items of these rows, whose type the column has. A row that is none gives null.
+    // Loads the items of some rows from a column of the same type; null where the row is `rows::none`.
     void load(const column& from, std::span<const column::row> rows);
 
   private:

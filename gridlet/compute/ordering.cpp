@@ -1,4 +1,4 @@
-// The order of rows: by the columns of the groups, then by what the Gridlet's `sort` names.
+// Sorts rows by the columns of the groups, then by the `sort` property of the definition.
 #include "calculator.h"
 #include "compiler/syntax/parser.h"
 #include "shr/textview.h"
@@ -9,7 +9,7 @@ namespace gridlet {
 
 namespace {
 
-// The name that comes next, if there is one, and whether it is this word. It is taken then.
+// Skips blanks, and the word if it comes next; returns whether it does.
 bool take_word(std::u16string_view text, std::uint32_t& place, std::u16string_view word) {
     while (place < text.size() && shr::is_blank(text[place])) ++place;
     const std::u16string_view next = text.substr(place, word.size());
@@ -21,7 +21,7 @@ bool take_word(std::u16string_view text, std::uint32_t& place, std::u16string_vi
 
 }  // namespace
 
-// EXPRESSION [asc | desc], ...
+// Reads the order: EXPRESSION [asc | desc], ...
 bool calculator::read_sort(std::u16string_view fields, std::vector<sort_field>& read) const {
     quillon::report mistakes;
     quillon::name_table words;
@@ -54,7 +54,7 @@ bool calculator::set_sort(std::u16string_view fields) {
     return true;
 }
 
-// Whether a script has failed, if one was called.
+// Returns false when a script that an expression calls has failed.
 bool calculator::sort_by(std::span<const sort_field> fields) {
     const std::span<const rows::row> list = rows_.list(buffer::main);
     std::vector<std::unique_ptr<computed_column>> columns;
@@ -79,7 +79,7 @@ bool calculator::sort() {
     }
     const std::size_t groups = all.size();
     std::ranges::move(given, std::back_inserter(all));
-    // Sums of groups may decide about the order within them.
+    // An order within groups may use their sums, so the groups must be complete first.
     const bool has_computed = std::ranges::any_of(
         all, [](const sort_field& each) { return each.steps->result->run != steps::read_column; });
     if (groups && has_computed && !sort_by(std::span(all).first(groups))) return false;

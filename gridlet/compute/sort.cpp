@@ -14,7 +14,7 @@ using shr::db::type;
 
 namespace {
 
-using values = scratch<std::uint64_t>;  // of each row that is sorted
+using values = scratch<std::uint64_t>;  // one number for each row to be sorted
 
 constexpr std::uint64_t sign = std::uint64_t{1} << 63;
 
@@ -24,7 +24,7 @@ std::uint64_t ordered(double number) {
     return bits & sign ? ~bits : bits | sign;
 }
 
-// The ranks of things numbered from 0; equal ones have the same.
+// Returns the ranks of `count` things; equal things have the same rank.
 template <typename Compare>
 std::vector<std::uint32_t> rank(std::size_t count, const Compare& compare) {
     std::vector<std::uint32_t> sorted(count), ranks(count);
@@ -35,11 +35,11 @@ std::vector<std::uint32_t> rank(std::size_t count, const Compare& compare) {
     return ranks;
 }
 
-// Takes decimals as whole numbers of the finest scale among them. False when one has too many digits for a
-// machine word.
+// Turns decimals into whole numbers with the most decimal places among them. Returns false when one has too
+// many digits for 64 bits.
 bool take_digits(const column& by, std::span<const column::row> rows, values& taken) {
     using namespace shr::small_decimal;
-    if (by.type().detail >= 0 && !by.is_wide()) {  // all have the same places
+    if (by.type().detail >= 0 && !by.is_wide()) {  // all have the same number of decimal places
         const auto cells = by.cells<std::int64_t>();
         std::ranges::transform(rows, taken.begin(), [&](auto row) { return ordered(cells[row] >> 4); });
         return true;
@@ -62,8 +62,8 @@ void take_values(const column& by, std::span<const column::row> rows, values& ta
     const auto take = [&](const auto& value_of) { std::ranges::transform(rows, taken.begin(), value_of); };
     if (of == type::text) {
         const texts& all = by.texts();
-        // Those that a dictionary has in one place, such as two spellings of one word, stand apart all the
-        // same: groups are made of equal items.
+        // Texts that the dictionary order treats as equal, such as two spellings of a word, get different
+        // ranks: groups are made of identical items.
         const auto ranks = rank(all.count(), [&](std::uint32_t a, std::uint32_t b) {
             const int order = shr_text_compare(all[a].data(), all[b].data());
             return order ? order : all[a].compare(all[b]);
@@ -87,7 +87,7 @@ void take_values(const column& by, std::span<const column::row> rows, values& ta
     }
 }
 
-// Makes the values small numbers in the same order, with 0 for null, and gives how many bits they take.
+// Makes the values small, in the same order and with 0 for null. Returns how many bits they take.
 int make_small(const sort_key& key, std::span<const column::row> rows, values& all) {
     std::uint64_t lowest = UINT64_MAX, highest = 0;
     for (std::size_t i = 0; i < rows.size(); ++i) {
@@ -96,7 +96,7 @@ int make_small(const sort_key& key, std::span<const column::row> rows, values& a
         highest = std::max(highest, all[i]);
     }
     if (lowest > highest) lowest = highest;  // all are null
-    if (highest - lowest == UINT64_MAX) {    // no number is left for null
+    if (highest - lowest == UINT64_MAX) {    // the values use all 64 bits, which leaves no number for null
         const auto ranks = rank(all.size(), [&](std::uint32_t a, std::uint32_t b) {
             return (all[a] > all[b]) - (all[a] < all[b]);
         });
@@ -112,14 +112,14 @@ int make_small(const sort_key& key, std::span<const column::row> rows, values& a
     return std::bit_width(most);
 }
 
-// Sorts by as many bits at once as fit beside the number of a row.
+// Packs as many bits of the values as fit beside the row's number into 64 bits, and sorts by these at once.
 class sorter {
   public:
     explicit sorter(std::size_t rows) : number_bits_(std::bit_width(rows)), items_(rows) {
         std::iota(items_.begin(), items_.end(), std::uint64_t{0});
     }
 
-    // Decides before all that was added so far.
+    // Adds a value that goes before all added so far in the order.
     void add(values& all, int width) {
         while (width > 0) {
             if (used_ == 64 - number_bits_) sort();
@@ -133,7 +133,7 @@ class sorter {
             width -= taken;
         }
     }
-    // Eleven bits after the other, the lowest first.
+    // Radix sort by 11 bits at a time, the lowest first.
     void sort() {
         constexpr int digit = 11, most_digits = 64 / digit + 1;
         constexpr std::uint64_t mask = (1 << digit) - 1;
@@ -162,7 +162,7 @@ class sorter {
 
     const int number_bits_;
     int used_ = 0;
-    values items_;  // the lowest bits are the row's number
+    values items_;  // the packed values; the lowest bits are the row's number
     values sorted_;
 };
 

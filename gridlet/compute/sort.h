@@ -1,15 +1,15 @@
 // Sorts rows by columns.
 //
-// Each item becomes a number that orders as the item does: texts and long decimals by their rank among the
-// others, so that equal texts are compared once. Then the rows are sorted by these numbers, bit by bit from
-// the last of the last column, and those with equal items stay as they were.
+// Each item is turned into a number with the same order: texts and long decimals into their rank, so that
+// equal texts are compared once. Then a radix sort orders the rows by these numbers, from the last column to
+// the first. Rows with equal items keep their order.
 #pragma once
 
 #include "gridlet/rows/column.h"
 
 namespace gridlet {
 
-// Null is the smallest: first, and last when descending.
+// Null is the smallest value: it comes first, or last when descending.
 struct sort_key {
     const column* by;
     bool descending = false;

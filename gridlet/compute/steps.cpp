@@ -144,7 +144,7 @@ void page_count(const step& own, frame& at, items& made) {
     std::fill_n(made.cells<std::int64_t>(), at.count(own), at.sees().pages);
 }
 
-// The answer for each distinct text is kept, when there are more rows than texts.
+// Compares each distinct text of the column only once, when there are more rows than texts.
 void compare_with_constant(const step& own, frame& at, items& made) {
     const column& texts = at.sees().rows.columns()[own.operands[0]->source];
     const items& constant = at.of(*own.operands[1]);
@@ -165,7 +165,7 @@ void compare_with_constant(const step& own, frame& at, items& made) {
     }
 }
 
-// `and`: null when either side is.
+// `and`: null when either side is null.
 void both(const step& own, frame& at, items& made) {
     const items &left = at.of(*own.operands[0]), &right = at.of(*own.operands[1]);
     const std::int64_t *a = left.cells<std::int64_t>(), *b = right.cells<std::int64_t>();
@@ -174,7 +174,7 @@ void both(const step& own, frame& at, items& made) {
         made.cells<std::int64_t>()[i] = a[i] && b[i];
     }
 }
-// `or`: null when both sides are.
+// `or`: null when both sides are null.
 void either(const step& own, frame& at, items& made) {
     const items &left = at.of(*own.operands[0]), &right = at.of(*own.operands[1]);
     const std::int64_t *a = left.cells<std::int64_t>(), *b = right.cells<std::int64_t>();

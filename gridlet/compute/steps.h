@@ -1,7 +1,7 @@
-// What an expression is made of: steps, which compute their items from those of other steps, for up to 1,024
-// rows at a time.
+// The steps of an expression. Each computes its items from those of other steps, for up to 1,024 rows at a
+// time.
 //
-// Nothing fails but calls: what has no result, such as a division by zero, is null.
+// Only calls can fail: where there is no result, such as for a division by zero, the item is null.
 #pragma once
 
 #include <deque>
@@ -23,17 +23,17 @@ struct step {
     body run;
     std::vector<const step*> operands = {};
     bool is_constant = false;  // the same for all rows
-    std::size_t place = 0;     // among the steps of its expression
+    std::size_t place = 0;     // index among the steps of its expression
 
-    // What only some steps have.
+    // Members that only some kinds of steps use.
     value constant = {};
-    std::u16string text = {};   // of the constant
-    std::size_t source = 0;     // of the rows
-    std::uint8_t relation = 0;  // holds for less, equal, greater: 1, 2, 4
-    std::int32_t level = 0;     // of the group that is summed; 0: all rows
+    std::u16string text = {};   // holds the text of `constant`
+    std::size_t source = 0;     // index of the column that the step reads
+    std::uint8_t relation = 0;  // true for less, equal, greater: 1, 2, 4
+    std::int32_t level = 0;     // the level of the groups that are summed; 0 sums all rows
     bool is_summary = false;
-    const function* called = nullptr;        // the host's
-    mutable std::optional<column> totals{};  // one for each group, of this version of the rows
+    const function* called = nullptr;        // the function that the host runs
+    mutable std::optional<column> totals{};  // the summary of each group, for this `version` of the rows
     mutable std::uint64_t version = 0;
 };
 
@@ -44,36 +44,36 @@ struct expression {
     gridlet::type type() const { return result->type; }
 };
 
-// What expressions see.
+// The data that an expression is computed from.
 struct surroundings {
     const gridlet::rows& rows;
     gridlet::host* host;
-    gridlet::groups* groups = nullptr;  // of the rows that are shown; null where there are none
-    bool sees_filtered = false;         // sums are of these rows, too
+    gridlet::groups* groups = nullptr;  // of the main buffer's rows; may be null
+    bool sees_filtered = false;         // summaries include filtered rows
     buffer at = buffer::main;           // the buffer of the rows that are computed
-    // Stands for an item that it is to replace.
+    // In a check: the new value, which the expression sees in place of the item in `typed_column`.
     const value* typed = nullptr;
     std::size_t typed_column = 0;
     std::int32_t page = 1, pages = 1;
 };
 
-// The items of all steps for one block of rows.
+// Computes an expression for one block of rows, and holds the items of all its steps.
 class frame {
   public:
     static constexpr std::size_t block = 1024;
 
-    // `rows` tells how many rows will be computed in all.
+    // `rows` is the number of rows that will be computed in all.
     frame(const expression& whole, const surroundings& sees, std::size_t rows)
         : frame(whole, *whole.result, sees, rows) {}
-    // Computes only a part of the expression.
+    // Computes only `part`, a step of the expression.
     frame(const expression& whole, const step& part, const surroundings& sees, std::size_t rows);
 
-    // For a block of rows at most, which stand one behind the other. The items stay until the next call.
+    // Computes up to `block` rows, which stand from place `first` on. The items stay until the next call.
     const items& compute(std::span<const gridlet::rows::row> rows, std::size_t first);
-    // Whether the host has failed to call a function. Nothing is called any more then.
+    // Whether the host has failed to call a function. No function is called after that.
     bool has_failed() const { return has_failed_; }
 
-    // For steps.
+    // The functions below are for the bodies of steps.
     const items& of(const step& each);
     const expression& whole() const { return whole_; }
     const surroundings& sees() const { return sees_; }
@@ -81,8 +81,8 @@ class frame {
     std::span<const gridlet::rows::row> at_hand() const { return rows_; }
     std::size_t first() const { return first_; }
     std::size_t count(const step& own) const { return own.is_constant ? room_ : rows_.size(); }
-    // Until the next block, or for constants as long as the frame. Fails when a few rows would fill the
-    // memory.
+    // Copies a text, which then stays valid until the next block; for constants as long as the frame. Fails
+    // when the texts of a block would fill the memory.
     std::u16string_view keep(const step& own, std::u16string_view text) {
         constexpr std::size_t most_units = 64 << 20;
         kept_ += text.size();
@@ -96,7 +96,7 @@ class frame {
     struct result {
         std::optional<gridlet::items> items;
         bool is_done = false;
-        std::vector<std::uint8_t> memory;  // of a step, from block to block
+        std::vector<std::uint8_t> memory;  // a step's own cache, which lasts from block to block
     };
 
     const expression& whole_;
@@ -111,7 +111,7 @@ class frame {
     bool has_failed_ = false;
 };
 
-// The bodies of steps. Where there are several, the type of the operands chooses.
+// The bodies of steps. The functions that return a body choose it by the type of the operands.
 namespace steps {
 void read_constant(const step& own, frame& at, items& made);
 void read_column(const step& own, frame& at, items& made);
@@ -121,14 +121,14 @@ void call(const step& own, frame& at, items& made);
 void row_number(const step& own, frame& at, items& made);
 void page_number(const step& own, frame& at, items& made);
 void page_count(const step& own, frame& at, items& made);
-void compare_with_constant(const step& own, frame& at, items& made);  // a text column
+void compare_with_constant(const step& own, frame& at, items& made);  // compares a text column
 step::body compare(type of);
-step::body calculate(quillon::operation what, type of);  // null where there is none
-step::body negate(type of);                              // `not` of booleans
-// A function that keeps the kind of its numbers, such as Abs and Mod; null for other names.
+step::body calculate(quillon::operation what, type of);  // null when there is none
+step::body negate(type of);                              // for booleans: `not`
+// Returns the body of a function whose result has the type of its arguments, such as Abs; else null.
 step::body function(std::u16string_view name, std::size_t arguments, type of);
-step::body convert(type from, type to);  // numbers
-// Sums up a group, or all rows: `sum`, `average`, `lowest`, `highest`, `count`; null for other names.
+step::body convert(type from, type to);  // converts numbers
+// Returns the body of `sum`, `average`, `lowest`, `highest` or `count`; null for other names.
 step::body summarize(std::u16string_view name, type of);
 }  // namespace steps
 

@@ -1,4 +1,4 @@
-// Sums of groups and of all rows. They are computed when they are first asked for, and again when rows have
+// Computes summaries of groups and of all rows: when they are first needed, and again after rows have
 // changed.
 #include "arithmetic.h"
 #include "groups.h"
@@ -32,7 +32,7 @@ value made_of(const std::u16string& text) {
     return made;
 }
 
-// Each takes the items of a group that are not null, one after the other.
+// The summaries. `take` gets the items of a group that are not null, one after the other.
 template <typename T>
 struct sum {
     T total = {};
@@ -84,15 +84,15 @@ struct number_of {
     value result() const { return made_of(count); }
 };
 
-// Dates and times are packed as numbers.
+// Converts a result to the type of the summary. Dates and times come as packed numbers.
 value fitting(value total, type to) {
     if (to >= type::date && !total.is_null) total.moment = unpack_moment(total.integer);
     if (to >= type::date) total.type = to;
     return convert(total, to) ? total : value{to, true};
 }
 
-// Decimals of a column that all have the same places are added as whole numbers. False for others, and when
-// there is no such sum.
+// Sums decimals whose column has a fixed number of decimal places, as whole numbers. Returns false for other
+// steps, and when a sum doesn't fit.
 bool sum_digits(const step& summed, const rows& of, std::span<const rows::row> list,
                 std::span<const std::uint32_t> starts, column& totals) {
     if (summed.run != steps::read_column) return false;
@@ -142,13 +142,13 @@ void total_up(const step& own, frame& at, column& totals) {
         const items& taken = inner.compute(part, first);
         for (std::size_t i = 0; i < part.size(); ++i) {
             if (group + 1 < starts.size() && starts[group + 1] == first + i) {
-                (void)totals.set(group++, fitting(summary.result(), own.type));  // it fits
+                (void)totals.set(group++, fitting(summary.result(), own.type));  // it fits the column
                 summary = {};
             }
             if (!taken.nulls()[i]) summary.take(taken.cells<T>()[i]);
         }
     }
-    (void)totals.set(group, fitting(summary.result(), own.type));  // likewise
+    (void)totals.set(group, fitting(summary.result(), own.type));
     if (inner.has_failed()) at.fail();
 }
 

@@ -48,7 +48,7 @@ std::int32_t database_access::notify(event happened, std::initializer_list<value
 }
 
 std::int32_t database_access::fail(const outcome& why, std::u16string_view sql) {
-    if (written_) (void)written_->take_back();  // what fails is given up by the server
+    if (written_) (void)written_->take_back();  // if this fails, the server rolls back by itself
     if (written_rows_) written_rows_->give_up_update();
     error_code_ = why.dbms_code ? why.dbms_code : -1;
     error_message_ = why.message;

@@ -1,10 +1,9 @@
-// How a Gridlet reaches its database: over the connection of a script's transaction, or with a login of its
-// own, for which it connects each time.
+// How a Gridlet reaches its database: over the connection of a script's transaction, or with its own login,
+// for which it connects each time.
 //
-// Scripts run between statements. They may end the Gridlet or the connection: the code that ends either says
-// so here, and the operation that is under way stops. Another connection or login counts from the next
-// operation on, which also asks the transaction anew for its connection. The caller keeps rows and definition
-// in memory, and the rows in their places.
+// Scripts run between statements. They may end the Gridlet or the connection: this class is then told, and
+// stops the running operation. A new connection or login is used from the next operation on. The caller keeps
+// rows and definition in memory, and the rows in their places.
 #pragma once
 
 #include <functional>
@@ -22,9 +21,9 @@ struct row_place {
 
 class database_access {
   public:
-    // Runs the script of an event and gives its answer.
+    // Runs the script of an event and returns its result.
     using notifier = std::function<std::int32_t(event, std::initializer_list<value>)>;
-    // Whether an event has one.
+    // Whether an event has a script.
     using listener = std::function<bool(event)>;
     database_access(notifier notify, listener hears) : notify_(std::move(notify)), hears_(std::move(hears)) {}
 
@@ -40,35 +39,34 @@ class database_access {
     void end() { has_ended_ = true; }
     const shr::db::settings* login() const { return login_ ? &*login_ : nullptr; }
 
-    // In place of the rows that are there, which stay when it fails. Gives how many are shown then, or an
-    // answer.
+    // Replaces the rows; when it fails, the old ones stay. Returns the number of rows, or an `answer`.
     std::int32_t retrieve(const definition& of, rows& into, std::span<const argument_values> arguments);
-    // Writes changed documents, then deleted rows, changed and new ones: all of it, or nothing. With `resets`
-    // they count as retrieved then.
+    // Writes changed documents, then deleted, changed and new rows: all of it, or nothing. With `resets` the
+    // rows are unchanged afterwards.
     std::int32_t update(const definition& of, rows& written, opened_documents& documents, bool resets);
-    // The document of a column in one row; empty for none.
+    // Reads the document of a column in one row; empty when there is none.
     std::int32_t read_document(const definition& of, rows& in, row_place which, const element& column,
                                std::string& found);
     // Reads one row again.
     std::int32_t reselect(const definition& of, rows& into, row_place which);
-    // Ends a retrieval from within an event.
+    // Ends a running retrieval, for the script of an event.
     void cancel() { is_cancelled_ = true; }
-    // A script has left an error: a retrieval fails as a whole.
+    // Makes a running retrieval fail as a whole, since a script has left an error.
     void give_up() { is_given_up_ = true; }
 
-    // An update does not begin, since something that people have filled in can't be written.
+    // Sets the reason why an update does not begin, such as a typed value that can't be written.
     void refuse(std::u16string why) {
         error_code_ = 0;
         error_message_ = std::move(why);
     }
 
-    // What the last operation left.
-    static constexpr std::int32_t changed_by_others = -3;  // in place of a number of the database
+    // The result of the last operation.
+    static constexpr std::int32_t changed_by_others = -3;  // an error code, as the database's
     std::int32_t error_code() const { return error_code_; }
     const std::u16string& error_message() const { return error_message_; }
     const row_place& update_status() const { return status_; }
 
-    // The statement that event `sql` is about; a script may replace it there.
+    // The statement that the script of event `sql` sees, and may replace.
     const std::u16string& preview() const { return preview_; }
     void set_preview(std::u16string_view sql) { preview_ = sql; }
 
@@ -82,11 +80,11 @@ class database_access {
     std::int32_t with_connection(const Run& run);
     template <typename Read>
     std::int32_t read_stored(const definition& of, rows& in, row_place which, const Read& read);
-    // Whether a script has let everything stand.
+    // Whether Gridlet, connection and transaction are still usable after a script.
     bool goes_on() const { return !has_ended_ && in_use_ && (!written_ || written_->is_open()); }
     std::int32_t notify(event happened, std::initializer_list<value> arguments);
     preview_answer show(request what, statement_kind kind, std::u16string& sql);
-    // What an update has written is taken back before a script hears of it.
+    // Rolls back what an update has written, and then runs the script of `dberror`.
     std::int32_t fail(const shr::db::outcome& why, std::u16string_view sql = {});
     std::int32_t fail(std::u16string why, std::int32_t code = -1) {
         return fail({shr::db::outcome::failure, code, 0, std::move(why)});
@@ -96,9 +94,9 @@ class database_access {
 
     notifier notify_;
     listener hears_;
-    current_connection connection_;           // none with a login
-    shr::db::connection* in_use_ = nullptr;   // of the operation that is under way
-    shr::db::whole_work* written_ = nullptr;  // of an update that is under way
+    current_connection connection_;           // null with a login
+    shr::db::connection* in_use_ = nullptr;   // by the running operation
+    shr::db::whole_work* written_ = nullptr;  // the running update
     rows* written_rows_ = nullptr;
     std::optional<shr::db::settings> login_;
     bool has_ended_ = false, is_cancelled_ = false, is_given_up_ = false;
@@ -112,7 +110,7 @@ std::int32_t database_access::with_connection(const Run& run) {
     error_code_ = 0;
     error_message_.clear();
     is_cancelled_ = is_given_up_ = false;
-    // What is done over it is committed: it is a connection with autocommit.
+    // Opened with autocommit, so each statement is committed at once.
     std::optional<shr::db::connection> own;
     if (login_)
         if (const shr::db::outcome opened = own.emplace().open(*login_); !opened) return fail(opened);
@@ -124,24 +122,24 @@ std::int32_t database_access::with_connection(const Run& run) {
     return answer;
 }
 
-// Arguments of events.
+// Make the arguments of events.
 value number_value(std::int64_t number);
 value text_value(std::u16string_view text);
 
-// As statements name it.
+// Return a name as SQL statements need it, in quotes where necessary.
 std::u16string sql_name(const element& column);
 std::u16string sql_name(std::u16string_view name);
-// As a definition names it: another name where it can't have the wanted one, or has it already.
+// Returns `wanted`, or a similar name if `wanted` can't be a name in a definition, or `made` has it already.
 std::u16string free_name(std::u16string_view wanted, const definition& made);
 
-// The select with "?" in the places of its arguments, whose values are appended. False for a value that is
-// missing or does not fit.
+// Makes the select with "?" for its arguments, whose values are appended to `parameters`. Returns false for a
+// value that is missing or does not fit.
 bool insert_arguments(const definition& of, const shr::db::connection& over,
                       std::span<const argument_values> given, std::u16string& sql,
                       std::vector<value>& parameters);
 
-// A definition for the rows of a select. The style is a line of properties for the whole. Without a text the
-// mistake tells why.
+// Returns a definition for the rows of a select; when it is empty, `mistake` tells why. `style` has
+// properties of the whole Gridlet.
 std::u16string definition_from_select(shr::db::connection& over, std::u16string_view select,
                                       std::u16string_view style, std::u16string& mistake);
 

@@ -30,7 +30,7 @@ outcome copier::insert(std::span<const value> items) {
     return inserting_.execute(sql, items);
 }
 
-// A table or column that is not there would refuse every row, and so would a connection that is lost.
+// Tells a refused row from a missing table or column or a lost connection, which would refuse every row.
 outcome copier::can_take() {
     // Changes nothing, and fails without a connection.
     if (!to_.can().undoes_statements) return to_.set_autocommit(to_.has_autocommit());
@@ -55,7 +55,7 @@ outcome copier::write(std::span<const value> items) {
     return first ? write(items.subspan(rows / 2 * width)) : first;
 }
 
-// Texts are the statement's until it reads the next row.
+// Copies the texts, which the statement frees when it reads the next row.
 void copier::keep(std::span<const value> row) {
     for (value each : row) {
         if (each.type == type::text) each.text = texts_.emplace_back(each.text);
@@ -74,7 +74,7 @@ outcome copier::write_kept() {
 void copier::refuse(std::span<const value> row, const std::u16string& why) {
     const std::size_t place = refused_.count(buffer::main);
     const rows::row added = refused_.insert(buffer::main, place, status::new_);
-    // The columns have the types of these values.
+    // `fill` can't fail: the columns have the types of these values.
     (void)refused_.fill(added, 0, text_value(why));
     for (std::size_t i = 0; i < row.size(); ++i) (void)refused_.fill(added, i + 1, row[i]);
     ++counts_.refused;
@@ -82,8 +82,8 @@ void copier::refuse(std::span<const value> row, const std::u16string& why) {
 
 std::int32_t copier::copy(shr::db::connection& from, std::span<const argument_values> arguments,
                           copy_mistake& mistake) {
-    // Some databases take no more parameters. Where a refused statement could leave some of its rows, each
-    // row has its own.
+    // Some databases take no more than 900 parameters. Where a refused statement could leave some of its rows
+    // in the table, each row gets its own statement.
     const std::size_t most_items = to_.can().undoes_statements ? 900 : 1;
     std::u16string sql;
     std::vector<value> parameters, row;

@@ -1,10 +1,9 @@
-// Copies rows from one database to another: what the select of a definition gives goes into its table there.
+// Copies the rows of a definition's select into its table in another database.
 //
-// Rows that the other database refuses go into a Gridlet, which gets the same columns and before them
-// `error`, the message. There a person or a script mends them, and they are tried again.
+// Rows that the other database refuses go into a Gridlet with the same columns, preceded by `error`, the
+// message. There the user or a script corrects them, and repair() tries them again.
 //
-// One statement writes many rows, which takes a tenth of the time. When it fails, each half of them is tried:
-// the databases that are known undo all of it.
+// One statement writes many rows, which takes a tenth of the time. When it fails, each half is tried alone.
 #pragma once
 
 #include <deque>
@@ -15,26 +14,26 @@ namespace gridlet {
 
 class copier {
   public:
-    // Told after every hundred rows, and at the end; false ends the copying.
+    // Called after every hundred rows, and at the end; returns false to end the copying.
     using listener = std::function<bool(const copy_counts&)>;
 
     copier(const definition& of, shr::db::connection& to, rows& refused, const listener& tell);
 
-    // `done`, `refused` when the listener has ended it, or `failed` with the mistake.
+    // Returns `done`, `refused` when the listener has ended it, or `failed` with the mistake.
     std::int32_t copy(shr::db::connection& from, std::span<const argument_values> arguments,
                       copy_mistake& mistake);
-    // The refused rows again. Those that go in leave them.
+    // Tries the refused rows again, and removes those that are written.
     std::int32_t repair(copy_mistake& mistake);
 
-    // For the Gridlet with refused rows.
+    // Returns the definition of the Gridlet for refused rows.
     static std::u16string definition_of_refused(const definition& of);
 
   private:
-    // Success while the other database takes rows at all.
+    // Fails when the other database takes no rows at all.
     shr::db::outcome can_take();
-    // Writes one row, or several that stand one behind the other.
+    // Writes one or more rows, given one after the other.
     shr::db::outcome insert(std::span<const value> items);
-    // `write` fails only when no further row can be written, and not for rows that the database refuses.
+    // Fails only when no further row can be written; refused rows are no failure.
     shr::db::outcome write(std::span<const value> items);
     shr::db::outcome write_kept();
     void keep(std::span<const value> row);
@@ -45,10 +44,10 @@ class copier {
     rows& refused_;
     const listener& tell_;
     const std::vector<const element*> columns_;
-    std::u16string into_;  // the beginning of each statement
+    std::u16string into_;  // the text with which each statement begins
     shr::db::statement inserting_{to_};
-    std::vector<value> kept_;           // the items of rows that were read and not written yet
-    std::deque<std::u16string> texts_;  // of these
+    std::vector<value> kept_;           // the items of rows that are read, but not yet written
+    std::deque<std::u16string> texts_;  // the texts of `kept_`
     copy_counts counts_;
 };
 

@@ -1,4 +1,4 @@
-// Documents of rows that the user or a script has opened. All others lie in the database alone.
+// Documents in rows that the user or a script has opened. All others are read from the database when needed.
 #pragma once
 
 #include <list>
@@ -9,19 +9,19 @@
 namespace gridlet {
 
 struct opened_document {
-    std::uint32_t row;      // its id
-    std::u16string column;  // as the definition names it
-    std::string stored;     // what the table has
-    std::string now;        // what it is to have
+    std::uint32_t row;      // the row's id
+    std::u16string column;  // the name in the definition
+    std::string stored;     // the document in the table
+    std::string now;        // the document as it is now, to be written
     std::unique_ptr<shown_document> shown;
     struct earlier {
         std::shared_ptr<const shr::db::fate> work;
-        std::string stored;  // before it
+        std::string stored;  // the document before this transaction
     };
-    std::vector<earlier> written = {};  // in transactions that were open then
+    std::vector<earlier> written = {};  // by transactions that were open then
 
     bool has_changed() const { return now != stored; }
-    // The table has what is to be there. Null: for good.
+    // Call it after `now` was written. `work` is the transaction's fate; null when nothing can undo it.
     void keep(std::shared_ptr<const shr::db::fate> work) {
         if (work) written.push_back({std::move(work), std::move(stored)});
         stored = now;
@@ -32,6 +32,6 @@ struct opened_document {
             stored = std::move(written.back().stored);
     }
 };
-using opened_documents = std::list<opened_document>;  // they stay where they are
+using opened_documents = std::list<opened_document>;  // a list, since pointers to its elements are kept
 
 }  // namespace gridlet

@@ -1,4 +1,4 @@
-// Fetches rows straight into the columns.
+// Retrieves rows into the columns.
 #include <algorithm>
 
 #include "access.h"
@@ -33,7 +33,7 @@ bool insert_arguments(const definition& of, const shr::db::connection& over,
         if (values.is_array != declared->is_array) return false;
         sql.append(end, name.data());
         end = name.data() + name.size();
-        if (values.items.empty()) sql += u"null";  // equals nothing
+        if (values.items.empty()) sql += u"null";  // matches no row
         for (const value& each : values.items) {
             sql += &each == values.items.data() ? u"?" : u", ?";
             parameters.push_back(each);
@@ -67,7 +67,7 @@ std::int32_t database_access::retrieve(const definition& of, rows& into,
     });
 }
 
-// The rows that are there stay until all others have come: what was changed in them may not be written yet.
+// The old rows stay until all new ones have arrived, since their changes may not be written yet.
 std::int32_t database_access::fetch(const definition& of, rows& into, std::u16string_view sql,
                                     std::span<const value> parameters, bool replaces) {
     std::vector<value> row = empty_row(into);
@@ -84,7 +84,7 @@ std::int32_t database_access::fetch(const definition& of, rows& into, std::u16st
         if (replaced) replaced->keep(key_columns(of));
         return answer::done;
     };
-    // Gives how many items fit their columns.
+    // Appends the row that was read. Returns how many of its items fit their columns.
     const auto add = [&] {
         const rows::row added = into.insert(buffer::main, into.count(buffer::main), status::unchanged);
         std::size_t filled = 0;

@@ -1,4 +1,4 @@
-// Names in statements, and definitions made from a select.
+// Writes names for SQL, and makes definitions from a select.
 #include <algorithm>
 
 #include "access.h"
@@ -9,7 +9,7 @@ namespace gridlet {
 
 namespace {
 
-// Words of SQL that columns are called by all the same.
+// Reserved words of SQL that are common as names of columns.
 constexpr std::u16string_view reserved[] = {
     u"all",     u"and",    u"any",  u"as",     u"asc",    u"both", u"case",    u"check",   u"column",
     u"default", u"desc",   u"else", u"end",    u"except", u"for",  u"foreign", u"from",    u"grant",
@@ -29,7 +29,7 @@ bool is_plain(std::u16string_view name) {
 
 }  // namespace
 
-// What is in quotes already stays so.
+// Names that are in quotes already stay as they are.
 std::u16string sql_name(std::u16string_view name) {
     const bool is_quoted = name.size() > 2 && name.starts_with(u'"') && name.ends_with(u'"') &&
                            name.substr(1, name.size() - 2).find(u'"') == name.npos;
@@ -67,7 +67,7 @@ std::u16string definition_from_select(shr::db::connection& over, std::u16string_
     if (!described) return {};
     std::vector<shr::db::key_column> keys;
     const std::u16string_view table = over.find_table(select);
-    if (!table.empty()) (void)over.find_keys(table, keys);  // there may be none
+    if (!table.empty()) (void)over.find_keys(table, keys);  // a table may have no keys
     const bool is_postgresql = over.product() == u"PostgreSQL";
     definition made;
     std::vector<shr::db::column> columns(query.columns().begin(), query.columns().end());
@@ -84,7 +84,7 @@ std::u16string definition_from_select(shr::db::connection& over, std::u16string_
             return {};
         }
         element column{kinds::column, free_name(each.name, made), {kept_type(each.type), each.places}};
-        // PostgreSQL takes names without quotes as small letters.
+        // PostgreSQL turns names without quotes into small letters.
         const bool has_capitals = is_postgresql && std::ranges::any_of(source, [](char16_t unit) {
                                       return unit >= u'A' && unit <= u'Z';
                                   });

@@ -8,7 +8,7 @@ using shr::db::outcome;
 
 namespace {
 
-// Joined and computed columns say that they have no source in the table.
+// Joined and computed columns have an empty `source`.
 bool is_in_table(const element& column) {
     const auto source = column.set.find(property::source);
     return source == column.set.end() || !source->second.empty();
@@ -40,7 +40,7 @@ bool updater::write(opened_documents& documents) {
     const bool is_written = write_all(documents);
     over_.written_ = nullptr;
     const outcome kept = is_written ? work.keep() : outcome{};
-    if (!kept) (void)over_.fail(kept);  // which tells `dberror`
+    if (!kept) (void)over_.fail(kept);  // runs the script of `dberror`
     over_.written_rows_ = nullptr;
     if (is_written && kept) return true;
     rows_.give_up_update();
@@ -49,8 +49,8 @@ bool updater::write(opened_documents& documents) {
     return false;
 }
 
-// Documents come first, as long as the table has the keys that were retrieved. Rows that are new once more,
-// since a transaction has lost them, bring theirs along.
+// Writes documents first, while the table still has the retrieved keys. Rows that are new again, after a lost
+// transaction, get theirs last.
 bool updater::write_all(opened_documents& documents) {
     if (of_.table.empty()) return fail(u"The Gridlet names no table to update");
     for (const buffer in : {buffer::main, buffer::filtered})
@@ -59,7 +59,7 @@ bool updater::write_all(opened_documents& documents) {
         const rows::row row = rows_.at(buffer::deleted, i);
         if (rows_.is_done(row, into_)) continue;
         rows_.pass(row);
-        if (status_of(row) >= status::new_) continue;  // it was never written
+        if (status_of(row) >= status::new_) continue;  // a new row that was never written
         over_.status_ = {static_cast<std::int32_t>(i + 1), buffer::deleted};
         if (!erase(row)) return false;
     }
@@ -84,7 +84,7 @@ bool updater::write_documents(opened_documents& documents, buffer in, bool are_n
             if (!write_document(row, *column, each)) return false;
             documents_.push_back(&each);
         }
-        // A row whose items have changed, too, is counted when these are written.
+        // A row whose items have changed, too, is counted when its items are written.
         changed_ += documents_.size() > before && now == status::unchanged;
     }
     return true;
@@ -135,16 +135,16 @@ bool updater::write_buffer(buffer in, bool is_new) {
     return true;
 }
 
-// Whether a new row brings its own item. Others are left to the database: those that hold nothing and were
-// not set, and columns that the database can fill by itself, unless a script or the user has set them.
+// Whether the insert names this column. Null items that were not set are left to the database, and so are
+// columns that the database fills, unless a script or the user has set them.
 bool updater::brings(rows::row row, std::size_t column, const value& item) const {
     const auto was_set = [&] { return status_of(row, column) == status::changed; };
     if (columns_[column].is_generated) return !item.is_null && was_set();
     return !item.is_null || (!columns_[column].is_key && was_set());
 }
 
-// A user who empties a field means that there is no value. Where the column can't hold an empty text, null is
-// written.
+// Whether to write null. An emptied field means that there is no value, so null is written where the column
+// can't hold an empty text.
 bool updater::is_nothing(std::size_t column, const value& item) {
     if (item.type != type::text || item.is_null || !item.text.empty()) return item.is_null;
     const auto [known, is_new] = take_empty_texts_.try_emplace(column);
@@ -160,7 +160,7 @@ std::u16string updater::insertion_of(std::span<const std::size_t> columns) const
         has_generated |= columns_[each].is_generated;
         markers += markers.empty() ? u"?" : u", ?";
     }
-    // PostgreSQL has identity columns that take a given value only with these words.
+    // PostgreSQL refuses a given value for some identity columns without these words.
     const bool overrides = has_generated && over_.in_use_->product() == u"PostgreSQL";
     return u"insert into " + of_.table + u" (" + list_of(columns) +
            (overrides ? u") overriding system value" : u")") + u" values (" + markers + u")";
@@ -178,19 +178,19 @@ bool updater::insert(rows::row row) {
         brought.push_back(each);
         made.parameters.push_back(item);
     }
-    // Most rows bring the same as the one before.
+    // Most rows set the same columns as the row before, so the text is kept.
     if (insertion_.empty() || brought != inserted_columns_) insertion_ = insertion_of(brought);
     inserted_columns_ = std::move(brought);
     made.text = insertion_;
     if (const result shown = show(statement_kind::insert, made, row); shown != result::written)
         return shown == result::left_out;
-    // What a script inserts in its place may have the keys alone.
+    // An insert that a script has changed may go into a table that only has the key columns.
     if (!insert(row, made, !made.is_of_script && has_all_columns())) return false;
     ++inserted_;
     return true;
 }
 
-// Joined columns that have not been told from the table's own ones can be shown all the same.
+// Whether the table has all these columns. Some may be joined ones: not every select tells their tables.
 bool updater::has_all_columns() {
     if (has_all_columns_) return *has_all_columns_;
     has_all_columns_ =
@@ -199,8 +199,8 @@ bool updater::has_all_columns() {
     return *has_all_columns_;
 }
 
-// Whether table and row will have just these items of a new row. Once there is one, only a script could
-// change the table itself; it may also change the row meanwhile.
+// Whether the table will hold exactly these items of a new row, so that it need not be read back. When a
+// script hears `sql`, it may change the table or the row.
 bool updater::are_exact(std::span<const value> items) {
     if (!inserted_ || over_.hears_(event::sql)) return false;
     if (!exact_) exact_.emplace(*over_.in_use_, of_.table, names_of(table_columns_));
@@ -223,7 +223,7 @@ bool updater::insert(rows::row row, const sql& made, bool reads_all) {
     if (!done) return over_.fail(done, made.text) > 0;
     if (!done.rows && !made.is_of_script && over_.in_use_->counts_rows_of(of_.table))
         return fail(u"The database has left the new row out");
-    // A table may keep another row with this key.
+    // When no row was inserted, the table may hold another row with this key.
     if (is_exact ? done.rows : !std::ranges::all_of(items, &value::is_null))
         keep_made(row, read, items);
     else
@@ -281,7 +281,7 @@ bool updater::add_new_key(sql& to, rows::row row) {
     return true;
 }
 
-// Triggers and the types of the table may make something else of what was written.
+// Reads the row back: triggers and the types of the columns may have changed what was written.
 void updater::read_written(rows::row row, std::span<const std::size_t> columns, std::span<const value> keys) {
     // The row can't be found again when a part of its key is unknown, such as one that the database has made
     // and does not tell.
@@ -326,14 +326,14 @@ bool updater::change(rows::row row) {
     const result done = run_on_row(statement_kind::update, made, row, seen, has_new_key);
     if (done == result::failed) return false;
     changed_ += done == result::written;
-    // Whatever a script has done in place of the statement, the row is to show it.
+    // A script may have run another statement, so the row is read again.
     if (number) read_keys(*number);
     if (has_all_columns()) seen = table_columns_;
     read_written(row, seen, written_keys_);
     return true;
 }
 
-// SQLite numbers the rows of most tables, and a row keeps its number when its key changes.
+// Returns SQLite's rowid, which stays the same when the row's key changes; empty where there is none.
 std::optional<value> updater::number_in_table(rows::row row) {
     sql made{u"select rowid from " + of_.table};
     value number{type::int64};
@@ -350,7 +350,7 @@ void updater::read_keys(const value& number) {
         take_keys(keys);
 }
 
-// A trigger may have made others of those that were written.
+// Takes over the keys that the table has now: a trigger may have changed the written ones.
 void updater::take_keys(std::span<const value> keys) {
     written_texts_.clear();
     for (std::size_t i = 0; i < keys.size(); ++i) {
@@ -366,8 +366,8 @@ bool updater::erase(rows::row row) {
     return done != result::failed;
 }
 
-// A script may change the statement. It gets the values when it has a place for each. If it leaves the
-// statement out, it has taken care of the row, with what it has set there meanwhile.
+// Shows the statement to the script of `sql`, which may change it. The values are passed when the new text
+// has markers for them. A script that answers "leave out" has written the row itself.
 updater::result updater::show(statement_kind kind, sql& given, rows::row row) {
     const std::u16string own = given.text;
     const auto answer = over_.show(database_access::request::update, kind, given.text);
@@ -381,8 +381,8 @@ updater::result updater::show(statement_kind kind, sql& given, rows::row row) {
     return result::written;
 }
 
-// Some types of PostgreSQL know no "=", as json, or none with numbers, as money, or with times, as timestamp.
-// Keys do, and have an index.
+// Casts columns for PostgreSQL, where json has no "=", money none with numbers, and timestamp none with
+// times. Keys are not cast: they have "=", and an index.
 void updater::add_condition(sql& to, std::size_t column, const value& held, std::u16string_view word) const {
     const char16_t* const as = held.type == type::text      ? u" as text)"
                                : held.type == type::decimal ? u" as numeric)"
@@ -427,7 +427,7 @@ updater::result updater::run_on_row(statement_kind kind, const sql& start, rows:
     if (met == 0) {
         if (kind == statement_kind::update && holds_written(row, seen)) return result::written;
         const lookup found = compare_with_table(row, seen);
-        // Another user has deleted the row before, so there is nothing left to do.
+        // Another user has deleted the row, so there is nothing left to do.
         if (found == lookup::gone && kind == statement_kind::erase) return result::written;
         sql by_key = start;
         if (!is_there(found) || !add_key(by_key, row) || !run(by_key, has_new_key, met))
@@ -436,7 +436,7 @@ updater::result updater::run_on_row(statement_kind kind, const sql& start, rows:
     return is_one(met) ? result::written : result::failed;
 }
 
-// SQLite counts no rows that a trigger writes in place of the statement, as it does for views.
+// Whether the table has the changed row. SQLite doesn't count rows that triggers write, as for views.
 bool updater::holds_written(rows::row row, std::span<const std::size_t> columns) {
     if (over_.in_use_->counts_rows_of(of_.table)) return false;
     sql made{u"select " + list_of(columns) + u" from " + of_.table};
@@ -449,7 +449,7 @@ bool updater::holds_written(rows::row row, std::span<const std::size_t> columns)
            std::ranges::equal(items, columns, is_written);
 }
 
-// Whether a statement has met its row, which is there.
+// Fails unless the statement has changed exactly one row.
 bool updater::is_one(std::int64_t met) {
     return met == 1 || fail(met ? u"The key of the row is that of several rows"
                                 : u"The database has left the row as it was");
@@ -470,7 +470,7 @@ bool updater::run(const sql& made, bool tells_keys, std::int64_t& met) {
     return true;
 }
 
-// Whether these columns still hold what was retrieved.
+// Whether these columns still hold the retrieved values. Locks the row.
 updater::lookup updater::compare_with_table(rows::row row, std::span<const std::size_t> seen) {
     shr::db::statement query(*over_.in_use_);
     std::vector<value> found;
@@ -509,7 +509,7 @@ updater::lookup updater::select_by_key(std::u16string_view names, rows::row row,
     if (done) done = query.fetch_exactly(found);
     if (done.code == outcome::not_found) return lookup::gone;
     if (done) return lookup::found;
-    (void)over_.fail(done, made.text);  // which tells it
+    (void)over_.fail(done, made.text);  // runs the script of `dberror`
     return lookup::failed;
 }
 
@@ -527,7 +527,7 @@ bool updater::read_again(rows::row row) {
 
 std::int32_t database_access::update(const definition& of, rows& written, opened_documents& documents,
                                      bool resets) {
-    if (written_) return answer::refused;  // by a script of this update
+    if (written_) return answer::refused;  // called by a script of this update
     return with_connection([&]() -> std::int32_t {
         status_ = {};
         if (notify(event::updatestart, {}) == 1 || !goes_on()) return answer::refused;

@@ -1,10 +1,11 @@
-// Writes the changes of rows, a statement for each row. Those that have the same text are prepared once.
+// Writes the changes of rows, with a statement for each row. Rows with the same statement text share a
+// prepared statement.
 //
-// A change names the changed columns alone. Its condition has the key as it was retrieved and what these
-// columns then held, that of a deletion all columns; so an update never overwrites changes of other users
-// that this one has not seen. When no row is met, the database may only write a value otherwise than it was
-// told: the row is read by its key and compared here. What was written is read back, so that the next update
-// knows what the table holds, unless it can't be anything else (`exactrows.h`).
+// An update sets only the changed columns. Its condition names the key and the changed columns with their
+// retrieved values; that of a deletion names all columns. So changes of other users are never overwritten
+// unseen. When no row matches, the database may only write a value in another form: the row is then read by
+// its key and compared here. Written rows are read back, so that the next update knows what the table holds,
+// unless the values must be the same (`exactrows.h`).
 #pragma once
 
 #include <deque>
@@ -20,13 +21,13 @@ class updater {
   public:
     updater(database_access& over, const definition& of, rows& written);
 
-    // Whether everything was written. Nothing else of the transaction is undone otherwise.
+    // Returns whether everything was written; if not, undoes it, but nothing else of the transaction.
     [[nodiscard]] bool write(opened_documents& documents);
-    // What was written of documents is what the table has, unless that work is lost.
+    // Marks the written documents as saved, until `work` is lost.
     void keep_documents(const std::shared_ptr<const shr::db::fate>& work);
-    // Takes over what the database has made, such as keys, or otherwise than it was told.
+    // Stores in the rows what the database has made, such as keys, or has changed.
     void take_made();
-    // The row as the table has it now. Not for new rows.
+    // Reads the row again from the table. Not for new rows.
     [[nodiscard]] bool read_again(rows::row row);
     [[nodiscard]] bool read_document(rows::row row, const element& column, bool locks, std::string& found);
 
@@ -47,12 +48,12 @@ class updater {
         gridlet::type type;
         bool is_in_table, is_key, is_generated;
     };
-    struct made_item {  // by the database
+    struct made_item {  // a value that the database has made
         rows::row row;
         std::size_t column;
         value item;
-        std::u16string text;  // of the item
-        bool was_left;        // to the database, in a new row
+        std::u16string text;  // the text of `item`
+        bool was_left;        // whether a new row has left it to the database
     };
 
     enum class result : std::int8_t { failed, left_out, written };
@@ -88,7 +89,7 @@ class updater {
     bool is_one(std::int64_t met);
     bool run(const sql& made, bool tells_keys, std::int64_t& met);
     lookup compare_with_table(rows::row row, std::span<const std::size_t> seen);
-    // Tells that it has gone.
+    // Reports an error when the row has gone.
     bool is_there(lookup done);
     lookup select_row(rows::row row, bool locks, shr::db::statement& query, std::vector<value>& found);
     lookup select_by_key(std::u16string_view names, rows::row row, bool locks, shr::db::statement& query,
@@ -97,7 +98,7 @@ class updater {
     bool add_key(sql& to, rows::row row);
     bool add_new_key(sql& to, rows::row row);
     void add_condition(sql& to, std::size_t column, const value& held, std::u16string_view word) const;
-    // What this update has to do for it.
+    // What is still to be written into this table.
     status status_of(rows::row row) const { return rows_.status_for(row, into_); }
     status status_of(rows::row row, std::size_t column) const { return rows_.status_for(row, column, into_); }
     value in_table(rows::row row, std::size_t column) const { return rows_.in_table(row, column, into_); }
@@ -106,20 +107,20 @@ class updater {
     database_access& over_;
     const definition& of_;
     rows& rows_;
-    const rows::reading texts_stay_{rows_};  // whatever the scripts of its events assign
+    const rows::reading texts_stay_{rows_};  // keeps texts valid when scripts of events change items
     std::vector<table_column> columns_;
-    std::vector<std::size_t> table_columns_;     // of these
-    std::u16string into_;                        // the database, the table and these columns
-    std::vector<std::size_t> inserted_columns_;  // of the last new row, and its statement
+    std::vector<std::size_t> table_columns_;     // indexes in columns_
+    std::u16string into_;                        // names the database, the table and these columns
+    std::vector<std::size_t> inserted_columns_;  // of the last inserted row
     std::u16string insertion_;
-    std::optional<bool> has_all_columns_;  // whether the table has them; not known before the first new row
+    std::optional<bool> has_all_columns_;  // whether the table has all of them; empty until the first insert
     std::optional<shr::db::exact_rows> exact_;
-    std::map<std::size_t, bool> take_empty_texts_;  // by column, of those where one was written
-    shr::db::statement writing_, reading_;          // texts that are the same for many rows
-    std::vector<value> written_keys_;               // of the row that is being changed, as the table has them
+    std::map<std::size_t, bool> take_empty_texts_;  // whether columns can hold an empty text
+    shr::db::statement writing_, reading_;          // prepared, for many rows
+    std::vector<value> written_keys_;               // the keys in the table of the row that is being changed
     std::list<std::u16string> written_texts_;
     std::deque<made_item> made_;
-    std::vector<opened_document*> documents_;  // that were written
+    std::vector<opened_document*> documents_;  // the written ones
     std::int32_t inserted_ = 0, changed_ = 0, deleted_ = 0;
 };
 

@@ -1,10 +1,10 @@
-// What a Gridlet is: its columns and computed fields, its select, and how it looks.
+// The definition of a Gridlet: its columns and computed fields, its select, and its look.
 //
-// The text of an entry is read into this, and this writes the text again. A property is kept as the text that
-// Describe gives: a text without its quotes, an expression as it was written.
+// read() makes it from the text of a library entry, and write() makes the text again. Properties are kept as
+// the texts that describe() returns: texts without their quotes, expressions as they were written.
 //
-// One list has the columns, in the order of the select, the computed fields and what is only drawn. Bands
-// name what they show by its place there.
+// One list holds the columns in the order of the select, the computed fields, and things that are only drawn.
+// Bands refer to what they show by its index there.
 #pragma once
 
 #include <map>
@@ -21,23 +21,23 @@ namespace gridlet {
 
 struct column_type {
     shr::db::type type = shr::db::type::text;
-    std::int32_t detail = -1;  // the places of a decimal, the length of a string; -1: not told
+    std::int32_t detail = -1;  // decimal places, or the length of a text; -1: not given
 
     bool operator==(const column_type&) const = default;
 };
-// By its name in small letters.
+// `name` must be in small letters.
 std::optional<shr::db::type> find_type(std::u16string_view name);
 std::u16string name_of(const column_type& type);
-// The word before the name of a computed field, or of what is only drawn.
+// Returns the keyword that begins the line of a computed field or a drawn thing.
 std::u16string_view word_of(element_kind kind);
 element_kind find_kind(std::u16string_view word);  // `whole` for other words
 
 struct element {
     element_kind kind = kinds::whole;
-    std::u16string name;  // as written; found without regard to case
-    column_type type;     // of a column
+    std::u16string name;  // in its original case; the search ignores case
+    column_type type;     // only for columns
     std::map<property, std::u16string> set = {};
-    std::uint32_t line = 0;  // of the text that it was read from
+    std::uint32_t line = 0;  // the line of the definition's text
 
     std::u16string_view operator[](property each) const {
         auto found = set.find(each);
@@ -54,8 +54,8 @@ struct argument {
 
 struct band {
     std::u16string kind;      // header, detail, summary or footer
-    std::u16string group;     // the column of a group's band
-    std::int32_t height = 0;  // 0: as high as what it shows
+    std::u16string group;     // the column by which a group's band groups
+    std::int32_t height = 0;  // 0: high enough for its contents
     std::u16string background = {};
     std::vector<std::size_t> shown = {};
 
@@ -64,14 +64,14 @@ struct band {
 
 struct crosstab {
     std::u16string row, column, expression;
-    std::uint32_t line = 0;  // of the text that it was read from
+    std::uint32_t line = 0;  // the line of the definition's text
 };
 
 struct definition {
     element whole{kinds::whole, u"gridlet", {}};
-    std::u16string table;     // where changes go
+    std::u16string table;     // where updates write
     std::u16string select;    // without semicolon
-    std::u16string document;  // of a letter: RTF or plain text
+    std::u16string document;  // a letter's text: RTF or plain text
     std::vector<argument> arguments;
     std::vector<element> elements;
     std::vector<std::u16string> groups;  // columns, the highest level first
@@ -83,31 +83,31 @@ struct definition {
     band* find_band(std::u16string_view name);
 };
 
-// In the order of the select, and of the rows' columns.
+// Return the columns in the order of the select, which is that of rows::columns().
 std::vector<const element*> columns_of(const definition& given);
 std::vector<column_type> types_of(const definition& given);
-// The places of the keys among them.
+// Returns the indexes of the key columns in columns_of().
 std::vector<std::size_t> key_columns(const definition& given);
 
 // A pair of the property "values".
 struct value_pair {
     std::u16string stored, shown, written;
-    bool is_text = false;  // what is stored; else a number
+    bool is_text = false;  // `stored` is a text, not a number
 };
-// Empty for what is no list of pairs.
+// Returns an empty list when the text is no list of pairs.
 std::vector<value_pair> read_pairs(std::u16string_view list);
 
 using shr::same_name;
 
-// What is made of a text with mistakes is not to be used.
+// After mistakes the result must not be used.
 definition read(std::u16string_view text, quillon::report& mistakes);
 std::u16string write(const definition& given);
-// A line for each, which names that of the definition.
+// Returns a line for each mistake, with its line number in the definition.
 std::u16string text_of(const quillon::report& mistakes, bool names_lines = true);
 
-// "NAME" gives the whole line, "NAME PROPERTY" a value, "definition" all. Nothing for what isn't there.
+// Describes "NAME", a whole line, "NAME PROPERTY", a value, or "definition"; nullopt when it isn't there.
 std::optional<std::u16string> describe(const definition& given, std::u16string_view what);
-// Each line is a name and properties with their values. Gives the mistakes; then nothing has changed.
+// Each line has a name and properties with their values. Returns the mistakes; then nothing has changed.
 std::u16string modify(definition& changed, std::u16string_view lines);
 
 }  // namespace gridlet

@@ -1,4 +1,4 @@
-// The table of properties: what each takes and what has it.
+// The table of properties: which values each takes, and which kinds of elements have it.
 #pragma once
 
 #include <cstdint>
@@ -12,7 +12,7 @@ enum class property : std::uint8_t {
 #undef PROPERTY
 };
 
-// What has properties. Each is one bit.
+// The kinds of elements that have properties, as bits.
 namespace kinds {
 enum kind : std::uint16_t {
     whole = 1,
@@ -38,7 +38,7 @@ enum class property_value : std::uint8_t {
     text,
     expression,
     pairs,  // "o" = "open", "p" = "paid"
-    band,   // as its first line names it: "header city"
+    band,   // as in the band's first line: "header city"
     style,
     editor,
     alignment
@@ -53,9 +53,9 @@ struct property_row {
 };
 
 const property_row& row_of(property each);
-// By its name in small letters; null when elements of this kind have none.
+// `name` must be in small letters. Returns null when elements of this kind have no such property.
 const property_row* find_property(std::u16string_view name, element_kind of);
-// The words that a property of this kind takes, each with a blank behind it; empty when it takes others.
+// Returns the allowed words, each followed by a blank; empty when the property takes other values.
 std::u16string_view words_of(property_value kind);
 
 }  // namespace gridlet

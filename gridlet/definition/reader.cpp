@@ -19,7 +19,7 @@ bool is_band(std::u16string_view word) {
     return word == u"header" || word == u"detail" || word == u"summary" || word == u"footer";
 }
 
-// Whether this is the line "end retrieve", or that of another word. A comment may follow.
+// Whether the line is "end WORD". A comment may follow.
 bool ends_text(std::u16string_view line, std::u16string_view word) {
     line = shr::trimmed(line);
     if (!same_name(line.substr(0, 3), u"end")) return false;
@@ -28,7 +28,7 @@ bool ends_text(std::u16string_view line, std::u16string_view word) {
            (rest.size() == word.size() || !quillon::continues_name(rest[word.size()]));
 }
 
-// What a property takes, to be told; empty when it knows this value of the right kind.
+// Returns which values a property takes, for the error message; empty when `value` is allowed.
 std::u16string what_fits(property each, const std::u16string& value) {
     const auto within = [&](int first, int last) {
         const std::int32_t number = shr_text_to_long(value.c_str());
@@ -154,8 +154,8 @@ void reader::read_line() {
     read_columns();
 }
 
-// The table may have a schema before it, and quotes around its names. Reserved words are the language's, not
-// the database's.
+// Reads a table's name, which may have a schema and quotes. Only reserved words of the language need quotes,
+// not those of the database.
 void reader::read_table() {
     const std::uint32_t start = peek().start;
     do {
@@ -175,8 +175,7 @@ void reader::read_select() {
     made_.select = select;
 }
 
-// The lines of a document are indented in the definition like the first one: so many blanks are taken from
-// each.
+// Reads a letter's text. Its lines are indented as the first one is: that many blanks are removed from each.
 void reader::read_document() {
     if (!made_.document.empty()) return fail(message::declared_twice, {u"document"});
     std::u16string_view lines = take_lines(u"document", scanner_.taken_line());
@@ -190,8 +189,7 @@ void reader::read_document() {
     }
 }
 
-// What follows is no text of the language, but the database's or a letter's: it is taken as it stands, up to
-// the line "end WORD".
+// Takes lines up to "end WORD" as they are: SQL, or the text of a letter.
 std::u16string_view reader::take_lines(std::u16string_view word, std::uint32_t first) {
     const std::uint32_t start = scanner_.taken_end();
     std::uint32_t line = scanner_.taken_line();
@@ -345,10 +343,10 @@ element* reader::find(std::u16string_view name) {
     return found == places_.end() ? nullptr : &made_.elements[found->second];
 }
 
-// Null when the name is taken.
+// Returns null when the name is taken.
 element* reader::add(element added) {
     if (failed_) return nullptr;
-    // Words that a change or a line of a band begins with.
+    // Lines can begin with these words, so they can't be names.
     const bool is_word = find_kind(added.name) != kinds::whole || same_name(added.name, u"gridlet") ||
                          same_name(added.name, u"definition");
     if (is_word) fail(message::reserved_word, {added.name});
@@ -391,7 +389,7 @@ void reader::read_property(element& of, const property_row& row) {
     if (!failed_) of.set[row.property] = std::move(value);
 }
 
-// What is yes or no stands alone for yes.
+// Reads a word that the property allows. A yes-or-no property without a value means yes.
 std::u16string reader::read_word(const property_row& row) {
     const std::u16string_view words = words_of(row.takes);
     const std::u16string word = at(token_kind::name) ? std::u16string(peek().word->text) : u"";
@@ -405,7 +403,7 @@ std::u16string reader::read_word(const property_row& row) {
     return u"yes";
 }
 
-// STORED = "SHOWN"; what is stored is a text or a number.
+// STORED = "SHOWN"; STORED is a text or a number.
 value_pair reader::take_pair(const property_row& row) {
     value_pair made;
     const std::uint32_t start = peek().start;
@@ -447,7 +445,7 @@ void reader::move_to_band(element& moved, const std::u16string& name) {
     show(*to, place);
 }
 
-// Groups may stand before their columns.
+// Checks the names of groups at the end, since groups may stand before their columns.
 void reader::check_groups() {
     for (std::size_t i = 0; i < made_.groups.size(); ++i) {
         const element* found = find(made_.groups[i]);

@@ -1,6 +1,6 @@
-// Reads the lines of a definition, and lines of changes. Words, texts and expressions are the language's.
+// Parses definitions, and lines that change them. Words, texts and expressions are the language's.
 //
-// What is wrong in a line is told once, and the rest of the line skipped.
+// Only the first mistake in a line is reported; the rest of the line is skipped.
 #pragma once
 
 #include <unordered_map>
@@ -19,12 +19,11 @@ class reader {
 
     void read_definition();
     void read_changes();
-    std::vector<value_pair> read_pairs();  // and nothing else
+    std::vector<value_pair> read_pairs();  // for a text that has only pairs
 
   private:
     using token_kind = quillon::token_kind;
 
-    // Tokens.
     const quillon::token& peek(std::size_t ahead = 0) { return scanner_.peek(ahead); }
     bool at(token_kind kind) { return peek().is(kind); }
     bool at(std::u16string_view word) { return peek().word && peek().word->text == word; }
@@ -40,7 +39,6 @@ class reader {
     std::u16string take_expression();
     void end_line();
 
-    // Lines.
     void read_line();
     void read_table();
     void read_select();
@@ -72,10 +70,10 @@ class reader {
     quillon::arena memory_;
     quillon::scanner scanner_;
     bool failed_ = false;
-    std::unordered_map<std::u16string, std::size_t> places_;            // of elements by their folded names
-    std::size_t known_elements_ = 0;                                    // that are among these
-    std::vector<std::uint32_t> group_lines_;                            // of each group
-    std::vector<std::pair<std::uint32_t, std::u16string>> band_lines_;  // of bands that name a group
+    std::unordered_map<std::u16string, std::size_t> places_;            // indexes of elements by folded names
+    std::size_t known_elements_ = 0;                                    // how many elements are in places_
+    std::vector<std::uint32_t> group_lines_;                            // the lines that name the groups
+    std::vector<std::pair<std::uint32_t, std::u16string>> band_lines_;  // lines and groups of bands
 };
 
 }  // namespace gridlet

@@ -7,8 +7,8 @@ namespace gridlet {
 
 namespace {
 
-// The mask with which an item is shown. A mask for typing a text allows only certain letters at each place;
-// for showing it, each of these places takes the letter that is there.
+// Returns the mask that formats an item. An edit mask for texts allows only certain letters at each place;
+// each of these places becomes "@", which shows any letter.
 std::u16string mask_of(const element& of) {
     std::u16string mask(of[property::format]);
     if (of.type.type != type::text || of[property::edit] != u"mask") return mask;
@@ -47,7 +47,7 @@ bool is_stored(const value_pair& pair, const value& item) {
 item_format::item_format(const element& of, const shr::country& by)
     : by_(by), pairs_(read_pairs(of[property::values])), mask_(mask_of(of)) {}
 
-// Compiles the mask when it is first needed. With a wrong mask nothing is shown.
+// Compiles the mask on its first use. With a wrong mask nothing is shown.
 const char16_t* item_format::mask_for(kind of) {
     std::u16string& made = compiled_[of];
     if (!made.empty()) return made.c_str();

@@ -1,4 +1,4 @@
-// What people see of an item.
+// Formats items for the user.
 #pragma once
 
 #include <array>
@@ -7,14 +7,14 @@
 
 namespace gridlet {
 
-// Whether the item is what the pair names, in whatever way it is written.
+// Whether the pair stands for this item, in whatever notation it stores it.
 bool is_stored(const value_pair& pair, const value& item);
 
-// Whether its format is one for items of that type. A wrong one shows nothing.
+// Whether the element's format fits items of that type. With a wrong one nothing is shown.
 bool has_mask(const element& of, type shown);
 
-// Writes items as people read them: by the list of values of a column or computed field, or by its format, or
-// else plainly. A caller that shows many items keeps this object.
+// Formats items by the element's list of values, by its format, or else in the country's notation. A caller
+// that shows many items keeps this object.
 class item_format {
   public:
     item_format(const element& of, const shr::country& by);
@@ -28,7 +28,7 @@ class item_format {
     const shr::country& by_;
     std::vector<value_pair> pairs_;
     std::u16string mask_;
-    std::array<std::u16string, 3> compiled_;  // when first needed
+    std::array<std::u16string, 3> compiled_;  // compiled masks by `kind`; empty until needed
 };
 
 inline std::u16string shown_text(const element& of, const value& item, const shr::country& by) {

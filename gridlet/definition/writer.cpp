@@ -1,5 +1,5 @@
-// Writes a definition, and tells its parts. Everything that is computed stands before the bands, which then
-// name it: so all fields keep their numbers, wherever they are shown.
+// Writes definitions and descriptions of their parts. Computed fields are written before the bands, which
+// only name them, so that all fields keep their numbers wherever they are shown.
 #include <algorithm>
 
 #include "definition.h"
@@ -20,8 +20,8 @@ std::u16string in_quotes(std::u16string_view text) {
     return made += u'"';
 }
 
-// Puts an expression that ends with one of these words into parentheses. Otherwise the word would take the
-// name of the property behind it for that of a function.
+// Puts an expression that ends with one of these words into parentheses: the reader would otherwise take the
+// property behind it for the name of a function.
 std::u16string apart(std::u16string_view expression) {
     for (const std::u16string_view word : {u"post", u"dynamic", u"event"})
         if (expression.size() >= word.size() &&
@@ -30,7 +30,7 @@ std::u16string apart(std::u16string_view expression) {
     return std::u16string(expression);
 }
 
-// Writes the properties that things in a band have, or the others.
+// Writes either the properties for things in a band, or all others.
 void write_properties(std::u16string& line, const element& of, bool in_band) {
     for (const auto& [each, value] : of.set) {
         const property_row& row = row_of(each);
@@ -45,7 +45,7 @@ void write_properties(std::u16string& line, const element& of, bool in_band) {
     }
 }
 
-// What a line begins with, before the properties.
+// Returns the beginning of the element's line, before its properties.
 std::u16string head_of(const element& of) {
     if (of.kind == kinds::whole) return of.name;
     std::u16string head =

@@ -39,7 +39,7 @@ std::vector<std::size_t> columns_in_heading(const std::vector<const element*>& c
 }
 
 std::vector<std::size_t> columns_for(const std::vector<const element*>& columns, const text_row& names) {
-    // A state from outside may have very many columns.
+    // An index of the names, since a state from outside may have very many columns.
     std::unordered_map<std::u16string, std::size_t> known;
     for (std::size_t i = 0; i < columns.size(); ++i) known.emplace(shr::folded(columns[i]->name), i);
     std::vector<std::size_t> places;
@@ -60,7 +60,7 @@ bool read_days(double number, int first_year, std::int32_t& days, shr_datetime& 
     if (!(number >= 0 && number < most_days)) return false;
     const auto milliseconds = static_cast<std::int64_t>(std::round(number * day));
     days = static_cast<std::int32_t>(milliseconds / day);
-    // Workbooks believe that 1900 was a leap year.
+    // Workbooks have a 29 February 1900, which did not exist.
     const std::int32_t first = first_year != 1900 ? 0 : days > 60 ? 2 : 1;
     shr_datetime start;
     shr_datetime_set(&start, first_year, 1, 1, 0, 0, 0, 0);
@@ -73,7 +73,7 @@ bool read_days(double number, int first_year, std::int32_t& days, shr_datetime& 
     return true;
 }
 
-// As spreadsheets write them.
+// The words for true and false that spreadsheets write in other languages.
 constexpr std::u16string_view truths[] = {u"TRUE",       u"WAHR", u"VRAI",  u"VERDADERO",
                                           u"VERDADEIRO", u"VERO", u"WAAR",  u"SAND",
                                           u"SANN",       u"SANT", u"TOSI",  u"PRAWDA",
@@ -82,7 +82,7 @@ constexpr std::u16string_view truths[] = {u"TRUE",       u"WAHR", u"VRAI",  u"VE
                                             u"FALSK",    u"USANN",  u"FALSKT", u"EPÄTOSI", u"FAŁSZ",
                                             u"NEPRAVDA", u"HAMIS",  u"YANLIŞ", u"ЛОЖЬ"};
 
-// A plain text.
+// Reads plain text as a value of the item's type.
 bool importer::read(const std::u16string& text, value& item) const {
     const type wanted = item.type;
     if (std::int32_t days = 0; first_year_ && wanted >= type::date && shr_is_number(text.c_str()))
@@ -99,7 +99,7 @@ bool importer::read(const std::u16string& text, value& item) const {
     return is_word && convert(item, wanted);
 }
 
-// A column of dates takes the date of a moment, and one of times its time.
+// Reads what a cell holds. A column of dates takes the date of a moment, and one of times its time.
 static bool read_held(const std::u16string& text, value& item) {
     if (item.type < type::date) return read_written(text, item.type, item);
     const int kind = item.type == type::date   ? shr_kind_date
@@ -109,9 +109,9 @@ static bool read_held(const std::u16string& text, value& item) {
 }
 
 constexpr std::u16string_view points = u".,";
-constexpr std::size_t most_told = 100;  // of a text that does not fit
+constexpr std::size_t most_told = 100;  // letters of a refused text in messages
 
-// The sign in front of a number's places, as far as it tells: in 1.250 and 1,250 it may be either.
+// Returns the decimal point of a number; 0 for 1.250 and 1,250, where the sign may also separate groups.
 static char16_t point_in(std::u16string_view text, type of) {
     constexpr std::u16string_view digits = u"0123456789";
     const std::size_t begin = std::min(text.find_first_of(digits), text.size());
@@ -148,7 +148,7 @@ bool importer::read_typed(std::size_t column, const std::u16string& text, std::u
                           u"\" before its places, as in other rows, not " + text.substr(0, most_told));
         if (known == u'.') by = &shr::plain_country;
     }
-    // Most numbers are plain.
+    // Tries plain text first, as most numbers are plain.
     const bool can_be_plain = is_number(item.type) && (!has_point || by->is_plain);
     if (can_be_plain && read(text, item)) return true;
     const bool is_typed = by_people_.are_typed || is_number(item.type);
@@ -210,9 +210,9 @@ bool importer::take(const text_row& shown, const text_row& held) {
     const auto is_column = [this](const auto& each) { return each && column_named(*each) < columns_.size(); };
     const auto is_strange = [&](const auto& each) { return each && !is_column(each); };
     for (std::size_t i = first; i < last; ++i) {
-        // Many programs end all lines with the same count of separators.
+        // Many programs end all lines with the same number of separators, so empty items may be too many.
         if (column_of(i) < columns_.size() || !shown[i] || shr::trimmed(*shown[i]).empty()) continue;
-        // The first row may be headings, one of which is no column.
+        // The first row may be headings, one of which names no column: that one is reported.
         const bool has_names = is_first && std::ranges::any_of(shown, is_column);
         const auto& strange = has_names ? *std::ranges::find_if(shown, is_strange) : shown[i];
         return refuse(u"there is no column for " + strange->substr(0, most_told));
@@ -238,8 +238,8 @@ bool importer::take(const text_row& shown, const text_row& held) {
 
 bool importer::take(std::span<const std::pair<std::size_t, value>> items) {
     // All items of a row that is new and changed from the start count as changed. Blank lines of spreadsheets
-    // are rows in which nothing has been set, which updates leave out. A number that `end` will read is null
-    // until then.
+    // become new rows without changes, which updates leave out. A number that end() will read is null until
+    // then.
     const bool is_open = !open_.empty() && open_.back().place == count_;
     const bool is_blank =
         !is_open && std::ranges::all_of(items, [](const auto& item) { return item.second.is_null; });

@@ -29,7 +29,7 @@ std::u16string key_of(std::u16string_view name) {
 
 void append_item(std::u16string& to, const value& given) {
     const bool is_floating = given.type == type::real || given.type == type::double_;
-    // Infinity is none of JSON's numbers.
+    // JSON has no infinity.
     if (given.is_null || (is_floating && !std::isfinite(given.number))) {
         to += u"null";
     } else if (given.type == type::boolean) {
@@ -55,7 +55,7 @@ class writer {
     std::u16string write() {
         const bool has_names = choice_.names_buffers || choice_.has_states;
         text_ = has_names ? u"{" : u"[";
-        // Only a state tells that a row has been deleted.
+        // Deleted rows are written only with states, which tell that they are deleted.
         const std::array usual{true, choice_.only_changed, choice_.only_changed && choice_.has_states};
         const std::array buffers = choice_.buffers.value_or(usual);
         for (std::size_t in = 0; in < 3; ++in) {
@@ -73,7 +73,7 @@ class writer {
         return last >= std::max(first, 1) ? std::min(static_cast<std::size_t>(last), count) : count;
     }
 
-    // The next one of a list, or of an object.
+    // Begins the next part of a list or an object.
     void begin(std::u16string_view part) {
         if (text_.back() != u'[' && text_.back() != u'{') text_ += u',';
         text_ += part;
@@ -191,14 +191,15 @@ class reader {
                                given_.find(row, status_key) != no_item;
         std::vector<std::pair<std::size_t, value>> items;
         if (!take_items(has_state ? values : row, by_key_ || has_state, items)) return false;
-        const bool is_changed = !has_state && !import_.range().are_retrieved;  // a state tells of its items
+        // With a state, the row tells which items are changed.
+        const bool is_changed = !has_state && !import_.range().are_retrieved;
         row_record made{is_changed ? status::new_changed : status::unchanged};
         for (const auto* each : import_.columns()) made.items.push_back({each->type.type, true});
         made.retrieved = made.items;
         made.marked.resize(made.items.size());
         for (const auto& [column, each] : items) {
             made.items[column] = each;
-            made.marked[column] = is_changed;  // the database decides about the others
+            made.marked[column] = is_changed;  // the others are left to the database
         }
         if (has_state && !take_state(row, made)) return false;
         const bool is_done = insert_record(rows_, to, rows_.count(to), made);
@@ -221,7 +222,7 @@ class reader {
         return true;
     }
 
-    // The items of an object, or of a list by their order.
+    // Reads the items of an object, or of a list by their order.
     bool take_items(item from, bool by_key, std::vector<std::pair<std::size_t, value>>& items) {
         const auto what = given_.kind_of(from);
         if (what != kind::object && what != kind::array) return fail(u"A row is an object or a list");
@@ -234,7 +235,7 @@ class reader {
                                                    std::max(range.gridlet_column, 1));
             if (by_key && what == kind::object) column = import_.column_named(given_.key(each)) + 1;
             if (column > import_.columns().size()) {
-                if (by_key) continue;  // of others no column is to be made
+                if (by_key) continue;  // other keys are ignored
                 return fail(u"There are more values than columns");
             }
             value taken{import_.columns()[column - 1]->type.type};
@@ -269,7 +270,7 @@ class reader {
     rows& rows_;
     const bool by_key_;
     document given_;
-    std::deque<std::u16string> texts_;  // of the values
+    std::deque<std::u16string> texts_;  // the texts of the row's values
     std::u16string mistake_;
     std::int32_t count_ = 0;
 };

@@ -1,5 +1,5 @@
-// A workbook is a ZIP archive of XML files: a list of sheets, where each lies, the texts and formats that
-// cells name by their numbers, and the sheets.
+// Reads workbooks: ZIP archives of XML files. One lists the sheets, another where their files are; others
+// have the texts and formats that cells refer to by number.
 #include <charconv>
 
 #include "gridlet/rows/itemtext.h"
@@ -18,7 +18,7 @@ using shr::xml::piece;
 
 namespace {
 
-// Empty when there is none; nothing for one that is damaged or too large.
+// Returns an empty string when there is no such part, and nullopt when it is damaged or too large.
 std::optional<std::string> read_part(std::string_view bytes, std::u16string_view name) {
     shr::archive_reader archive(bytes);
     std::string part;
@@ -29,12 +29,12 @@ std::optional<std::string> read_part(std::string_view bytes, std::u16string_view
     }
 }
 
-// A part names others by numbers of its own, and says what they are for it, such as "styles".
+// Another file that a part refers to by an id, with its role, such as "styles".
 struct related_part {
     std::string what;
     std::u16string name;
 };
-using related_parts = std::map<std::string, related_part>;  // by their numbers
+using related_parts = std::map<std::string, related_part>;  // by id
 
 related_parts parts_of(std::string_view bytes, const std::u16string& name) {
     const std::size_t folder = name.rfind(u'/') + 1;
@@ -59,7 +59,7 @@ std::u16string part_for(const related_parts& all, std::string_view what, std::u1
     return found == all.end() ? std::u16string(usual) : found->second.name;
 }
 
-// The name of the first sheet with cells that people see; and whether its days count from 1904.
+// Returns the name of the first visible sheet, and whether the workbook counts days from 1904.
 std::u16string find_sheet(std::string_view book, const related_parts& parts, bool& begins_1904) {
     std::u16string first, seen;
     shr::xml::reader from(book);
@@ -78,7 +78,7 @@ std::u16string find_sheet(std::string_view book, const related_parts& parts, boo
     return !seen.empty() ? seen : !first.empty() ? first : u"xl/worksheets/sheet1.xml";
 }
 
-// The text of an element up to its end, without what tells how it is spoken.
+// Reads the text of an element up to its end, without phonetic guides.
 bool read_text(shr::xml::reader& from, std::string& text) {
     text.clear();
     int depth = 1, spoken = 0;
@@ -114,7 +114,7 @@ bool read_shared_texts(std::string_view part, std::vector<std::u16string>& texts
     }
 }
 
-// "AB12" is column 28; 0 for none.
+// Returns 28 for "AB12"; 0 when the name is wrong.
 std::size_t column_of(std::string_view cell) {
     std::size_t column = 0;
     for (const char each : cell) {
@@ -124,11 +124,11 @@ std::size_t column_of(std::string_view cell) {
     return column > 16384 ? 0 : column;
 }
 
-// What a cell shows of its number: parts of the day that it counts, or digits.
+// How a cell shows its number: as a date or time, or as digits.
 struct cell_format {
     bool has_date = false, has_time = false;
-    bool is_length = false;  // hours go on behind 24
-    std::u16string code;     // 00000-0000, where each 0 is a digit, as of a postal code
+    bool is_length = false;  // a duration, whose hours may exceed 24
+    std::u16string code;     // a mask such as 00000-0000 for a postal code, where each 0 is a digit
 
     bool is_number() const { return !has_date && !has_time; }
 };
@@ -140,7 +140,7 @@ cell_format built_in_format(int number) {
             number == 46};
 }
 
-// What has nothing but zeros, texts and signs between them, such as [$-407]00000 or "RE-"0000; else empty.
+// Returns the mask of a format with zeros, texts and signs only: [$-407]00000 or "RE-"0000; else empty.
 std::u16string read_code(std::string_view format) {
     std::string made;
     for (std::size_t at = 0; at < format.size() && format[at] != ';'; ++at) {
@@ -161,7 +161,7 @@ std::u16string read_code(std::string_view format) {
     return win::from_utf8(made);
 }
 
-// Such as [h]:mm "hours"; [Red]-0.00
+// Reads a format code, such as [h]:mm "hours" or [Red]-0.00.
 cell_format read_format(std::string_view code) {
     cell_format made;
     bool has_month = false;
@@ -176,14 +176,14 @@ cell_format read_format(std::string_view code) {
         made.has_time |= each == 'h' || each == 'H' || each == 's' || each == 'S';
         has_month |= each == 'm' || each == 'M';
     }
-    made.has_date |= has_month && !made.has_time;  // else these are minutes
+    made.has_date |= has_month && !made.has_time;  // with a time, "m" means minutes
     made.code = read_code(code);
     return made;
 }
 
-// Many styles may have one format.
+// The formats of all styles. Many styles may share one.
 struct cell_styles {
-    std::map<std::string, cell_format> formats;  // by their numbers
+    std::map<std::string, cell_format> formats;  // by id
     std::vector<const cell_format*> all;
 };
 
@@ -211,7 +211,7 @@ bool read_styles(std::string_view part, cell_styles& styles) {
     }
 }
 
-// The digits stand in the code from behind, all that are left over in its first place.
+// Puts digits into a mask, from the end. The first 0 takes all that are left over.
 std::u16string in_code(std::u16string code, std::string_view digits) {
     const std::size_t first = code.find(u'0');
     for (std::size_t at = code.size(); at-- > first;) {
@@ -223,7 +223,7 @@ std::u16string in_code(std::u16string code, std::string_view digits) {
     return code;
 }
 
-// Sheets show up to 15 digits, and files have 17: 1.1000000000000001.
+// Returns a number as sheets show it, with up to 15 digits. Files have 17: 1.1000000000000001.
 std::u16string shown_number(const std::string& number, const std::u16string& code) {
     constexpr int most = 15;
     const auto digits = std::ranges::count_if(number, shr::is_digit<char>);
@@ -239,7 +239,7 @@ std::u16string shown_number(const std::string& number, const std::u16string& cod
 
 class sheet_reader {
   public:
-    // Days count from the beginning of that year.
+    // `first_year` is the year from whose beginning days count.
     sheet_reader(std::string_view part, const std::vector<std::u16string>& texts,
                  const std::vector<const cell_format*>& styles, int first_year, importer& to)
         : from_(part), texts_(texts), styles_(styles), first_year_(first_year), to_(to) {}
@@ -253,7 +253,7 @@ class sheet_reader {
             if (each == piece::element && from_.name() == "c" && !read_cell()) return false;
             if (each != piece::element_end || !is_in_row_) continue;
             is_in_row_ = false;
-            // Cells and rows between, beside and below the table often have nothing but a format.
+            // Cells and rows around the table often have only a format.
             if (row_.empty() && (last_column_ > 0 || has_format_)) continue;
             if (!to_.take(row_, held_)) return false;
             if (!to_.wants_more()) return true;
@@ -280,7 +280,7 @@ class sheet_reader {
         if (!is_in_row_ || column <= last_column_) return false;
         last_column_ = column;
         std::string text;
-        // A cell without a value is an empty text, unless it is there for its format.
+        // A cell without a value is an empty text, unless it has a format: then it may exist only for that.
         bool has_value = format.empty(), is_value = false;
         int depth = 1;
         while (depth) {
@@ -299,7 +299,7 @@ class sheet_reader {
                 --depth;
             }
         }
-        if (kind == "e" || !has_value) return true;  // what a formula could not compute, or a format alone
+        if (kind == "e" || !has_value) return true;  // an error of a formula, or only a format
         if (!win::allow_work(static_cast<std::int64_t>(column - row_.size()))) return false;
         row_.resize(column);
         std::u16string& cell = row_.back().emplace();
@@ -358,12 +358,12 @@ class sheet_reader {
     const std::vector<const cell_format*>& styles_;
     const int first_year_;
     importer& to_;
-    text_row row_;                 // what its cells show, up to the last one with a value
-    text_row held_;                // what is behind that, where it is more
-    std::size_t last_column_ = 0;  // of all cells
+    text_row row_;                 // what the cells show, up to the last one with a value
+    text_row held_;                // what cells hold where it is more than they show
+    std::size_t last_column_ = 0;  // also counts cells without a value
     long line_ = 0;
     bool is_in_row_ = false;
-    bool has_format_ = false;  // or something else beside its number
+    bool has_format_ = false;  // the row has attributes beside its number
 };
 
 }  // namespace

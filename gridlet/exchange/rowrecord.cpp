@@ -22,7 +22,7 @@ bool put_record(rows& to, rows::row row, const row_record& record) {
     for (std::size_t i = 0; i < record.items.size(); ++i)
         if (record.marked[i] && !to.set(row, i, record.items[i])) return false;
     if (to.status_of(row) == record.status) return true;
-    // A changed row may have no changed item left.
+    // A changed row may have no marked item left, so the status is set first.
     to.set_status(row, record.status);
     for (std::size_t i = 0; i < record.marked.size(); ++i)
         if (!record.marked[i]) (void)to.set_status(row, i, status::unchanged);

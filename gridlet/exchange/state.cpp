@@ -77,7 +77,7 @@ class writer {
         if (item.type == type::real || item.type == type::double_) return put(item.number);
         if (item.type != type::text)
             return put(item.type >= type::date ? pack_moment(item.moment) : item.integer);
-        // Each distinct text stands in one place of memory.
+        // A column keeps each distinct text once, so the pointer identifies it.
         const auto [found, is_new] = numbers_[column].try_emplace(item.text.data(), counts_[column]);
         counts_[column] += is_new;
         put(found->second);
@@ -174,7 +174,7 @@ bool state_reader::take_text(std::u16string& text) {
 bool state_reader::take_cell(std::size_t column, value& item) {
     item.is_null = false;
     if (item.type == type::decimal) return take(item.decimal);
-    if (item.type < type::text) {  // it may be none of the type's numbers
+    if (item.type < type::text) {  // the value may be outside the range of the type
         const bool has_no_fraction = gridlet::is_whole(item.type);
         const type wanted = std::exchange(item.type, has_no_fraction ? type::int64 : type::double_);
         return (has_no_fraction ? take(item.integer) : take(item.number)) && convert(item, wanted);
@@ -275,7 +275,7 @@ std::int32_t check(const definition& of, const rows& to, std::span<const std::by
     return read.is_sound() ? answer::done : answer::damaged;
 }
 
-// Finds rows by their keys as these were retrieved.
+// Finds rows by the keys with which they were retrieved.
 class key_index {
   public:
     key_index(const definition& of, const rows& from) : keys_(key_columns(of)) {
@@ -308,7 +308,7 @@ class key_index {
     std::unordered_map<std::u16string, rows::row> rows_;
 };
 
-// Moves rows into the buffers where they belong now, to the end of each.
+// Moves rows to the end of the buffers that `places` gives for them.
 void put_into_buffers(rows& of, const std::unordered_map<rows::row, buffer>& places) {
     std::vector<rows::row> lists[3], moved[3];
     for (const buffer in : {buffer::main, buffer::filtered, buffer::deleted})
@@ -334,7 +334,7 @@ bool is_same(const row_record& a, const row_record& b) {
     return true;
 }
 
-// Whether the rows are just those that the state tells.
+// Whether the state has exactly these rows.
 bool are_same(const rows& given, state_reader& state) {
     std::array<std::size_t, 3> places{};
     row_record row;
@@ -352,8 +352,8 @@ bool are_same(const rows& given, state_reader& state) {
 std::int32_t take_rows(const definition& of, rows& to, std::span<const std::byte> state,
                        summed_graphs* graphs) {
     if (const std::int32_t checked = check(of, to, state, true); checked < 0) return checked;
-    // Rows that are equal to those of the state are left alone: so they keep their ids, what updates have
-    // written, and their documents.
+    // When the rows are the same as in the state, they stay: so they keep their ids, their documents, and
+    // what updates have written.
     if (state_reader same(state, &of); are_same(to, same) && same.graphs().empty()) {
         if (graphs) graphs->clear();
         return answer::done;
@@ -363,7 +363,7 @@ std::int32_t take_rows(const definition& of, rows& to, std::span<const std::byte
     buffer in;
     const bool is_reset = !to.awaits_reset();
     rows earlier = to.set_aside();
-    // All have been checked.
+    // `insert_record` can't fail: check() has read all rows.
     while (read.next(in, row)) (void)insert_record(to, in, to.count(in), row);
     if (is_reset) to.take_place_of(std::move(earlier), key_columns(of));
     if (graphs) *graphs = read.graphs();
@@ -377,7 +377,7 @@ std::int32_t take_changes(const definition& of, rows& to, std::span<const std::b
     state_reader read(state, &of);
     row_record row;
     buffer in;
-    std::unordered_map<rows::row, buffer> places;  // of rows that were there
+    std::unordered_map<rows::row, buffer> places;  // the new buffers of existing rows
     while (read.next(in, row)) {
         const rows::row found = row.status >= status::new_ ? rows::none : index.find(row);
         if (found != rows::none && put_record(to, found, row))

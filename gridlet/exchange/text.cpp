@@ -7,14 +7,14 @@ namespace gridlet {
 
 namespace {
 
-// Takes a text apart, line by line.
+// Splits a text into lines and items.
 class line_reader {
   public:
     line_reader(std::u16string_view text, const text_format& format) : left_(text), format_(format) {}
 
-    // Reads the next line. False at the end, and for a quote that is never closed.
+    // Returns false at the end, and when a quote is not closed.
     bool next(text_row& row) {
-        // No rows have so many columns. Of all behind them the first text is there to be refused.
+        // No Gridlet has so many columns. Only the first text behind them is kept, so that it is refused.
         constexpr std::size_t most = 1'000'000;
         row.clear();
         if (left_.empty()) return false;
@@ -48,7 +48,7 @@ class line_reader {
             const bool ends_item = left_.empty() || left_[0] == u'\r' || left_[0] == u'\n' ||
                                    (!format_.separator.empty() && left_.starts_with(format_.separator));
             if (ends_item) return true;
-            left_ = whole;  // spreadsheets copy "Tea" green as it stands
+            left_ = whole;  // no quotes: spreadsheets copy the text "Tea" green as it is
             item.reset();
         }
         const char16_t first = format_.separator.empty() ? u'\n' : format_.separator[0];
@@ -68,21 +68,21 @@ class line_reader {
     bool is_sound_ = true;
 };
 
-// Whether a semicolon stands outside of quotes. In a file with commas, too, our own exports quote each text
-// that has one.
+// Whether a semicolon stands outside of quotes. Our own exports quote texts with semicolons, also where
+// commas separate the items.
 bool has_unquoted_semicolon(std::u16string_view text) {
     bool begins_item = true;
     for (std::size_t at = 0; at < text.size(); ++at) {
         if (text[at] == u';') return true;
         const bool is_quoted = begins_item && text[at] == u'"';
         if (is_quoted) at = std::min(text.find(u'"', at + 1), text.size() - 1);
-        // Behind a quoted part another quote is a letter, and the next part begins.
+        // After a closing quote, another quote is part of the text, and opens the next quoted part.
         begins_item = is_quoted || text[at] == u',' || text[at] == u'\r' || text[at] == u'\n';
     }
     return false;
 }
 
-// How many items all lines have; 0 when they differ.
+// Returns how many items each line has; 0 when lines differ.
 std::size_t width_by(const text_format& format, std::u16string_view text) {
     line_reader lines(text, format);
     text_row row;
@@ -123,8 +123,8 @@ void expect_rows(std::u16string& text, std::size_t start, std::size_t written, s
 }
 
 void append_text(std::u16string& to, std::u16string_view text, const text_format& format) {
-    // In a file with commas a text such as Tea;12,50 gets quotes. Without them it could be read as two items,
-    // a name and a price.
+    // Where commas separate items, a text such as Tea;12,50 gets quotes: otherwise find_separator() could
+    // take the semicolon for the separator.
     const bool hides_semicolon = format.separator == u"," && text.find(u';') != text.npos;
     const bool is_plain = !text.empty() && !hides_semicolon && text.find_first_of(u"\r\n") == text.npos &&
                           (format.separator.empty() || text.find(format.separator) == text.npos) &&
@@ -192,7 +192,7 @@ std::int32_t read_text(const definition& of, rows& to, std::u16string_view text,
         fits = is_empty || made.take(row, stored);
     }
     if (!lines.is_sound()) {
-        (void)made.begin_row();  // wanted or not, it is the one to name
+        (void)made.begin_row();  // counts the row, for the message
         fits = made.refuse(u"a quote is not closed");
     }
     if (fits && made.end()) return made.count();

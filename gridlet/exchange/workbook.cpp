@@ -53,7 +53,7 @@ std::string letters_of(std::size_t column) {
     return letters;
 }
 
-// Sheets know days from 1900 on, and thousandths of seconds.
+// Returns the days since 1900. Earlier dates and fractions of milliseconds don't fit into sheets.
 std::optional<double> days_of(const value& item) {
     const shr_datetime& at = item.moment;
     const bool has_date = item.type != type::time;
@@ -61,12 +61,12 @@ std::optional<double> days_of(const value& item) {
     shr_datetime first;
     shr_datetime_set(&first, 1900, 1, 1, 0, 0, 0, 0);
     double days = has_date ? shr_date_days_after(&at, &first) + 1 : 0;
-    if (days > 59) ++days;  // they believe that 1900 was a leap year
+    if (days > 59) ++days;  // workbooks have a 29 February 1900
     return days +
            (((at.hour * 60 + at.minute) * 60 + at.second) * 1000 + at.microsecond / 1000) / 86'400'000.0;
 }
 
-// The sheet, in pieces: it may be long.
+// Builds the sheet in pieces, since it may be long.
 class sheet {
   public:
     explicit sheet(std::size_t columns) : widest_(columns) {
@@ -103,11 +103,11 @@ class sheet {
                 to() += each;
         to() += "</t></is></c>";
     }
-    // Decimals show the places of their column.
+    // Writes decimals with `places` digits behind the point.
     void write_item(std::size_t column, const value& item, std::int32_t places) {
         const std::u16string text = text_of(item);
         if (item.type >= type::date) {
-            // Dates show as the reader's country writes them, but none of its formats has seconds.
+            // The built-in date formats follow the reader's country, but none has seconds.
             const bool has_seconds = item.moment.second || item.moment.microsecond;
             const cell_format format = item.type == type::date   ? cell_format{short_date, {}}
                                        : item.type == type::time ? cell_format{0, "hh:mm:ss"}
@@ -134,9 +134,9 @@ class sheet {
                                          : "0." + zeros});
     }
 
-    // False for a text that no cell can hold.
+    // Whether all texts fit into cells.
     bool has_room() const { return has_room_; }
-    // A sheet shows a number or date that has no room as "####".
+    // Sets the widths of the columns: a number or date that is too wide would show as "####".
     std::vector<std::string> finish() {
         std::string start = sheet_start;
         for (std::size_t i = 0; i < widest_.size(); ++i) {
@@ -175,11 +175,11 @@ class sheet {
     }
 
   private:
-    // By their numbers in workbooks.
+    // The numbers of formats in workbooks.
     static constexpr std::size_t short_date = 14, short_date_and_time = 22, first_own_format = 164;
     struct cell_format {
         std::size_t built_in = 0;
-        std::string mask;  // of an own one
+        std::string mask;  // for formats that are not built in
 
         bool is_none() const { return !built_in && mask.empty(); }
         bool operator==(const cell_format&) const = default;
@@ -208,7 +208,7 @@ class sheet {
 
     std::vector<std::string> pieces_{1};
     std::vector<std::string> letters_;
-    std::vector<std::size_t> widest_;  // letters that the longest item of each column has
+    std::vector<std::size_t> widest_;  // the length of each column's longest item
     std::vector<cell_format> formats_;
     std::size_t lines_ = 0;
     bool has_room_ = true;

@@ -17,7 +17,7 @@ int digit_of(char16_t unit) {
     return place == hex_digits.npos ? -1 : static_cast<int>(place);
 }
 
-// The number of an escape that the text begins with; -1 for none.
+// Returns the character whose escape the text begins with; -1 for none.
 int escaped_at(std::u16string_view text) {
     if (text.size() < escape_length || !text.starts_with(u"_x") || text[escape_length - 1] != u'_') return -1;
     int number = 0;
@@ -110,7 +110,7 @@ class reader {
             items_.emplace_back(column_, item);
         }
         if (depth != 2) return true;
-        // What has no element is null.
+        // Columns without an element are null.
         for (std::size_t i = 0; i < import_.columns().size(); ++i)
             if (std::ranges::find(items_, i, &std::pair<std::size_t, value>::first) == items_.end())
                 items_.emplace_back(i, value{import_.columns()[i]->type.type, true});

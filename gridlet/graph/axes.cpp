@@ -1,5 +1,5 @@
-// The axes. Labels of categories stand level, are broken into lines, stand askew, or are left out in turn, as
-// the room allows.
+// Paints the axes. Labels of categories are written level, broken into lines, at an angle, or only every few
+// categories, as the room allows.
 #include <algorithm>
 #include <cmath>
 #include <limits>
@@ -15,7 +15,7 @@ namespace {
 constexpr int gap = 6;
 
 struct label {
-    double along;  // from 0 to 1, as the axis runs: to the right or upwards
+    double along;  // position on the axis, from 0 to 1: to the right or upwards
     std::u16string text;
 };
 
@@ -23,7 +23,7 @@ struct axis {
     const graph::axis& told;
     graph_style::look look, title;
     std::vector<label> labels = {};
-    bool has_scale = false;  // else categories
+    bool has_scale = false;  // numbers, not categories
 
     int widest() const {
         int width = 0;
@@ -38,14 +38,14 @@ struct axis {
     }
 };
 
-// How the labels below the plot stand.
+// How the labels below the plot are written.
 struct arrangement {
     enum { level, broken, askew } how = level;
     std::size_t every = 1;
-    int width = 0, height = 0;  // the most that one takes; askew ones along their text
+    int width = 0, height = 0;  // the room of the largest label; `width` is along the text
 };
 
-constexpr double half_right = 0.7071;  // of a text that stands askew
+constexpr double half_right = 0.7071;  // the part of an askew text's length that it takes to the right
 
 bool has_room_for_words(const axis& of, int width) {
     const draw::text_options how{.wrap = true};
@@ -54,7 +54,7 @@ bool has_room_for_words(const axis& of, int width) {
         const auto lines = draw::break_lines(*of.look.font, each.text, how, width);
         return lines.size() <= most_lines && std::ranges::all_of(lines, [&](const draw::text_line& one) {
                    const std::size_t end = one.begin + one.length;
-                   // A word is not broken.
+                   // The line ends between words.
                    return one.width <= width && (end >= each.text.size() || !one.length ||
                                                  each.text[end - 1] == u' ' || each.text[end] == u' ');
                });
@@ -75,7 +75,7 @@ arrangement arrange(const axis& of, const draw::rectangle& room, bool runs_on) {
         return {arrangement::broken, 1, static_cast<int>(slot) - gap, height};
     }
     if (slot >= line * 1.2 && !(runs_on && of.labels.size() > few)) {
-        // Whole names may take half of the height, shortened ones less.
+        // Askew labels may take half of the height; if they are longer, they are shortened to less.
         const bool are_whole = widest * half_right <= room.height() * 0.5;
         const int longest =
             are_whole ? widest : std::min(widest, static_cast<int>(room.height() * 0.35 / half_right));
@@ -85,7 +85,7 @@ arrangement arrange(const axis& of, const draw::rectangle& room, bool runs_on) {
     return {arrangement::level, static_cast<std::size_t>(needed), widest, line};
 }
 
-// How much further to the right the plot must begin, so that the first names that stand askew are whole.
+// Returns how much further to the right the plot must begin so that the first askew labels are whole.
 int missing_beside(const axis& of, const arrangement& how, const draw::rectangle& area, int room) {
     if (how.how != arrangement::askew) return 0;
     double missing = 0;
@@ -116,7 +116,7 @@ void write_below(draw::painter& on, const draw::rectangle& area, const draw::rec
             write_askew(on, {x - line / 3, top - line / 4}, longest, of, each.text);
             continue;
         }
-        // The outer ones stay inside, unless they would meet their neighbour.
+        // The first and last label are moved inwards to fit, and left out if they would meet their neighbour.
         const int width = how.how == arrangement::level ? of.look.font->width(each.text) + 2 : how.width;
         const int left = std::min(std::max(x - width / 2, room.left), room.right - width);
         if (left < taken) continue;
@@ -152,7 +152,7 @@ void write_titles(draw::painter& on, const draw::rectangle& area, const draw::re
     }
 }
 
-// Lines at the labels of a scale, and a clearer one where the other axis stands.
+// Paints the grid lines of scales, and clearer lines for the axes.
 void paint_lines(draw::painter& on, const plot& made, const axis& beside, const axis& below,
                  const graph_style& style) {
     const draw::rectangle& area = made.area;
@@ -179,7 +179,7 @@ std::vector<label> labels_of(const graph& shown, const plot& made) {
     return labels;
 }
 
-// As many labels as stand apart from each other.
+// Makes the scale with as many labels as fit side by side.
 scale scale_across(double lowest, double highest, axis& of, int width) {
     scale made;
     for (int most = std::max(2, width / 50); most >= 2; --most) {

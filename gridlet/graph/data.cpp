@@ -1,4 +1,4 @@
-// The rows of a band as categories and series, in the order in which they appear.
+// Groups the rows of a graph into categories and series, in the order in which they appear.
 #include <cmath>
 #include <limits>
 #include <numeric>
@@ -12,10 +12,10 @@ namespace gridlet {
 
 namespace {
 
-// What each row belongs to, by the texts of an expression.
+// The groups that an expression divides rows into, by the text that it gives.
 struct grouping {
     std::vector<std::u16string> names;
-    std::vector<std::uint32_t> of_row;  // empty when there is no expression: all belong together
+    std::vector<std::uint32_t> of_row;  // the group of each row; empty without an expression: one group
 
     std::size_t place(std::size_t row) const { return of_row.empty() ? 0 : of_row[row]; }
 };
@@ -36,7 +36,8 @@ grouping group(std::size_t element, property by, const definition& of, calculato
             made.of_row.push_back(found->second);
         }
     });
-    made.of_row.resize(made.of_row.empty() ? 0 : end - first);  // a function may have failed
+    // Fills up the rows for which a function has failed.
+    made.of_row.resize(made.of_row.empty() ? 0 : end - first);
     if (made.names.empty()) made.names.emplace_back();
     return made;
 }
@@ -55,7 +56,7 @@ std::vector<double> numbers_of(std::size_t element, property which, calculator& 
     return numbers;
 }
 
-// Each row is a point of its own where both axes have numbers.
+// In a scatter graph whose categories are numbers, each row is a point of its own.
 bool place_points(graph& made, std::size_t element, calculator& by, std::size_t first, std::size_t end) {
     if (made.kind != graph_kind::scatter || first == end) return false;
     made.places = numbers_of(element, property::category, by, first, end);
@@ -90,7 +91,7 @@ graph graph_of(std::size_t element, const definition& of, calculator& by, std::s
     }
     made.categories = std::move(categories.names);
 
-    // What would be too much to see goes into one last series.
+    // Series beyond this limit are summed in the last one.
     constexpr std::size_t most_amounts = 1'000'000;
     const std::size_t most = std::max<std::size_t>(1, most_amounts / made.categories.size());
     for (const std::u16string& each : series.names) {

@@ -18,7 +18,7 @@ draw::font_request larger(const draw::font& of) {
     return wanted;
 }
 
-// The names that a legend explains, in the order of their colours.
+// Returns the names in the legend, in the order of their colours.
 std::vector<std::u16string_view> entries_of(const graph& shown) {
     std::vector<std::u16string_view> names;
     if (shown.kind == graph_kind::none || shown.legend == legend_place::none) return names;
@@ -28,7 +28,7 @@ std::vector<std::u16string_view> entries_of(const graph& shown) {
     return has_names ? names : std::vector<std::u16string_view>();
 }
 
-// Its entries stand side by side, or one below the other at a side of the graph.
+// The entries are side by side above or below the graph, or below each other at its left or right.
 class legend {
   public:
     legend(const graph& shown, const graph_style& style)
@@ -64,7 +64,7 @@ class legend {
         return place;
     }
 
-    // As many lines as the entries need, up to a quarter of the room.
+    // Takes as many lines as the entries need, up to a quarter of the height.
     draw::rectangle take_edge(draw::rectangle& room) const {
         int lines = 1, x = shown_.legend_title.empty() ? 0 : title_width() + between;
         const int most = std::max(1, room.height() / 4 / height_);
@@ -84,7 +84,7 @@ class legend {
         return place;
     }
 
-    // Each line of entries stands in the middle. What finds no place is told by dots.
+    // Centres each line of entries. Dots stand for entries that have no room.
     void paint_entries(draw::painter& on, const draw::rectangle& place, bool at_side) const {
         const auto inside = on.clip(place);
         int top = place.top;
@@ -163,7 +163,7 @@ draw::colour graph_style::colour_of(std::size_t place) const {
                                                {140, 92, 199}, {218, 170, 22}, {201, 69, 120},
                                                {48, 160, 178}, {124, 124, 134}};
     const draw::colour first = colours[place % std::size(colours)];
-    // Further rounds are lighter, then darker.
+    // Further series repeat the colours, first lighter, then darker.
     const std::size_t round = place / std::size(colours) % 3;
     return round == 0 ? first : draw::mix(first, round == 1 ? draw::white : draw::black, 40);
 }

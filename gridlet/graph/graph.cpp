@@ -50,7 +50,7 @@ class series_painter {
         return in_.places ? in_.places->share(shown_.places[category]) : in_.middle_of(category);
     }
 
-    // The columns of one category stand side by side, or on top of each other.
+    // Paints the columns of a category side by side, or stacked.
     void paint_columns(std::size_t count) const {
         const double slot = in_.length() / std::max(1.0, static_cast<double>(in_.categories));
         const bool is_stack = is_stacked(shown_.kind);
@@ -80,7 +80,7 @@ class series_painter {
         on_.fill(bar, ink);
     }
 
-    // Calls `use` with the first category and the end of each part without gaps.
+    // Calls `use` with the first category and the end of each part of a series without gaps.
     template <typename Use>
     void each_part(std::size_t series, const Use& use) const {
         for (std::size_t first = 0; first < in_.categories; ++first) {
@@ -123,7 +123,7 @@ class series_painter {
         on_.path(round, {style_.ground(), 1}, ink);
     }
 
-    // What lies behind stays to be seen, unless they stand on top of each other.
+    // Areas are translucent, so that those behind show through, unless they are stacked.
     void paint_area(std::size_t series) const {
         const draw::colour ink = style_.colour_of(series);
         constexpr std::uint8_t half = 110;
@@ -146,7 +146,7 @@ class series_painter {
     const stretches& covered_;
 };
 
-// Columns and areas begin at 0. Lines that run high above it are shown from near.
+// Columns and areas begin at 0. The axis of lines that lie far from 0 begins near them.
 std::pair<double, double> limits_of(const graph& shown, const stretches& covered) {
     double lowest = covered.lowest(), highest = covered.highest();
     const bool from_near = is_line(shown.kind) || shown.kind == graph_kind::scatter;

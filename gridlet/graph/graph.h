@@ -14,10 +14,10 @@ namespace gridlet {
 
 void paint(draw::painter& on, const draw::rectangle& area, const graph& shown);
 
-// As its element describes it, without anything to show.
+// Makes a graph with the properties of its element, and without data.
 graph empty_graph(const element& drawn, const shr::country& seen_in);
-// What an element `graph` shows of the rows that people see, from `first` up to `end`, counted from 0:
-// amounts are summed for each category and series. The looks are the caller's.
+// Makes the graph of an element `graph` for the rows of the main buffer from `first` up to `end`, counted
+// from 0: amounts are summed for each category and series. The caller sets fonts and colours.
 graph graph_of(std::size_t element, const definition& of, calculator& by, std::size_t first, std::size_t end,
                const shr::country& seen_in);
 

@@ -1,5 +1,5 @@
-// Pies and rings: a slice for each category, clockwise from the top, with its share where there is room.
-// Amounts below 0 have none.
+// Paints pies and rings: a slice for each category, clockwise from the top, with its share where there is
+// room. Categories with a negative sum have no slice.
 #include "pie.h"
 
 #include <algorithm>
@@ -14,9 +14,9 @@ constexpr double whole = 2 * 3.14159265358979323846;
 struct circle {
     draw::fine_point middle;
     double radius;
-    double hole;  // of a ring, as a part of the radius; 0 for a pie
+    double hole;  // of a ring, as a fraction of the radius; 0 for a pie
 
-    // The share of the whole says how far around it lies.
+    // `around` is a fraction of the whole circle, `out` of the radius.
     draw::fine_point at(double around, double out) const {
         return {middle.x + std::sin(around * whole) * radius * out,
                 middle.y - std::cos(around * whole) * radius * out};
@@ -27,7 +27,8 @@ std::vector<double> sums_of(const graph& shown) {
     std::vector<double> sums(shown.categories.size());
     for (const graph::series& each : shown.all)
         for (std::size_t i = 0; i < std::min(sums.size(), each.amounts.size()); ++i)
-            if (std::isfinite(each.amounts[i])) sums[i] += each.amounts[i] / 2;  // the sum stays a number
+            // Halves, so that the sum can't overflow.
+            if (std::isfinite(each.amounts[i])) sums[i] += each.amounts[i] / 2;
     for (double& each : sums) each = std::clamp(each, 0.0, 1e300);
     return sums;
 }
@@ -39,7 +40,7 @@ struct slice {
 };
 
 std::vector<draw::fine_point> outline(const circle& on, const slice& part) {
-    const double step = 2 / (whole * std::max(on.radius, 2.0));  // two pixels
+    const double step = 2 / (whole * std::max(on.radius, 2.0));  // two pixels long
     const int steps = std::max(1, static_cast<int>(std::ceil(part.share() / step)));
     std::vector<draw::fine_point> line;
     for (int i = 0; i <= steps; ++i) line.push_back(on.at(part.from + part.share() * i / steps, 1));
@@ -79,7 +80,7 @@ void paint_pie(draw::painter& on, const draw::rectangle& room, const graph& show
     for (const double each : sums) total += each / 1e6;
     if (!(total > 0)) return on.path(outline(in, {0, 1}), {}, style.light_line());
 
-    // Narrow gaps part the slices, unless there is only one.
+    // Narrow gaps separate the slices, unless there is only one.
     const bool is_one = std::ranges::count_if(sums, [](double each) { return each > 0; }) == 1;
     const draw::pen gap = is_one ? draw::pen() : draw::pen(style.ground(), 1.5F);
     double from = 0;

@@ -11,7 +11,7 @@ namespace gridlet {
 
 namespace {
 
-// The next of 1, 2, 2.5 and 5 with any number of zeros.
+// Rounds up to 1, 2, 2.5 or 5 times a power of 10.
 double round_up(double interval) {
     const double power = std::pow(10, std::floor(std::log10(interval)));
     for (const double digits : {1.0, 2.0, 2.5, 5.0})
@@ -40,7 +40,7 @@ std::u16string text_of(double amount, const std::u16string& format, const shr::c
 
 }  // namespace
 
-// Computed from halves, since the whole may be beyond all numbers.
+// Computed from halves, since the difference may overflow.
 double scale::share(double amount) const { return (amount / 2 - lowest / 2) / (highest / 2 - lowest / 2); }
 
 std::vector<double> scale::marks() const {
@@ -69,7 +69,7 @@ scale scale_of(double lowest, double highest, const graph::axis& wanted, int mos
     }
     const double parts = std::max(1, most_marks - 1);
     made.interval = round_up(highest / parts - lowest / parts);
-    // Labels don't run into each other.
+    // A given interval counts unless it would make labels run into each other.
     if (wanted.interval > made.interval / 3) made.interval = wanted.interval;
     made.lowest = is_told ? lowest : std::floor(lowest / made.interval + 1e-6) * made.interval;
     made.highest = is_told ? highest : std::ceil(highest / made.interval - 1e-6) * made.interval;

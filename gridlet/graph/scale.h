@@ -1,4 +1,4 @@
-// The scale of an axis with numbers: round steps, and limits on steps.
+// The scale of an axis with numbers. It has round steps, and begins and ends with one.
 #pragma once
 
 #include <string>
@@ -11,15 +11,15 @@ namespace gridlet {
 struct scale {
     double lowest = 0, highest = 1, interval = 1;
     std::u16string format;
-    const shr::country* country = nullptr;  // as the axis tells it
+    const shr::country* country = nullptr;  // null: the user's country
 
-    // From 0 at the lowest to 1 at the highest.
+    // Returns 0 for the lowest amount, up to 1 for the highest.
     double share(double amount) const;
     std::vector<double> marks() const;
     std::u16string label(double amount) const;
 };
 
-// For amounts between these; what the axis wants comes first.
+// Makes a scale for amounts between these limits; limits and interval of `wanted` take precedence.
 scale scale_of(double lowest, double highest, const graph::axis& wanted, int most_marks);
 scale scale_of_shares(double lowest, const graph::axis& wanted);
 std::u16string share_text(double share);  // 0.125 as "13%"

@@ -10,7 +10,7 @@ namespace {
 
 constexpr double none = std::numeric_limits<double>::quiet_NaN();
 
-// Sums of them stay numbers.
+// Limits amounts so that their sums can't overflow.
 double amount_of(const graph::series& from, std::size_t category) {
     constexpr double largest = 1e300;
     const double amount = category < from.amounts.size() ? from.amounts[category] : none;
@@ -41,7 +41,7 @@ stretches::stretches(const graph& shown) : categories_(shown.categories.size()) 
                 whole += std::abs(amount);
         for (std::size_t i = 0; i < shown.all.size(); ++i) {
             double amount = amount_of(shown.all[i], category);
-            // An area goes on where another one lies on it.
+            // A missing amount counts as 0 in stacked areas, so that the areas above continue.
             if (std::isnan(amount) && is_area && is_stacked(shown.kind)) amount = 0;
             if (std::isnan(amount)) continue;
             if (is_in_shares(shown.kind)) amount = whole > 0 ? amount / whole : 0;

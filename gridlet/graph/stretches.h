@@ -1,4 +1,4 @@
-// What each series covers on the axis of amounts: from 0, on top of those before it, or in shares of all.
+// The range of amounts that each series covers: from 0, on top of the series before, or as a share.
 #pragma once
 
 #include "gridletgraph.h"
@@ -25,7 +25,7 @@ class stretches {
     double lowest_ = 0, highest_ = 0;
 };
 
-bool is_stacked(graph_kind kind);  // also in shares
+bool is_stacked(graph_kind kind);  // true for shares, too
 bool is_in_shares(graph_kind kind);
 
 }  // namespace gridlet

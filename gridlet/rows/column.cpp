@@ -243,7 +243,7 @@ bool column::set(row at, const value& given) {
         return true;
     }
     if (type_.type == type::text) {
-        set_text(at, texts_.use(converted.text));  // the text may be one of this column
+        set_text(at, texts_.use(converted.text));  // use() first: the text may be the cell's own
     } else if (type_.type == type::decimal) {
         set_decimal(at, converted.decimal);
     } else if (auto* narrow = std::get_if<numbers<std::uint32_t>>(&cells_)) {

@@ -1,7 +1,7 @@
 // The items of one column: an array, with a cell for each row.
 //
-// A text is the number that it has among the column's texts. Dates and times are packed so that they compare
-// as numbers. A decimal takes 8 bytes, until one does not fit: then all have 16.
+// The cell of a text holds its number in `texts_`. Dates and times are packed so that they compare as
+// numbers. Decimals take 8 bytes each until one does not fit; from then on all take 16.
 #pragma once
 
 #include <span>
@@ -17,7 +17,7 @@ namespace gridlet {
 
 inline bool is_whole(type of) { return of <= type::int64; }
 inline bool is_number(type of) { return of <= type::decimal; }
-// Columns have no smaller whole numbers than this.
+// Returns the type that a column stores items as: whole numbers below 32 bits become int32.
 inline type kept_type(type of) {
     return of == type::byte || of == type::int16 || of == type::uint16 ? type::int32 : of;
 }
@@ -34,21 +34,21 @@ class column {
     void resize(std::size_t rows);
     // The text of the value is valid until unused texts are dropped.
     value get(row at) const;
-    // With all the places that the database has given.
+    // Returns a decimal with all the places that the database has given, even when the column keeps fewer.
     value get_whole(row at) const;
     bool is_null(row at) const { return nulls_[at]; }
     bool is_same(row a, row b) const;
-    // Sets the places of rows whose item is another one than that of the row before.
+    // Sets `changes[i]` where the item of `rows[i]` differs from that of `rows[i - 1]`.
     void mark_changes(std::span<const row> rows, std::span<std::uint8_t> changes) const;
-    // Numbers are turned into each other, and a date into a datetime; decimals get the column's places.
-    // False, and nothing is changed, for other values, for numbers out of range, and where a whole number
-    // would lose a fraction.
+    // Converts numbers to the column's type and dates to datetimes, and rounds decimals to the column's
+    // places. Returns false and changes nothing for other values, for numbers out of range, and where a whole
+    // number would lose a fraction.
     [[nodiscard]] bool set(row at, const value& given);
-    // The same for what comes from the database, and remembers it whole.
+    // Sets an item from the database. Keeps all places of a decimal, for get_whole().
     [[nodiscard]] bool fill(row at, const value& given);
     void set_null(row at);
     void copy(row from, row to);
-    // Gives back the memory of texts, when most are used no more. No other operation does so.
+    // Frees the memory of texts when most of them are unused. No other operation does so.
     void drop_unused_texts();
 
     // All items at once, for callers that go through many rows. `T` must be the type in which the column
@@ -57,7 +57,7 @@ class column {
     std::span<const T> cells() const {
         return std::get<numbers<T>>(cells_);
     }
-    // Whether its decimals take 16 bytes.
+    // Whether decimals take 16 bytes each instead of 8.
     bool is_wide() const { return std::holds_alternative<numbers<shr_dec>>(cells_); }
     const gridlet::texts& texts() const { return texts_; }
 
@@ -69,10 +69,10 @@ class column {
     std::variant<numbers<std::uint32_t>, numbers<std::int64_t>, numbers<shr_dec>> cells_;
     std::vector<bool> nulls_;
     gridlet::texts texts_;
-    std::vector<column> whole_;  // one at most: decimals that had more places; all others are null there
+    std::vector<column> whole_;  // one at most, with the unrounded decimals; null where there is none
 };
 
-// How cells hold dates, times and both, and decimals that take 8 bytes.
+// The packed form in which cells hold dates, times, datetimes and small decimals.
 std::int64_t pack_moment(const shr_datetime& moment);
 shr_datetime unpack_moment(std::int64_t packed);
 inline shr_dec unpack_decimal(std::int64_t packed) {
@@ -81,10 +81,10 @@ inline shr_dec unpack_decimal(std::int64_t packed) {
     return number;
 }
 
-// Turns a value into one of the type, if there is one. As in the language, a number loses its fraction on the
-// way to a whole one, and a date its time.
+// Converts a value to the type; returns false when the types don't allow it. As in the language, a number
+// loses its fraction when it becomes a whole one, and a datetime its time when it becomes a date.
 [[nodiscard]] bool convert(value& given, shr::db::type to);
-// The same, but false when something would get lost.
+// Converts a value to the type; returns false when a fraction or a time would be lost.
 [[nodiscard]] bool convert_exactly(value& given, shr::db::type to);
 
 }  // namespace gridlet

@@ -16,7 +16,7 @@ int kind_of(type of) {
     return of == type::date ? shr_kind_date : of == type::time ? shr_kind_time : shr_kind_datetime;
 }
 
-// Most whole numbers are nothing else.
+// Reads whole numbers that have digits only, as most have: faster than the general way in read_item().
 bool read_digits(std::u16string_view text, value& item) {
     constexpr std::size_t most = std::numeric_limits<std::int64_t>::digits10;
     if (text.empty() || text.size() > most || !std::ranges::all_of(text, shr::is_digit<char16_t>))
@@ -56,7 +56,7 @@ void append_text_of(std::u16string& to, const value& item) {
         const char* const end = std::to_chars(digits, std::end(digits), item.integer).ptr;
         length = static_cast<std::uint32_t>(std::copy<const char*>(digits, end, text) - text);
     } else if (item.type == type::real) {
-        shr_dec shortest;  // its digits, not those of a double
+        shr_dec shortest;  // the fewest digits that read back as this float
         if (!shr_dec_from_real(&shortest, static_cast<float>(item.number)) ||
             shr_dec_to_real(&shortest) != static_cast<float>(item.number))
             length = shr_format_double(text, std::size(text), nullptr, item.number, shr_format_value);
@@ -68,7 +68,7 @@ void append_text_of(std::u16string& to, const value& item) {
     to.append(text, length);
 }
 
-// Databases and services write a day as 2026-05-05 00:00:00 or 2026-05-05T00:00:00Z, too.
+// Cuts off midnight: databases and services write a day as 2026-05-05 00:00:00 or 2026-05-05T00:00:00Z.
 static std::u16string_view without_midnight(std::u16string_view text) {
     constexpr std::size_t day = 10;
     const std::u16string_view behind = text.substr(std::min(text.size(), day));
@@ -113,7 +113,7 @@ bool read_written(std::u16string_view text, type to, value& item) {
 
 bool read_item(std::u16string_view text, type to, const shr::country& there, value& item) {
     const bool has_date = to == type::date || to == type::datetime;
-    // Files have many dates in plain form.
+    // Plain dates begin with a year of four digits.
     const bool is_plain = !has_date || text.find_first_not_of(u"0123456789") == 4;
     return (is_plain && read_item(text, to, item)) ||
            (has_date && read_item(shr::date_as_plain(text, there), to, item));
@@ -126,7 +126,7 @@ bool read_typed(std::u16string_view text, type to, const shr::country& there, va
 
 std::u16string comparable_text(value item) {
     const bool has_places = is_number(item.type) && convert(item, type::decimal);
-    if (item.type == type::date) (void)convert(item, type::datetime);  // every date can be one
+    if (item.type == type::date) (void)convert(item, type::datetime);
     std::u16string text = text_of(item);
     if (has_places && text.find(u'.') != text.npos) {
         text.erase(text.find_last_not_of(u'0') + 1);
@@ -160,7 +160,7 @@ std::u16string wanted_by(type of, std::u16string_view example, bool by_script) {
                                 : of == type::datetime ? u"a date and time"
                                 : is_whole(of)         ? u"a whole number"
                                                        : u"a number";
-    // A plain number needs no example.
+    // A plain number, such as 12.50 with a point, needs no example.
     const bool is_clear = example.empty() || (is_number(of) && example.find(u'.') != example.npos);
     return is_clear ? kind : kind + u", such as " + std::u16string(by_script ? example_of(of) : example);
 }
@@ -170,7 +170,7 @@ bool is_equal(const value& a, const value& b) {
     if (a.type == type::text) return std::ranges::equal(a.text, b.text);  // == takes twice the time
     if (a.type == type::decimal) return shr_dec_compare(&a.decimal, &b.decimal) == 0;
     if (a.type >= type::date) return pack_moment(a.moment) == pack_moment(b.moment);
-    // A database gives 1.1, where a column holds the nearest number of 32 bits.
+    // The database gives 1.1 as a double, where the column holds the nearest 32-bit float.
     if (a.type == type::real) return static_cast<float>(a.number) == static_cast<float>(b.number);
     return is_whole(a.type) ? a.integer == b.integer : a.number == b.number;
 }

@@ -1,5 +1,5 @@
-// Items as plain text, which reads back the same: numbers without groups, dates as in shr/datetime.h, and
-// null as nothing.
+// Turns items into plain text and back. Plain text has numbers without thousands separators and dates as in
+// shr/datetime.h; null is an empty text.
 #pragma once
 
 #include "column.h"
@@ -9,25 +9,26 @@ namespace gridlet {
 
 std::u16string text_of(const value& item);
 void append_text_of(std::u16string& to, const value& item);
-// False for what is no value of the type. A text is not copied. Nothing is null, but for a text.
+// Reads plain text; false when it is no value of the type. Empty text is null, but for type::text, whose item
+// refers to `text`.
 [[nodiscard]] bool read_item(std::u16string_view text, type to, value& item);
-// The same for what text_of() has written, where there may be an infinity, which users can't type.
+// Reads what text_of() has written: also infinities, which read_item() refuses.
 [[nodiscard]] bool read_written(std::u16string_view text, type to, value& item);
-// The same, but for dates as people there write them.
+// Reads plain text, and also dates in the notation of the country.
 [[nodiscard]] bool read_item(std::u16string_view text, type to, const shr::country& there, value& item);
-// What people type there. False, too, for a date that may be several.
+// Reads what the user has typed. Refuses a date that could mean several days in this country.
 [[nodiscard]] bool read_typed(std::u16string_view text, type to, const shr::country& there, value& item);
-bool is_equal(const value& a, const value& b);  // of one type
-// Equal for equal values, also of different types: 1.50 and 1.5.
+bool is_equal(const value& a, const value& b);  // both must have the same type
+// Returns the same text for equal values, also of different types: 1.50 and 1.5.
 std::u16string comparable_text(value item);
 
-// A plain text as people of a country see it where there is no format; what is no value of the type stays as
-// it is.
+// Turns plain text into the country's notation, for items without a format. A text that is no value of the
+// type stays as it is.
 std::u16string text_for_people(std::u16string_view plain, type of, const shr::country& there);
 
-// A plain text, where the type could be written in several ways; else empty.
+// Returns an example in plain text; empty for types that can be written in one way only.
 std::u16string_view example_of(type of);
-// What people are told that a column takes, with an example as they write it, or as scripts do.
+// Returns what a column takes, for messages: "a date, such as ...". `by_script`: the example is plain text.
 std::u16string wanted_by(type of, std::u16string_view example, bool by_script = false);
 
 }  // namespace gridlet

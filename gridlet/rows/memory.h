@@ -1,4 +1,4 @@
-// Memory for many numbers. Large arrays lie in large pages.
+// Vectors for many numbers, whose large arrays use large pages.
 #pragma once
 
 #include <cstdint>
@@ -42,7 +42,7 @@ class large_pages {
 template <typename T>
 using numbers = std::vector<T, large_pages<T>>;
 
-// The same for what is written before it is read: new items are not cleared.
+// An allocator for arrays that are written before they are read: resize() leaves new numbers uninitialised.
 template <typename T>
 class uncleared : public large_pages<T> {
   public:
@@ -65,8 +65,8 @@ class uncleared : public large_pages<T> {
 template <typename T>
 using scratch = std::vector<T, uncleared<T>>;
 
-// The cells of rows that were sorted lie anywhere, and each would have to be waited for. So those of later
-// rows are fetched meanwhile, which halves the time.
+// Prefetches the cell of a later row. The cells of sorted rows are scattered in memory; fetching them ahead
+// halves the time.
 template <typename Cells>
 void fetch_ahead(const Cells& cells, std::span<const std::uint32_t> rows, std::size_t at) {
     constexpr std::size_t ahead = 24;

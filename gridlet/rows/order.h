@@ -1,6 +1,6 @@
 // The rows of a buffer in their order: a list of row numbers with a gap where rows were last inserted or
-// removed. So many changes at one place cost no more than at the end. What is removed at the beginning or the
-// end leaves the gap where it is: rows that go from one of them to the other cost nothing either.
+// removed, so many changes at one place cost no more than at the end. Removing rows at the beginning or the
+// end doesn't move the gap.
 #pragma once
 
 #include <algorithm>
@@ -16,7 +16,6 @@ class order {
     using row = std::uint32_t;
 
     std::size_t size() const { return list_.size() - first_ - gap_size_; }
-    // Places count from 0.
     row operator[](std::size_t place) const {
         return list_[first_ + (place < gap_ ? place : place + gap_size_)];
     }
@@ -47,7 +46,7 @@ class order {
         std::copy(at(gap_ + gap_size_), list_.end(), std::copy(at(0), at(gap_), all.begin()));
         return all;
     }
-    // All rows, to be sorted in place; valid until the next change.
+    // Returns all rows, to be sorted in place; valid until the next change.
     std::span<row> all() {
         move_gap(size());
         return {list_.data() + first_, size()};
@@ -77,7 +76,7 @@ class order {
     }
 
     scratch<row> list_;
-    std::size_t first_ = 0;  // what stood before it was removed
+    std::size_t first_ = 0;  // offset of the first row: those before it were removed
     std::size_t gap_ = 0, gap_size_ = 0;
 };
 

@@ -8,13 +8,13 @@ rows::rows(std::span<const column_type> types) : columns_(types.begin(), types.e
 
 rows::row rows::find(std::uint32_t id) const {
     if (!id || id > last_id_) return none;
-    // Most rows are where their id was given.
+    // Most rows have kept the index for which their id was given.
     if (id <= ids_.size() && ids_[id - 1] == id) return id - 1;
     const auto found = std::ranges::find(ids_, id);
     return found == ids_.end() ? none : static_cast<row>(found - ids_.begin());
 }
 
-// Gives the number of an unused row, without an id and with all items null.
+// Returns an unused row, without an id and with all items null.
 rows::row rows::take_place() {
     if (!free_.empty()) {
         const row taken = free_.back();
@@ -24,7 +24,7 @@ rows::row rows::take_place() {
     const auto taken = static_cast<row>(ids_.size());
     ids_.push_back(0);
     statuses_.push_back(status::unchanged);
-    // Room for some more, since each column takes its time for that.
+    // Leaves room for some more rows, since resizing each column takes time.
     if (!columns_.empty() && columns_[0].size() <= taken)
         for (column& each : columns_) each.resize(taken + taken / 8 + 16);
     return taken;
@@ -85,7 +85,7 @@ void rows::move(buffer from, std::size_t place, std::size_t count, buffer to, st
     order_of(from).remove(place, count);
     if (from == to && before > place) before -= std::min(count, before - place);
     for (const row each : moved) order_of(to).insert(before++, each);
-    // The table still has what is deleted behind an update.
+    // A row that is deleted after an update has written it is still in the table, so it counts as changed.
     for (written_update& by : updates_)
         for (const row each : moved)
             if (from != to && to == buffer::deleted && by.has(each)) (void)later_change_of(by, each);
@@ -202,7 +202,7 @@ rows::row rows::copy_place(row copied) {
     return made;
 }
 
-// Keeps what was retrieved when this is the row's first change.
+// Returns the change record of a row. At the first change, copies the retrieved items for it.
 rows::change& rows::change_of(row each) {
     const auto found = changes_.find(each);
     if (found != changes_.end()) return found->second;
@@ -243,7 +243,7 @@ void rows::set_status(row each, status wanted) {
     // doesn't change this.
     if (is_new(wanted) && statuses_[each] == wanted && is_written(each)) return;
     if (wanted == status::changed) {
-        if (is_new(statuses_[each])) {  // what it holds counts as retrieved
+        if (is_new(statuses_[each])) {  // the present items count as retrieved
             forget_change(each);
             statuses_[each] = status::unchanged;
         }

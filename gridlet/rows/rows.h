@@ -1,10 +1,10 @@
-// The rows of a Gridlet, in three buffers, with what has happened to them since they were retrieved.
+// The rows of a Gridlet, in three buffers, with the changes made to them since they were retrieved.
 //
-// A row is a place in all columns, and buffers are lists of rows; so sorting and moving touch no item. Places
-// in buffers count from 0. A place of the columns is used again when its row has gone, but an id never is.
+// A row is an index into all columns, and buffers are lists of rows; so sorting and moving touch no item.
+// Places in buffers count from 0. The index of a removed row is used again, but its id never is.
 //
-// What was retrieved of a changed row lies in the columns, too: in a second row that no buffer lists.
-// Gridlets that share their data share one of these.
+// When a row is changed, its retrieved items are kept in the columns, too: in a second row that no buffer
+// lists. Gridlets that share their data share one `rows`.
 #pragma once
 
 #include <array>
@@ -24,7 +24,7 @@ class rows {
     using row = column::row;
     static constexpr row none = UINT32_MAX;
 
-    // While there is one, texts that were read stay, even when their items change.
+    // While such an object exists, texts that were read stay valid, even when their items change.
     class reading {
       public:
         explicit reading(const rows& read) : read_(read) { ++read_.readers_; }
@@ -38,7 +38,7 @@ class rows {
 
     explicit rows(std::span<const column_type> types);
 
-    // Another one after each change of items, buffers or order.
+    // Returns a number that grows with each change of items, buffers or order.
     std::uint64_t version() const { return version_; }
 
     const std::vector<column>& columns() const { return columns_; }
@@ -47,68 +47,69 @@ class rows {
     scratch<row> copy(buffer in) const { return order_of(in).copy(); }
     // Valid until the next change.
     std::span<const row> list(buffer in) const { return order_of(in).all(); }
-    // To be sorted in place. Valid until the next change.
+    // The same list, to be sorted in place. Valid until the next change.
     std::span<row> all(buffer in) {
         ++version_;
         return order_of(in).all();
     }
 
-    // Each row has to stand in one buffer when all are arranged.
+    // After the last buffer was arranged, each row must stand in exactly one.
     void arrange(buffer in, std::span<const row> rows) {
         ++version_;
         order_of(in).assign(rows);
     }
 
-    // The rows that are shown, and those that a filter has left out where they stood before it.
+    // Returns the rows of the main buffer and the filtered ones, in their order before the filter.
     scratch<row> unfiltered(std::vector<bool>& was_left_out) const;
-    // A filter keeps some of these rows and leaves out the others.
+    // Puts the rows that a filter keeps into the main buffer, and the others into the filtered one.
     void set_apart(std::span<const row> all, std::span<const row> kept, std::span<const row> left_out);
-    // Shows a row again that the filter has left out, at the place where it stood before.
+    // Moves a filtered row back into the main buffer, to the place where it stood before the filter.
     void show_again(row each);
-    // Among those that are shown, or where it would stand there.
+    // Returns the row's place in the main buffer; for a filtered row, where show_again() would put it.
     std::size_t place_shown(row each) const;
 
     std::uint32_t id_of(row each) const { return ids_[each]; }
-    row find(std::uint32_t id) const;  // none when it has gone
+    row find(std::uint32_t id) const;  // none when there is no such row now
     // Whether the row is there, or would come back if its transaction were lost.
     bool may_come_back(std::uint32_t id) const;
-    // Before the first row, for rows that take the place of others: an id means none of these then.
+    // Keeps new rows from getting ids of `earlier`. Call it before the first row is inserted.
     void count_on_from(const rows& earlier) { last_id_ = earlier.last_id_; }
 
-    // All items are null.
+    // Inserts a row whose items are all null.
     row insert(buffer in, std::size_t place, status as);
-    // As scripts delete rows: those that the database knows go to the deleted ones.
+    // Deletes a row for a script or the user: one that the database has goes to the deleted buffer.
     void erase(buffer in, std::size_t place);
     // Removes rows without a trace: no update deletes them from the table.
     void discard(buffer in, std::size_t place, std::size_t count = 1);
     // Moves rows to another place or buffer, with their statuses.
     void move(buffer from, std::size_t place, std::size_t count, buffer to, std::size_t before);
-    // From another Gridlet, or the same: the copy is new, and all of its items count as changed. `places` has
-    // the column here for each one there, or a number behind the last for none. False when a value does not
-    // fit its column; nothing is inserted then.
+    // Copies a row of another Gridlet, or of this one, as a new row whose items all count as changed.
+    // `places` gives the column here for each column of `from`, or a number past the last column for none.
+    // Returns false and inserts nothing when a value does not fit its column.
     [[nodiscard]] bool copy(const rows& from, row copied, buffer to, std::size_t before,
                             std::span<const std::size_t> places);
     void clear();
-    // All rows go, and can come back in place of those that there are then.
+    // Removes all rows and returns them; bring_back() puts them in place of the rows that there are then.
     [[nodiscard]] rows set_aside();
     void bring_back(rows earlier);
-    // Keeps the ids of rows that have gone. `know_again` gives them to the next rows with the same keys.
+    // Remembers the ids of removed rows; know_again() gives them to the next rows with the same keys.
     void note_ids(const rows& of, std::span<const row> gone, std::span<const std::size_t> keys);
     void know_again(std::span<const row> come, std::span<const std::size_t> keys);
-    // While others come in the place of all rows, which are back at its end unless the others are kept.
+    // Sets all rows aside while others are filled in. The destructor brings them back, unless keep() is
+    // called.
     class replacement;
 
     value get(row each, std::size_t column) const { return columns_[column].get(each); }
-    // As it was retrieved; null for new rows.
+    // Returns the item as it was retrieved; null for new rows.
     value retrieved(row each, std::size_t column) const;
-    // As the table had it, also where the column keeps fewer places.
+    // Returns the retrieved item with all decimal places, also where the column keeps fewer.
     value in_table(row each, std::size_t column) const;
-    // Marks the item. False when the value does not fit.
+    // Sets an item and marks it as changed. Returns false when the value does not fit.
     [[nodiscard]] bool set(row each, std::size_t column, const value& given);
-    // The user has put back what stood in the item before. It still counts as changed when it was saved in
-    // between.
+    // Removes the mark of an item that holds its retrieved value again, after the user has undone the change.
+    // The item stays marked when an update has written the row in between.
     void take_back_change(row each, std::size_t column);
-    // Without a mark, for values that come from the database and those that new rows begin with.
+    // Sets an item without marking it, for values from the database and initial values of new rows.
     [[nodiscard]] bool fill(row each, std::size_t column, const value& given) {
         ++version_;
         return columns_[column].fill(each, given);
@@ -117,73 +118,73 @@ class rows {
     status status_of(row each) const { return statuses_[each]; }
     status status_of(row each, std::size_t column) const;
     void set_status(row each, status wanted);
-    // False for what no item can be.
+    // Returns false for statuses that an item can't have.
     [[nodiscard]] bool set_status(row each, std::size_t column, status wanted);
-    // What updates have written counts as retrieved, and the rows that they have deleted go; everything,
-    // where there was none. What has been changed between an update that resets itself and its commit stays a
-    // change. New rows that hold nothing yet stay new.
+    // Makes the rows that updates have written unchanged, and removes those that they have deleted; without
+    // an update, does so with all rows. Changes made between an update that resets itself and its commit stay
+    // changes. New rows without any values stay new.
     void reset_update();
 
-    // An update goes through the rows, while scripts and people may go on with them. It writes a row as it is
-    // when it passes it: what is set there behind that is a change of what was written.
+    // Begins an update, which passes through the rows while scripts and the user may go on changing them. It
+    // writes each row as it is at pass(); later changes of the row count as changes of what was written.
     //
-    // Until they are reset, the next update into the same table goes on from what the ones before it have
-    // written there. One that is refused leaves all that as it was.
+    // Until reset_update(), the next update into the same table starts from what earlier ones have written
+    // there. An update that fails is dropped by give_up_update(), and the earlier ones stay as they were.
     void begin_update(std::u16string into = {});
     void pass(row each);
     bool is_passed(row each) const { return is_updating_ && updates_.back().has(each); }
-    // Also when the update is over, until its rows are reset.
+    // Whether an update has written the row; true until reset_update().
     bool is_written(row each) const { return latest_with(each, updates_); }
     bool awaits_reset() const { return !updates_.empty(); }
-    // The row that has the items as the update has written them: the same one, or a copy when it was changed
-    // since.
+    // Returns the row that holds the items as the update has written them: `each` itself, or a copy when
+    // `each` was changed since.
     row as_passed(row each) const;
 
-    // What is still to be written into a table. It has a row as it is, or has it no more when it is deleted:
+    // These tell what is still to be written into the table `into`, after earlier updates:
     bool is_done(row each, std::u16string_view into) const;
     status status_for(row each, std::u16string_view into) const;
     status status_for(row each, std::size_t column, std::u16string_view into) const;
     value in_table(row each, std::size_t column, std::u16string_view into) const;
 
-    // The table has something else than it was told. An item that was left to the database doesn't count as
-    // set: when the row is written again, the database makes another one.
+    // Stores a value that the table has in place of the written one. When the update had left the item to the
+    // database, it doesn't count as set: the database makes a new value when the row is written again.
     void take_made(row each, std::size_t column, const value& given, bool was_left);
-    // What was written counts as retrieved, or stays a change until `reset_update`.
+    // Ends an update that has succeeded. Its rows stay changed until reset_update(), unless it `resets` them.
     void keep_update(std::shared_ptr<const fate> work, bool resets);
-    // A document of the row was written, which keeps its id when it is retrieved again meanwhile.
+    // Lets the row keep its id when it is retrieved again before the document's transaction ends.
     void keep_document(std::uint32_t id, std::shared_ptr<const fate> work);
     void give_up_update();
-    // What a transaction has lost is a change again, and new rows lose the keys that the database had made.
+    // Marks changes again whose transaction was rolled back. New rows lose keys that the database had made.
     void bring_back_lost_changes();
-    // These rows have been retrieved in place of earlier ones, perhaps in the same transaction. A row with
-    // the same key as before keeps its id.
+    // Call it when these rows have been retrieved in place of earlier ones, perhaps in the same transaction:
+    // a row with the same key as before gets its old id.
     void take_place_of(rows earlier, std::span<const std::size_t> keys);
 
   private:
     struct change {
-        row retrieved = none;      // none for new rows
-        std::vector<bool> marked;  // for each column
+        row retrieved = none;      // the row with the retrieved items; none for new rows
+        std::vector<bool> marked;  // the changed columns
     };
 
-    // What a row was before an update, by its id.
+    // The state of a row before an update.
     struct written_row {
         std::uint32_t id;
         status was;
-        bool is_listed;  // in changes_
+        bool is_listed;  // whether changes_ had an entry for it
         change its;
     };
     struct written_changes {
         std::shared_ptr<const fate> work;
         std::vector<written_row> rows;
-        std::vector<std::pair<std::uint32_t, row>> deleted;  // ids and places, which stay taken
+        std::vector<std::pair<std::uint32_t, row>> deleted;  // ids and rows, whose indexes stay in use
     };
 
-    // What an update has written, until it is reset.
+    // The rows that an update has written; kept until reset_update().
     struct written_update {
         std::u16string into;
         std::vector<bool> passed;
-        std::shared_ptr<const fate> work = {};       // null: it is there for good
-        std::unordered_map<row, change> later = {};  // than it has passed them; as it has written them
+        std::shared_ptr<const fate> work = {};       // null: written for good
+        std::unordered_map<row, change> later = {};  // changes after pass(); `retrieved` is as written
 
         bool has(row each) const { return each < passed.size() && passed[each]; }
         row as_written(row each) const {
@@ -196,7 +197,7 @@ class rows {
         }
     };
 
-    // Without the one that is under way.
+    // Returns the updates that have ended, without the running one.
     std::span<const written_update> done_updates() const {
         return std::span(updates_).first(updates_.size() - is_updating_);
     }
@@ -218,7 +219,7 @@ class rows {
     void reset(written_update& by, row each);
     std::vector<row> take_deleted(const written_update& by);
     void bring_back(written_row& lost, row now);
-    std::unordered_map<std::uint32_t, row> places_of_ids() const;  // for many: `find` may go through all
+    std::unordered_map<std::uint32_t, row> places_of_ids() const;  // for many: find() may search all rows
     bool is_made(row each, std::size_t column) const {
         return column < made_.size() && each < made_[column].size() && made_[column][each];
     }
@@ -249,18 +250,18 @@ class rows {
 
     std::vector<column> columns_;
     std::vector<status> statuses_;
-    std::vector<std::uint32_t> ids_;  // 0 for places without a row
+    std::vector<std::uint32_t> ids_;  // 0 for indexes without a row
     std::vector<row> free_;
-    // Among all, before the last filter. What came later has 0, or UINT32_MAX behind the last row.
+    // The rows' places before the last filter, from 1. Later rows have 0, or UINT32_MAX at the end.
     std::vector<std::uint32_t> places_;
     std::array<order, 3> buffers_;
     // A new row that is changed but not listed here was imported or copied: all of its items are marked.
     std::unordered_map<row, change> changes_;
     std::vector<written_changes> written_;  // in transactions that were open then
-    std::vector<written_update> updates_;   // that are still to be reset; the last may be under way
-    std::shared_ptr<const fate> saved_;     // by an update that has reset itself, while it is open
-    std::vector<std::vector<bool>> made_;   // by the database, by columns and rows; not for all of them
-    std::unordered_map<std::u16string, std::uint32_t> gone_;  // ids by keys (note_ids)
+    std::vector<written_update> updates_;   // not yet reset; the last may be running
+    std::shared_ptr<const fate> saved_;     // the transaction of an update that has reset itself
+    std::vector<std::vector<bool>> made_;   // items that the database has made: [column][row]
+    std::unordered_map<std::u16string, std::uint32_t> gone_;  // ids by keys, see note_ids()
     std::uint32_t last_id_ = 0;
     std::uint64_t version_ = 0;
     bool is_updating_ = false;

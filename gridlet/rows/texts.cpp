@@ -34,7 +34,7 @@ texts::number texts::use(std::u16string_view text) {
 const char16_t* texts::store(std::u16string_view text) {
     const std::size_t size = text.size() + 1;
     char16_t* stored;
-    if (size > block_size / 4) {  // a block of its own
+    if (size > block_size / 4) {  // large texts get their own block
         stored = blocks_.emplace_back(std::make_unique_for_overwrite<char16_t[]>(size)).get();
     } else {
         if (size > left_) {

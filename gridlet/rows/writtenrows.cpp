@@ -1,4 +1,4 @@
-// What updates have written in transactions that are still open.
+// Keeps what updates have written in open transactions, and makes it changes again when one is lost.
 #include "itemtext.h"
 #include "rows.h"
 
@@ -15,7 +15,7 @@ std::u16string key_in_table(const rows& of, rows::row each, std::span<const std:
 }  // namespace
 
 void rows::begin_update(std::u16string into) {
-    bring_back_lost_changes();  // of a transaction that `updatestart` has ended
+    bring_back_lost_changes();  // the script of `updatestart` may have ended a transaction
     give_up_update();
     join_settled_updates();
     updates_.push_back({std::move(into), std::vector<bool>(ids_.size() + 1)});
@@ -115,7 +115,7 @@ void rows::reset_update() {
     reset();
 }
 
-// Where the same changes went into several tables, what the last of them has counts.
+// When the same changes went into several tables, only the updates of the last table count.
 void rows::reset() {
     ++version_;
     for (written_update& by : updates_)
@@ -141,7 +141,7 @@ void rows::reset(written_update& by, row each) {
     }
 }
 
-// Takes the rows out of the deleted buffer that this update has deleted from the table.
+// Removes from the deleted buffer the rows that this update has deleted from the table, and returns them.
 std::vector<rows::row> rows::take_deleted(const written_update& by) {
     std::vector<row> gone, others;
     for (const row each : list(buffer::deleted))
@@ -157,8 +157,8 @@ rows::written_row rows::take_change(row each) {
     return taken;
 }
 
-// What a script says of a row counts, and not what updates have made of it. Only a transaction that is lost
-// knows better what is saved.
+// Makes updates forget a row whose status a script sets, since that status counts. If the transaction is
+// lost, the status from before the update comes back.
 void rows::leave_updates(row each, status wanted) {
     for (written_update& by : updates_) {
         if (!by.has(each)) continue;
@@ -198,7 +198,8 @@ void rows::forget_lost_updates() {
         if (updates_[i].work && *updates_[i].work == fate::lost) forget_update(i);
     if (updates_.size() == before) return;
     forget_made();
-    if (updates_.empty()) updates_.emplace_back();  // their reset is still to come, and saves nothing
+    // A later reset_update() must change nothing.
+    if (updates_.empty()) updates_.emplace_back();
 }
 
 bool rows::has_changes() const {
@@ -209,14 +210,15 @@ bool rows::has_changes() const {
            std::ranges::any_of(list(buffer::filtered), is_changed);
 }
 
-// What is changed already was so before the end of the transaction, and has not been written, or was lost.
+// Call it after an update that has reset its rows. Once its transaction has ended, rows that are changed now
+// are not in the table; an empty update keeps reset_update() from making them unchanged.
 void rows::note_saved() {
     if (!saved_ || *saved_ == fate::open) return;
     const bool is_lost = *std::exchange(saved_, nullptr) == fate::lost;
     if (updates_.empty() && (is_lost || has_changes())) updates_.emplace_back();
 }
 
-// The latest first: what is older was there before it.
+// Goes from the latest update to the first, so that each finds the rows as they were behind it.
 void rows::bring_back_lost_changes() {
     note_saved();
     forget_lost_updates();
@@ -255,10 +257,10 @@ bool rows::may_come_back(std::uint32_t id) const {
            });
 }
 
-// What has been changed since then stays changed.
+// Restores the state of a row from before a lost update. Items that were changed since stay changed.
 void rows::bring_back(written_row& lost, row now) {
-    if (lost.was == status::unchanged) return;                           // but for a document
-    if (now == none || (is_new(statuses_[now]) && !is_new(lost.was))) {  // a script has made it new since
+    if (lost.was == status::unchanged) return;                           // only a document was written
+    if (now == none || (is_new(statuses_[now]) && !is_new(lost.was))) {  // made new by a script
         if (lost.its.retrieved != none) release(lost.its.retrieved);
         return;
     }
@@ -288,7 +290,7 @@ void rows::take_made(row each, std::size_t column, const value& given, bool was_
     written_update& by = updates_.back();
     const auto later = by.later.find(each);
     const bool is_set = later != by.later.end() && later->second.marked[column];
-    // Another table may have made something else.
+    // Other tables may have made another value, so the row counts as changed for them.
     for (written_update& other : updates_)
         if (&other != &by && other.has(each)) (void)later_change_of(other, each);
     // `fill` can't fail here: the value was read as the column's type.
@@ -319,8 +321,8 @@ void rows::forget_made(row each) {
     }
 }
 
-// By its key a row is the one that was written before it came again. Then it is not to be deleted either,
-// unless it is a new one that has got the key of a deleted row.
+// Gives rows that an update has written, and that were retrieved again, their old ids; finds them by key. A
+// deleted row that is found in the table is not deleted again, unless a new row has taken its key.
 void rows::find_written(rows& earlier, std::span<const std::size_t> keys) {
     std::unordered_map<std::u16string, row> here;
     std::unordered_set<row> added;
@@ -352,14 +354,14 @@ rows::row rows::copy_place(const rows& from, row copied) {
     const row made = take_place();
     statuses_[made] = status::unchanged;
     for (std::size_t i = 0; i < columns_.size(); ++i)
-        (void)columns_[i].fill(made, from.columns_[i].get_whole(copied));  // of the same type
+        (void)columns_[i].fill(made, from.columns_[i].get_whole(copied));  // can't fail: same type
     return made;
 }
 
 void rows::take_place_of(rows earlier, std::span<const std::size_t> keys) {
     if (earlier.awaits_reset()) {
         earlier.reset_update();
-        updates_.emplace_back();  // the update has written none of these, whenever it is reset
+        updates_.emplace_back();  // no update has written these rows, so reset_update() must change nothing
     }
     keep_ids(earlier, keys);
     take_written(std::move(earlier), keys);
@@ -401,12 +403,12 @@ void rows::keep_ids(rows& earlier, std::span<const std::size_t> keys) {
     know_again(now, keys);
 }
 
-// The table has nothing of a new row yet, which is known by what it holds.
+// Returns the item that identifies the row: the present one for a new row, which the table doesn't have yet.
 value rows::item_for_key(row each, std::size_t column) const {
     return is_new(statuses_[each]) ? get(each, column) : in_table(each, column);
 }
 
-// Without a key all columns tell rows apart.
+// Returns the row's key as text; without key columns, that of all columns.
 std::u16string rows::key_of(row each, std::span<const std::size_t> keys) const {
     std::u16string made;
     const auto add = [&](std::size_t column) {
@@ -417,7 +419,8 @@ std::u16string rows::key_of(row each, std::span<const std::size_t> keys) const {
     return made;
 }
 
-// Rows that were not retrieved again are out of sight. But those that were deleted may have to go once more.
+// Takes over what was written in open transactions, in case one is lost. Rows that were not retrieved again
+// are dropped, except deleted ones, which may have to be deleted once more.
 void rows::take_written(rows earlier, std::span<const std::size_t> keys) {
     saved_ = std::move(earlier.saved_);
     earlier.forget_settled_changes();

@@ -1,5 +1,4 @@
-// Everything that a document consists of, as formats read and write it, and as printing keeps it. Copies are
-// cheap.
+// The contents of a document, as formats read and write them, and as printing keeps them. Copying is cheap.
 #pragma once
 
 #include <array>
@@ -9,20 +8,20 @@
 
 namespace rich_text {
 
-// The first page has a header and a footer of its own when the page setup says so.
+// The first page has its own header and footer if page_setup::first_differs.
 enum class band : std::uint8_t { body, header, footer, first_header, first_footer };
 inline constexpr std::array all_bands{band::body, band::header, band::footer, band::first_header,
                                       band::first_footer};
 
 struct page_setup {
-    static constexpr std::int32_t largest = 100 * units_per_inch;  // paper, and margin
+    static constexpr std::int32_t largest = 100 * units_per_inch;  // limit for paper and margins
 
     std::int32_t width = 59528, height = 84189;                         // A4
     std::int32_t left = 5669, right = 5669, top = 5669, bottom = 5669;  // margins: 20 mm
     std::int32_t header = 3543, footer = 3543;  // from the edges of the paper to the bands: 12.5 mm
     bool first_differs = false;
-    // Whether a script or the user has chosen the size. Otherwise it is that of the usual printer, as soon as
-    // pages count.
+    // Whether a script or the user has chosen the size. Otherwise the usual printer's size is used, as soon
+    // as pages are shown, counted or printed.
     bool has_size = false;
 
     friend bool operator==(const page_setup&, const page_setup&) = default;
@@ -32,15 +31,15 @@ struct contents {
     std::array<story, all_bands.size()> stories;  // none ends with a table
     page_setup page;
 
-    // All bands have one empty paragraph.
+    // Each band gets one empty paragraph.
     explicit contents(const text_format& format = {});
 
     const story& of(band which) const { return stories[static_cast<std::size_t>(which)]; }
     story& of(band which) { return stories[static_cast<std::size_t>(which)]; }
-    bool is_empty() const;  // in all bands
+    bool is_empty() const;  // true when all bands are
 };
 
-// Between two units of a paragraph, or at its ends.
+// A position between two units of a paragraph, or at its ends.
 struct place {
     std::size_t paragraph = 0, unit = 0;
 
@@ -54,7 +53,7 @@ struct range {
     friend bool operator==(const range&, const range&) = default;
 };
 
-// What is selected of one band, and which end moves. Without text between both ends it is a caret.
+// The selection in one band. `caret` is the end that moves; without text between the ends it is a caret.
 struct selection {
     band in = band::body;
     place anchor, caret;
@@ -66,10 +65,10 @@ struct selection {
     friend bool operator==(const selection&, const selection&) = default;
 };
 
-bool is_empty(const story& which);  // without text and fields, and no table
+bool is_empty(const story& which);  // no text, fields or tables
 place end_of(const story& which);
 range all_of(const story& which);
-// The nearest place that there is.
+// Returns the place in the story that is nearest to `wanted`.
 place nearest(const story& in, place wanted);
 
 }  // namespace rich_text

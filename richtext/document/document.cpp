@@ -54,7 +54,7 @@ void document::exchange(band in, std::size_t from, const story& removed,
     if (added.size() > common) changing.insert(after, added.begin() + common, added.end());
     selection& moved = selected_[place_of(in)];
     for (place* each : {&moved.anchor, &moved.caret}) {
-        const std::size_t number = each->paragraph - from;  // huge for those before
+        const std::size_t number = each->paragraph - from;  // wraps around for paragraphs before `from`
         if (each->paragraph >= from + removed.size())
             each->paragraph += added.size() - removed.size();
         else if (number < added.size() && removed[number]->fields.size() == added[number]->fields.size())
@@ -93,7 +93,7 @@ bool document::replacements::join(const replacements& next) {
     return true;
 }
 
-// A replacement within what the last one has put in becomes a part of that.
+// A replacement within the paragraphs that the last one has inserted becomes a part of that one.
 void document::replacements::add(replacement made) {
     if (!all.empty()) {
         replacement& last = all.back();

@@ -1,6 +1,6 @@
-// A document that is being edited, with what is selected in it, and all changes since it was made or read.
+// A document that is being edited, with its selection and undo history.
 //
-// Only `replace` changes a story. Whatever calls it can be taken back, without knowing of that.
+// All changes of stories go through `replace`, so all of them can be undone.
 #pragma once
 
 #include <optional>
@@ -11,7 +11,7 @@
 
 namespace rich_text {
 
-// Paragraphs from `from` on: so many have gone, so many are new.
+// From paragraph `from` on, `removed` paragraphs were replaced by `added` new ones.
 struct change {
     band in = band::body;
     std::size_t from = 0, removed = 0, added = 0;
@@ -26,34 +26,34 @@ class document {
     const contents& all() const { return contents_; }
     const story& of(band which) const { return contents_.of(which); }
     const page_setup& page() const { return contents_.page; }
-    // For the next document, which says itself whether its first page differs.
+    // The page setup for the next document, except `first_differs`, which each document sets itself.
     page_setup paper() const {
         page_setup same = contents_.page;
         same.first_differs = false;
         return same;
     }
-    void set_page(const page_setup& page);  // can't be taken back
+    void set_page(const page_setup& page);  // can't be undone
 
-    // The format of texts that bring none, and of a document without text.
+    // The format of texts without a format of their own, and of an empty document.
     const text_format& usual() const { return usual_; }
     void set_usual(const text_format& format) { usual_ = format; }
 
-    // Everything is replaced, and nothing can be taken back.
+    // Replaces everything, and clears the undo history.
     void assign(contents given);
 
-    // Paragraphs [from, to) go; at least one has to be in the band afterwards. The selection moves along with
-    // the paragraphs that it stands in.
+    // Replaces paragraphs [from, to); at least one must be left in the band. The selection moves along with
+    // its paragraphs.
     void replace(band in, std::size_t from, std::size_t to, std::span<const paragraph_pointer> by);
     void replace(band in, std::size_t paragraph, const paragraph_pointer& by) {
         replace(in, paragraph, paragraph + 1, std::span(&by, 1));
     }
 
     const selection& selected() const { return selected_[place_of(edited_)]; }
-    void select(const selection& wanted);         // the nearest places that there are
-    void edit(band wanted) { edited_ = wanted; }  // what was selected there is so again
+    void select(const selection& wanted);         // takes the nearest existing places
+    void edit(band wanted) { edited_ = wanted; }  // restores the selection of that band
 
-    // All changes while there is one are taken back at once. Steps within a step are part of it. Who selects
-    // something as a part of the change does so before the step ends.
+    // Changes during the life of a `step` are undone at once. Steps within a step are part of it. A selection
+    // that belongs to the change must be set before the step ends.
     class step {
       public:
         explicit step(document& of, gui::text_step kind = gui::text_step::alone);
@@ -67,14 +67,14 @@ class document {
 
     bool can_undo() const { return history_.can_go_back(); }
     bool can_redo() const { return history_.can_go_forth(); }
-    // False when there is none. What was selected then is so again.
+    // Return false when there is nothing to undo or redo. Restore the selection, too.
     bool undo();
     bool redo();
     void forget_steps() { history_.clear(); }
-    void end_typing() { history_.pause(); }  // letters that are typed next become a step of their own
-    void set_undo_depth(std::size_t steps) { history_.set_depth(steps); }  // 0: as many as fit into a limit
+    void end_typing() { history_.pause(); }  // the next typed letters begin a new step
+    void set_undo_depth(std::size_t steps) { history_.set_depth(steps); }  // 0: limited by memory only
 
-    // Called after each change, one by one, and with `page` when that is another one.
+    // Called after each single change.
     std::function<void(const change&)> changed;
     std::function<void()> page_changed;
 
@@ -89,7 +89,7 @@ class document {
 
         void add(replacement made);
         bool join(const replacements& next);
-        std::size_t units() const;  // of all that it keeps
+        std::size_t units() const;  // the size of the kept texts
     };
     using history = gui::text_history<replacements, selection>;
     static std::size_t place_of(band which) { return static_cast<std::size_t>(which); }
@@ -98,10 +98,10 @@ class document {
 
     contents contents_;
     text_format usual_;
-    std::array<selection, all_bands.size()> selected_;  // in each of them
+    std::array<selection, all_bands.size()> selected_;  // one for each band
     band edited_ = band::body;
     history history_{20'000'000};
-    int open_ = 0;  // steps that there are now, one in another
+    int open_ = 0;  // the number of nested steps
     std::optional<history::step> current_;
 };
 

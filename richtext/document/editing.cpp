@@ -15,13 +15,13 @@ changeable copy_of(const paragraph_pointer& of) { return std::make_shared<paragr
 
 bool has_content(const paragraph& of) { return !of.text.empty() || !of.fields.empty(); }
 
-// What stands behind a paragraph's end joins it. One without content looks like what it gets.
+// Appends a paragraph to another. An empty one takes over the format of the appended one.
 void join(paragraph& to, const paragraph& behind) {
     if (!has_content(to) && has_content(behind)) to.format = behind.format;
     replace(to, to.text.size(), to.text.size(), behind);
 }
 
-// The paragraphs of a range without its text, which still have to be joined.
+// Cuts the text of a range out of its paragraphs, which the caller then joins.
 struct cut_range {
     const story& from;
     range where;
@@ -31,7 +31,7 @@ struct cut_range {
         const bool begins_before = number > where.begin.paragraph, goes_on = number < where.end.paragraph;
         const std::size_t begin = begins_before ? 0 : where.begin.unit;
         const std::size_t end = goes_on ? made->text.size() : where.end.unit;
-        // More goes than such a field.
+        // A field goes when more than its text is cut.
         std::erase_if(made->fields, [&](const field& each) {
             if (each.begin < begin || each.end > end) return false;
             return (begins_before && goes_on) || (goes_on && each.end > begin) ||
@@ -43,7 +43,7 @@ struct cut_range {
     bool is_edge(std::size_t number) const {
         return number == where.begin.paragraph || number == where.end.paragraph;
     }
-    // The row stands in the range whole, and so does something outside of its table.
+    // Whether the whole row is cut: it must lie within the range, which must reach beyond the table.
     bool takes(const paragraphs& row, const paragraphs& table) const {
         const place begin{row.begin, 0}, end{row.end - 1, from[row.end - 1]->text.size()};
         const bool is_within = table.begin <= where.begin.paragraph && where.end.paragraph < table.end;
@@ -54,7 +54,7 @@ struct cut_range {
 story without_text(const story& from, range where) {
     const cut_range cut{from, where};
     std::vector<changeable> kept;
-    paragraphs row, table;  // the last ones
+    paragraphs row, table;  // the row and table found last
     for (std::size_t number = where.begin.paragraph; number <= where.end.paragraph; ++number) {
         if (!from[number]->row && !cut.is_edge(number)) continue;
         if (from[number]->row && number >= row.end) {
@@ -74,19 +74,19 @@ story without_text(const story& from, range where) {
     return {kept.begin(), kept.end()};
 }
 
-// What a paragraph becomes when others are put into it.
+// The two parts of a paragraph into which others are inserted.
 struct parted {
     changeable left, right;
 
     parted(const paragraph& from, std::size_t at)
         : left(std::make_shared<paragraph>(part(from, 0, at))),
           right(std::make_shared<paragraph>(part(from, at, from.text.size()))) {
-        // An empty field there stands in both parts.
+        // `part` has put an empty field at this place into both parts.
         std::erase_if(right->fields, [](const field& each) { return each.end == 0; });
     }
 };
 
-// Paragraphs in place of one, and where what was put in ends.
+// The paragraphs that replace the target, and the place where the inserted text ends.
 struct put_paragraphs {
     std::vector<changeable> made;
     std::size_t last = 0, unit = 0;
@@ -214,7 +214,7 @@ story copy(const story& from, range where) {
     for (std::size_t number = begin; number < end; ++number) {
         const paragraph& each = *from[number];
         if (number < first || number > last) {
-            // A cell that is left out needs one paragraph, too.
+            // A cell outside of the range stays in the row, with one empty paragraph.
             const paragraphs cell = cell_around(from, number);
             const bool is_touched = cell.begin <= last && first < cell.end;
             if (!is_touched && number == cell.begin)

@@ -1,32 +1,29 @@
-// What people and scripts do with a range of a document. Each call is one step to take back, or a part of the
-// step that its caller has begun. Ranges count in the band `in`; none of these functions changes what is
-// selected there but by moving it along.
+// Editing for the user and scripts. Each call is one undo step, or part of the step that its caller has
+// begun. Ranges are places in the band `in`. The selection there only moves along with its text.
 #pragma once
 
 #include "document.h"
 
 namespace rich_text {
 
-// Puts text in place of a range, and answers where it ends. CR LF, CR, LF and U+2029 end a paragraph. Without
-// a format it looks like the letter before it.
+// Replaces a range by text, and returns where the text ends. CR LF, CR, LF and U+2029 end a paragraph.
+// Without a format, the text looks like the letter before it.
 place put_text(document& of, band in, range where, std::u16string_view text,
                const std::optional<text_format>& format = {}, at_field edges = at_field::stays_outside);
-// The first paragraph of the story joins the one where it begins, the last one what stands behind. So an
-// empty last one ends the paragraph before it. Rows of tables stay rows, but not within a cell of another
-// table.
+// Replaces a range by paragraphs. The first joins the paragraph where the range begins, the last the text
+// behind it; so an empty last one ends the paragraph before it. Rows stay rows, except within a cell.
 place put_story(document& of, band in, range where, const story& put,
                 at_field edges = at_field::stays_outside);
-// Of a range that goes over several cells only the texts go; rows that stand in it whole go, too, when
-// something outside of their table is in the range.
+// Removes a range. Cells keep their place, but lose their text; a row that lies in the range whole is removed
+// when the range reaches beyond its table.
 place erase(document& of, band in, range where);
 
-// A range without text changes nothing in letters; of paragraphs it touches one. Formats of all cells in
-// between are changed.
+// An empty range changes no letters, but the format of its paragraph. All cells in between are changed.
 void change_formats(document& of, band in, range where, const text_change& change);
 void change_paragraphs(document& of, band in, range where,
                        const std::function<void(paragraph_format&)>& change);
 
-// What stands in a range, for the clipboard.
+// Returns the contents of a range, for the clipboard.
 story copy(const story& from, range where);
 
 }  // namespace rich_text

@@ -14,7 +14,7 @@ bool fits(const field& each, std::u16string_view name) {
     return name.empty() || is_same_name(each.name, name);
 }
 
-// Null when the paragraph has no such field.
+// Returns null when the paragraph has no such field.
 paragraph_pointer with_data(const paragraph& of, std::u16string_view name, std::u16string_view data,
                             std::size_t& count) {
     std::shared_ptr<paragraph> changed;
@@ -27,7 +27,7 @@ paragraph_pointer with_data(const paragraph& of, std::u16string_view name, std::
     return changed;
 }
 
-// All paragraphs of a row at once, since each change lays out the whole row.
+// Replaces all paragraphs of a table row at once, since each change lays out the whole row.
 template <class Replace>
 std::size_t change_data(const contents& in, std::u16string_view name, std::u16string_view given,
                         std::span<const band> bands, Replace replace) {

@@ -1,4 +1,4 @@
-// Input fields: ranges with a name, for data. Case makes no difference in names.
+// Input fields: named ranges for data. Names ignore case.
 #pragma once
 
 #include "document.h"
@@ -9,36 +9,35 @@ bool is_same_name(std::u16string_view a, std::u16string_view b);
 
 struct found_field {
     band in = band::body;
-    std::size_t paragraph = 0, number = 0;  // the latter among the fields of the paragraph
+    std::size_t paragraph = 0, number = 0;  // `number` is the index in the paragraph's fields
 };
 
 const field& field_of(const contents& in, const found_field& which);
 range range_of(const contents& in, const found_field& which);
 std::u16string data_of(const contents& in, const found_field& which);  // LF ends a line
 
-// The field around a place, of which both ends count.
+// Returns the field around a place, including its two ends.
 std::optional<found_field> field_at(const contents& in, band which, place where);
 
 enum class location : std::uint8_t { first, last, next, previous };
-// In one band; next and previous ones as seen from `from`. Only those of the name, if there is one.
+// Searches one band, for `next` and `previous` from `from`; with a name, only the fields of that name.
 std::optional<found_field> locate(const contents& in, band which, location where, place from,
                                   std::u16string_view name = {});
 
-// The first of the name, with the body before other bands.
+// Returns the first field with this name, looking in the body first.
 std::optional<found_field> find_field(const contents& in, std::u16string_view name);
 
-// All fields of the name, in all bands or in those given, get the data; each line end in it stays one.
-// Answers how many there are.
+// Sets the data of all fields with this name. Line ends in the data stay. Returns the number of fields.
 std::size_t change_data(document& of, std::u16string_view name, std::u16string_view data,
                         std::span<const band> bands = all_bands);
-// The same for a copy that is about to be printed.
+// Changes the fields of a copy that is about to be printed.
 std::size_t change_data(contents& of, std::u16string_view name, std::u16string_view data,
                         std::span<const band> bands = all_bands);
 
-// An empty field in place of a range; its text becomes the field's first data. False where another field is,
-// or when the range goes over several paragraphs.
+// Replaces a range by a field, whose first data is the text of the range. Returns false where another field
+// is, or when the range covers several paragraphs.
 [[nodiscard]] bool insert_field(document& of, band in, range where, std::u16string_view name);
-// The field goes, and its text with it.
+// Removes the field with its text.
 void remove_field(document& of, const found_field& which);
 
 }  // namespace rich_text

@@ -1,4 +1,4 @@
-// How letters and paragraphs look. All lengths are in units of 7,200 to the inch: a point has 100, a twip 5.
+// Formats of letters and paragraphs. Lengths are in units of 7,200 to the inch: a point has 100, a twip 5.
 #pragma once
 
 #include <algorithm>
@@ -18,7 +18,7 @@ namespace rich_text {
 inline constexpr std::int32_t units_per_inch = 7200, units_per_point = 100, units_per_twip = 5;
 inline constexpr std::int32_t units_per_pixel = units_per_inch / 96;
 
-// A name that the formats of many runs share.
+// A font name that many formats share.
 class face_name {
   public:
     face_name() = default;
@@ -33,7 +33,7 @@ class face_name {
     std::shared_ptr<const std::u16string> text_;
 };
 
-// A file that many insets share.
+// The bytes of a picture file that many insets share.
 class shared_bytes {
   public:
     shared_bytes() = default;
@@ -54,13 +54,12 @@ class shared_bytes {
     std::shared_ptr<const std::string> bytes_;
 };
 
-// What stands in a text as one letter, `inset_letter`. It never changes.
+// A picture or page number in a text, where `inset_letter` stands for it. It never changes.
 struct inset {
     enum class kind : std::uint8_t { picture, page_number, page_count };
 
     kind is = kind::picture;
-    // Of a picture: the file as it came. It is decoded for painting, and the painter keeps the result as long
-    // as it is useful.
+    // The picture file, unchanged. The painter decodes it, and caches the result.
     shared_bytes bytes;
     std::int32_t width = 0, height = 0;
 
@@ -74,7 +73,7 @@ struct text_format {
     face_name face;
     std::shared_ptr<const rich_text::inset> inset;  // null for letters
     std::int32_t size = 12 * units_per_point;
-    draw::colour colour = draw::transparent;  // transparent: that of the window's text
+    draw::colour colour = draw::transparent;  // transparent: the window's text colour
     draw::colour ground = draw::transparent;
     bool bold = false, italic = false, underlined = false, struck = false;
     raising raised = raising::none;
@@ -94,7 +93,7 @@ struct tab_stop {
     friend bool operator==(const tab_stop&, const tab_stop&) = default;
 };
 
-// Sorted by place. Many paragraphs share them, until one of these changes its own.
+// Sorted by place. Paragraphs share the list until one changes its own.
 class tab_stops {
   public:
     tab_stops() = default;
@@ -131,12 +130,12 @@ struct line_spacing {
 
 struct paragraph_format {
     std::int32_t left_indent = 0, right_indent = 0;
-    std::int32_t first_indent = 0;  // of the first line, further than the others; may be negative
+    std::int32_t first_indent = 0;  // of the first line, added to the left one; may be negative
     std::int32_t space_before = 0, space_after = 0;
     line_spacing spacing;
     tab_stops tabs;
     rich_text::alignment alignment = rich_text::alignment::left;
-    bool right_to_left = false;  // left and right stay what they are, but lines begin on the right
+    bool right_to_left = false;  // lines begin on the right; left and right keep their meaning
     bool begins_page = false;
     bool stays_with_next = false;  // on the same page
 

@@ -26,7 +26,7 @@ void add_runs(std::vector<run>& runs, const std::vector<run>& from, std::size_t 
     }
 }
 
-// A field beside [begin, end), which gets `size` units. False when it goes with them.
+// Moves a field when [begin, end) is replaced by `size` units. Returns false when it is removed.
 bool move_field(field& moved, std::size_t begin, std::size_t end, std::size_t size) {
     const auto move = [&](std::size_t unit) { return unit - (end - begin) + size; };
     if (moved.end <= begin) return true;
@@ -60,8 +60,8 @@ void sort(std::vector<field>& fields) {
     });
 }
 
-// The text becomes a part of the field `taking`, if there is one of this number; else fields of `by` are
-// added.
+// Replaces text. The new text belongs to the field with the index `taking`, if there is one; otherwise the
+// fields of `by` are added.
 void replace_text(paragraph& in, std::size_t begin, std::size_t end, const paragraph& by,
                   std::size_t taking) {
     const std::size_t size = by.text.size(), old_size = end - begin;
@@ -114,7 +114,7 @@ text_format format_for_typing(const paragraph& in, std::size_t unit) {
 const field* field_at(const paragraph& in, std::size_t unit) {
     const field* found = nullptr;
     for (const field& each : in.fields) {
-        // Between two of them, the one that the caret could have come from by typing.
+        // Between two fields, the first one counts, unless the second is empty.
         if (each.begin <= unit && unit <= each.end && (!found || each.begin == each.end)) found = &each;
     }
     return found;
@@ -136,7 +136,7 @@ void set_data(paragraph& in, std::size_t field, std::u16string_view data) {
 }
 
 std::size_t moved_unit(const paragraph& from, const paragraph& to, std::size_t unit) {
-    std::size_t before = 0, after = 0;  // ends of the last field that lies before it
+    std::size_t before = 0, after = 0;  // end of the last field before `unit`, in both versions
     for (std::size_t number = 0; number < from.fields.size(); ++number) {
         const field &old = from.fields[number], &now = to.fields[number];
         if (unit < old.begin || (unit == old.begin && old.begin < old.end)) break;

@@ -1,8 +1,8 @@
-// Paragraphs, of which stories consist. One never changes once it stands in a document; what changes it makes
-// another one. So documents, the clipboard and pages that are being printed share them without a lock.
+// Paragraphs, of which stories consist. A paragraph in a document never changes, but is replaced by another
+// one. So documents, the clipboard and printing share paragraphs without a lock.
 //
-// In the text, `line_end` ends a line but no paragraph, and `inset_letter` stands for a picture or a page
-// number.
+// In the text, `line_end` ends a line but not the paragraph, and `inset_letter` stands for a picture or a
+// page number.
 #pragma once
 
 #include <algorithm>
@@ -15,7 +15,7 @@ namespace rich_text {
 
 inline constexpr char16_t line_end = u'\x2028';
 
-// Letters with one format, from the end of the run before.
+// Letters with the same format, from the end of the run before.
 struct run {
     std::size_t end = 0;
     text_format format;
@@ -23,11 +23,11 @@ struct run {
     friend bool operator==(const run&, const run&) = default;
 };
 
-// A place for data, such as that of a column.
+// An input field for data, such as the item of a column.
 struct field {
     std::size_t begin = 0, end = 0;
-    std::u16string name;  // case makes no difference
-    text_format format;   // that of its first letter, also when it has become empty
+    std::u16string name;  // ignores case
+    text_format format;   // that of its first letter; kept while it is empty
 
     friend bool operator==(const field&, const field&) = default;
 };
@@ -44,18 +44,18 @@ struct table_cell {
     border left, top, right, bottom;
     draw::colour ground = draw::transparent;
     enum class place : std::uint8_t { top, middle, bottom } text = place::top;
-    bool joins_above = false;  // one with the cell above it; its own text isn't shown
+    bool joins_above = false;  // merged with the cell above; its own text is hidden
 
     friend bool operator==(const table_cell&, const table_cell&) = default;
 };
 
-// Never changes either. Paragraphs of one row have the same one, which no other row of their story has.
+// A row of a table; it never changes. Its paragraphs share the object, and no other row of the story has it.
 struct table_row {
-    std::int32_t left = 0;     // from the left edge of the text to that of the first cell
+    std::int32_t left = 0;     // from the left edge of the text to the first cell
     std::int32_t padding = 0;  // on the left and right of each cell's text
-    std::int32_t space = 0;    // above and below it
-    std::int32_t height = 0;   // at least; below 0 exactly that
-    bool is_heading = false;   // stands again on each page
+    std::int32_t space = 0;    // above and below each cell's text
+    std::int32_t height = 0;   // the minimum; negative: the exact height
+    bool is_heading = false;   // repeated on each page
     std::vector<table_cell> cells;
 
     friend bool operator==(const table_row&, const table_row&) = default;
@@ -63,11 +63,11 @@ struct table_row {
 
 struct paragraph {
     std::u16string text;
-    std::vector<run> runs{{}};  // never empty; the last ends with the text, no two neighbours are alike
+    std::vector<run> runs{{}};  // never empty; the last one ends with the text, and neighbours differ
     std::vector<field> fields;  // sorted, without overlaps
     paragraph_format format;
     std::shared_ptr<const table_row> row;  // null outside of tables
-    std::size_t cell = 0;                  // from 0 on. Each cell of a row has at least one paragraph
+    std::size_t cell = 0;                  // index in the row; each cell has at least one paragraph
 
     friend bool operator==(const paragraph&, const paragraph&) = default;
 };
@@ -77,15 +77,15 @@ using story = std::vector<paragraph_pointer>;  // never empty
 
 paragraph plain_paragraph(std::u16string text, const text_format& format);
 
-// Of the letter at `unit`; behind the last one that of the last.
+// Returns the format of the letter at `unit`; at the end, that of the last letter.
 const text_format& format_of(const paragraph& in, std::size_t unit);
-// For what is typed there: as the letter before it.
+// Returns the format for text typed at `unit`: that of the letter before.
 text_format format_for_typing(const paragraph& in, std::size_t unit);
 
-// The field around `unit`, of which both ends count; null when there is none.
+// Returns the field around `unit`, including its ends; null when there is none.
 const field* field_at(const paragraph& in, std::size_t unit);
 
-// Whether text that is put in where a field begins or ends becomes part of it.
+// Whether text inserted at the beginning or end of a field becomes part of it.
 enum class at_field : std::uint8_t { stays_outside, goes_inside };
 
 // Calls `take` with the format and the text of each run in [begin, end).
@@ -100,26 +100,27 @@ void for_runs(const paragraph& in, std::size_t begin, std::size_t end, Take take
     }
 }
 
-// Texts are changed by this alone: it moves runs and fields with them. Text, runs and fields of `by` take
-// the place of [begin, end). A field goes when more than its text is replaced, else it stays, perhaps empty.
+// Replaces [begin, end) by the text, runs and fields of `by`. All changes of text go through this function,
+// which moves runs and fields along. A field is removed when more than its text is replaced; otherwise it
+// stays, perhaps empty.
 void replace(paragraph& in, std::size_t begin, std::size_t end, const paragraph& by,
              at_field edges = at_field::stays_outside);
 
-// The same for the whole text of a field.
+// Replaces the whole text of a field.
 void set_data(paragraph& in, std::size_t field, std::u16string_view data);
 
-// Where a unit stands in another version of its paragraph, whose fields have other data. Behind an empty
-// field it stays behind.
+// Returns the position of `unit` in a version of the paragraph whose fields have other data. A position
+// behind an empty field stays behind it.
 std::size_t moved_unit(const paragraph& from, const paragraph& to, std::size_t unit);
 
-// Around text that no other field has.
+// [begin, end) must not overlap another field.
 void add_field(paragraph& in, std::size_t begin, std::size_t end, std::u16string_view name);
 
 using text_change = std::function<void(text_format&)>;
 // Changes the formats of [begin, end), and those of fields that begin there.
 void change_formats(paragraph& in, std::size_t begin, std::size_t end, const text_change& change);
 
-// [begin, end) with its runs and the fields that lie in it, in the same format and place of a table.
+// Returns a paragraph with the text, runs and fields within [begin, end), and the same format and table cell.
 paragraph part(const paragraph& of, std::size_t begin, std::size_t end);
 
 }  // namespace rich_text

@@ -25,7 +25,7 @@ bool is_whole_word(const std::u16string& text, std::size_t begin, std::size_t en
 std::optional<range> find(const story& in, const search& what, place from) {
     const std::u16string sought = comparable(what.text, what.matches_case);
     if (sought.empty()) return {};
-    // `limit` is where it may begin at the earliest, or end at the latest.
+    // `limit` is the earliest begin of a match, or its latest end when searching backwards.
     const auto find_in = [&](std::size_t number, std::size_t limit) -> std::optional<range> {
         const std::u16string text = comparable(in[number]->text, what.matches_case);
         if (what.backwards && limit < sought.size()) return {};

@@ -1,4 +1,4 @@
-// Finding text. A line end counts as a blank, and what is found stands in one paragraph.
+// Text search. A line end matches a blank; a match lies within one paragraph.
 #pragma once
 
 #include <optional>
@@ -12,7 +12,7 @@ struct search {
     bool backwards = false, matches_case = false, whole_words = false;
 };
 
-// The nearest one behind `from`, or before it when it goes backwards. Nothing when there is none.
+// Returns the nearest match after `from`, or before it when searching backwards.
 std::optional<range> find(const story& in, const search& what, place from);
 
 }  // namespace rich_text

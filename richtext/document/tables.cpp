@@ -14,7 +14,7 @@ paragraphs around(const story& in, std::size_t paragraph, Belongs belongs) {
     return found;
 }
 
-// The same, but by a search in growing steps. It needs paragraphs that belong together to stand in one piece.
+// Finds the same as around() in fewer steps, when the paragraphs that belong together are contiguous.
 template <class Belongs>
 paragraphs around_once(const story& in, std::size_t paragraph, Belongs belongs) {
     const auto count = [&](std::size_t most, auto at) {

@@ -1,4 +1,4 @@
-// Rows and cells in a story, whose paragraphs stand one behind the other.
+// Finds rows and cells of tables in a story, where their paragraphs are contiguous.
 #pragma once
 
 #include "document.h"
@@ -9,27 +9,27 @@ struct paragraphs {  // [begin, end)
     std::size_t begin = 0, end = 0;
 };
 
-// Of a paragraph in a table.
+// These return the paragraphs around one that is in a table.
 paragraphs row_around(const story& in, std::size_t paragraph);
 paragraphs cell_around(const story& in, std::size_t paragraph);
-// All rows without other paragraphs between them.
+// Returns all rows that follow each other without other paragraphs between them.
 paragraphs table_around(const story& in, std::size_t paragraph);
 
-// The cell that begins about `left` units from the edge of the text; null when there is none. Programs round
-// edges.
+// Returns the cell that begins about `left` units from the edge of the text, since programs round edges; else
+// null.
 const table_cell* cell_at(const table_row& row, std::int32_t left);
 inline bool is_joined_at(const table_row& row, std::int32_t left) {
     const table_cell* found = cell_at(row, left);
     return found && found->joins_above;
 }
 
-// A cell that is joined to the one above becomes a cell of its own where there is none above: else its text
-// would not be shown. `above` is null for the first row of a table. Answers whether something has changed.
+// Makes cells that are merged with the cell above independent where there is no such cell, as their text
+// would be hidden. `above` is null for the first row of a table. Returns whether something has changed.
 bool separate_cells(table_row& row, const table_row* above);
-// The same for rows of a document, from the one at or behind a paragraph on to that behind `last`.
+// Calls separate_cells() for the rows from paragraph `first` to the one behind `last`.
 void separate_cells(document& of, band in, std::size_t first, std::size_t last);
 
-// The same paragraphs with rows of their own, so that they can stand beside those that they were copied from.
+// Returns the paragraphs with copies of their rows, so that they can stand beside the original ones.
 story with_own_rows(const story& of);
 
 }  // namespace rich_text

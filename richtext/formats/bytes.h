@@ -1,4 +1,4 @@
-// Numbers in files, whose lowest byte comes first. Behind the end all are 0, so that nothing is read there.
+// Reads numbers from files, with the lowest byte first. Bytes beyond the end count as 0.
 #pragma once
 
 #include <algorithm>
@@ -14,7 +14,7 @@ constexpr std::uint32_t number_at(std::string_view from, std::size_t place, std:
         value |= static_cast<std::uint32_t>(static_cast<unsigned char>(from[place + each])) << each * 8;
     return value;
 }
-constexpr std::int32_t signed_at(std::string_view from, std::size_t place) {  // of two bytes
+constexpr std::int32_t signed_at(std::string_view from, std::size_t place) {  // 16 bits
     return static_cast<std::int16_t>(number_at(from, place, 2));
 }
 

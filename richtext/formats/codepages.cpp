@@ -12,7 +12,7 @@ namespace {
 std::u16string decoded(std::uint32_t page, std::string_view bytes) {
     std::u16string text(bytes.size(), u'\xFFFD');
     std::size_t size = text.size();
-    // In an unknown code page each letter stays U+FFFD, which stands for one that can't be read.
+    // In an unknown code page each letter stays U+FFFD, the replacement character.
     if (shr_code_page_to_wide(page, text.data(), text.size(), bytes.data(), bytes.size(), &size))
         text.resize(std::min(size, text.size()));
     return text;

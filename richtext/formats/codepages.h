@@ -1,4 +1,4 @@
-// The letters of a font as bytes.
+// Decodes text in the code pages of fonts.
 #pragma once
 
 #include <array>
@@ -8,7 +8,7 @@
 
 namespace rich_text {
 
-// By the number that fonts tell for their letters; `usual` for those that have none of their own.
+// Returns the code page for a font's character set; `usual` when it has none.
 std::uint32_t code_page_of(std::int32_t char_set, std::uint32_t usual);
 
 class code_page {

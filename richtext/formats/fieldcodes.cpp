@@ -14,7 +14,7 @@ void skip_blanks(std::u16string_view& from) {
     from.remove_prefix(std::find_if_not(from.begin(), from.end(), is_blank) - from.begin());
 }
 
-// The next word, or a text in quotes, in which \ stands before quotes and itself.
+// Returns the next word, or the next text in quotes, where \ escapes quotes and itself.
 std::u16string take_word(std::u16string_view& from) {
     skip_blanks(from);
     const bool is_quoted = from.starts_with(u'"');
@@ -29,7 +29,7 @@ std::u16string take_word(std::u16string_view& from) {
     return word;
 }
 
-// Without quotes it goes on until a switch such as \* begins.
+// Without quotes, the name ends before a switch such as \*.
 std::u16string take_name(std::u16string_view from) {
     skip_blanks(from);
     if (from.starts_with(u'"')) return take_word(from);
@@ -49,7 +49,7 @@ field_code read_field_code(std::u16string_view code, std::u16string_view form_na
     if (is(u"MERGEFIELD")) read.name = take_name(code);
     if (is(u"FORMTEXT")) read.name = form_name;
     if (!read.name.empty()) read.is = field_code::kind::data;
-    // People click on it to type there. Its text stands behind the name of a macro.
+    // A macro button shows a text, which the user clicks to type there. It follows the macro's name.
     if (is(u"MACROBUTTON") && !take_word(code).empty())
         read.text = code.substr(std::min<std::size_t>(1, code.size()));
     return read;

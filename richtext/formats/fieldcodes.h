@@ -1,4 +1,4 @@
-// What office documents say of a field, such as `MERGEFIELD "first name" \* MERGEFORMAT`.
+// The instructions of fields in office documents, such as `MERGEFIELD "first name" \* MERGEFORMAT`.
 #pragma once
 
 #include <cstdint>
@@ -11,14 +11,14 @@ struct field_code {
     enum class kind : std::uint8_t { other, data, page_number, page_count };
 
     kind is = kind::other;
-    std::u16string name;  // of data
-    std::u16string text;  // of one that shows something without a result
+    std::u16string name;  // of a data field
+    std::u16string text;  // shown when the field has no result
 };
 
-// The form's name is that of a field which people fill in.
+// `form_name` is the name of a form field, which the user fills in.
 field_code read_field_code(std::u16string_view code, std::u16string_view form_name);
 
-// A name as it stands in such a code.
+// Returns the name as an instruction needs it, in quotes if necessary.
 std::u16string quoted_field_name(std::u16string_view name);
 
 }  // namespace rich_text

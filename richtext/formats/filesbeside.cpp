@@ -10,7 +10,7 @@ namespace rich_text {
 
 namespace {
 
-// Names in documents may have %20 for a blank.
+// Decodes %20 and the like in file names.
 std::u16string decoded(std::u16string_view given) {
     const std::string name = win::to_utf8(given);
     std::string made;

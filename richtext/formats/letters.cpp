@@ -59,7 +59,7 @@ std::optional<std::u16string> without_symbols(std::u16string_view text, std::u16
 
 std::u16string readable_mark(std::u16string_view mark, std::u16string_view face) {
     std::u16string letters = without_symbols(mark, face).value_or(std::u16string(mark));
-    // Fonts of office programs have bullets of their own there.
+    // Fonts of office programs have their own bullets at these codes.
     std::replace_if(
         letters.begin(), letters.end(), [](char16_t each) { return each >= 0xE000 && each < 0xF000; }, u'•');
     return letters;

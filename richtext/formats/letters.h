@@ -1,17 +1,17 @@
-// What office documents say of letters beside their format: those of Hebrew and Arabic have another one, and
-// fonts of symbols have letters of their own.
+// Letters in office documents whose format or code depends on their kind: Hebrew and Arabic have a font and
+// style of their own, and symbol fonts have private codes.
 #pragma once
 
 #include "storybuilder.h"
 
 namespace rich_text {
 
-// Hebrew, Arabic and their like are complex, as documents call it. Blanks, digits and signs look like what
-// stands before them.
+// `complex` is the documents' word for Hebrew, Arabic and the like. Neutral are blanks, digits and signs,
+// which look like the letters before them.
 enum class script : std::uint8_t { neutral, western, complex, asian };
 script script_of(char16_t unit);
 
-// What letters of a script have in place of the usual format, as far as it is told.
+// The settings that letters of a script have in place of the usual format. Unset ones don't count.
 struct script_format {
     bool is_told = false, bold = false, italic = false;
     face_name face;
@@ -21,11 +21,10 @@ struct script_format {
 void add_letters(story_builder& to, std::u16string_view text, const text_format& format,
                  const script_format& complex, const script_format& asian);
 
-// The text with readable letters in place of those that a symbol font shows as signs; nothing when it has
-// none.
+// Replaces codes of symbol fonts by readable letters. Returns nullopt when the text has none.
 std::optional<std::u16string> without_symbols(std::u16string_view text, std::u16string_view face);
 
-// The same for the number or bullet of a list, of which others show nothing.
+// Makes the number or bullet of a list readable, including bullets that only fonts of office programs have.
 std::u16string readable_mark(std::u16string_view mark, std::u16string_view face);
 
 }  // namespace rich_text

@@ -21,7 +21,7 @@ std::u16string roman(std::int32_t number) {
     return text;
 }
 
-// A to Z, then AA, BB and so on, as office programs count.
+// Returns A to Z, then AA, BB and so on, as office programs number lists.
 std::u16string letters(std::int32_t number) {
     constexpr std::int32_t count = 26;
     return std::u16string((number - 1) / count + 1, static_cast<char16_t>(u'A' + (number - 1) % count));
@@ -30,7 +30,7 @@ std::u16string letters(std::int32_t number) {
 }  // namespace
 
 std::u16string numbered(std::int32_t number, numbering as) {
-    constexpr std::int32_t most = 1000;  // of which the others still can be read
+    constexpr std::int32_t most = 1000;  // beyond this, Roman numbers and letters become too long
     const bool is_digits = as == numbering::digits || number < 1 || number > most;
     const bool is_roman = as == numbering::capital_roman || as == numbering::small_roman;
     std::u16string text;

@@ -1,4 +1,4 @@
-// Numbers and bullets of lists, which are text here.
+// Numbers and bullets of lists, which become text.
 #pragma once
 
 #include <cstdint>

@@ -53,10 +53,10 @@ std::string png_of_picture(std::string_view file) {
 }
 
 std::shared_ptr<const inset> inset_of_picture(std::string file, std::int32_t width, std::int32_t height) {
-    // Others are written as PNG, and have to be known for that.
+    // Pictures of other kinds are converted to PNG when they are written, so they must be readable.
     const picture_kind kind = kind_of_picture(file);
     const bool is_kept = kind == picture_kind::png || kind == picture_kind::jpeg || is_metafile(kind);
-    // Documents show a photograph's pixels as they are stored, and so do all who read them.
+    // Documents ignore the orientation mark of photographs, so a new one is turned upright here.
     const bool is_new = width <= 0 || height <= 0;
     file = is_new ? draw::upright_photograph(std::move(file)) : draw::unturned_photograph(std::move(file));
     if (is_new || !is_kept) {

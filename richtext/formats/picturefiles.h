@@ -1,5 +1,4 @@
-// Pictures as files, and as documents hold them: some without the beginning that tells a program what they
-// are.
+// Converts pictures between files and the forms in documents, where some lack the file header.
 #pragma once
 
 #include <memory>
@@ -14,13 +13,13 @@ constexpr bool is_metafile(picture_kind kind) {
     return kind == picture_kind::metafile || kind == picture_kind::enhanced_metafile;
 }
 
-std::string file_of_bitmap(std::string_view bytes);  // which begin with its measures
+std::string file_of_bitmap(std::string_view bytes);  // without the file header
 std::string file_of_metafile(std::string_view bytes, std::int32_t width, std::int32_t height);
 std::string_view metafile_without_header(std::string_view file);
 
-std::string png_of_picture(std::string_view file);  // empty for what is none
+std::string png_of_picture(std::string_view file);  // empty when the file is no picture
 
-// With the size that the file tells, if there is no other; null for what is no picture.
+// Takes the size from the file if none is given. Returns null when the file is no picture.
 std::shared_ptr<const inset> inset_of_picture(std::string file, std::int32_t width = 0,
                                               std::int32_t height = 0);
 

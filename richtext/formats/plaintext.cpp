@@ -58,7 +58,7 @@ std::optional<std::string> write_text(const contents& from, shr::encoding as) {
                 text += letter;
         }
     }
-    // UTF-8 is known without a mark.
+    // UTF-8 is recognised without a byte-order mark.
     std::string bytes(as == shr::encoding::utf8 ? std::string_view() : shr::byte_order_mark(as));
     if (!shr::encode(as, text, bytes)) return {};
     return bytes;

@@ -7,8 +7,8 @@
 
 namespace rich_text {
 
-// By the byte-order mark, else UTF-8 if they are that, else the user's code page, or Windows-1252 where that
-// is UTF-8, too. Nothing for what is no text.
+// Goes by the byte-order mark; otherwise tries UTF-8, then the user's code page, or Windows-1252 where that
+// is UTF-8. Returns nullopt for bytes that are no text.
 std::optional<std::u16string> decode_text(std::string_view bytes);
 
 }  // namespace rich_text

@@ -22,7 +22,7 @@ bool is_plain(const contents& of, const text_format& usual) {
                                      [&](const paragraph_pointer& each) { return is_plain(*each, usual); });
 }
 
-// Letters beyond ASCII are none of RTF, but of the text that it was kept in.
+// Writes other letters as \u: RTF has only ASCII, but a script's text may have gained others.
 std::string as_ascii(std::u16string_view rtf) {
     std::string ascii;
     ascii.reserve(rtf.size());

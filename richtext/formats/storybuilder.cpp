@@ -13,7 +13,7 @@ namespace {
 
 constexpr std::int32_t usual_cell_width = units_per_inch;
 
-// Whatever a document tells, sums of lengths stay numbers.
+// Limits all lengths, so that sums of them can't overflow.
 paragraph_format limited(paragraph_format format) {
     for (std::int32_t* each : {&format.left_indent, &format.right_indent, &format.first_indent,
                                &format.space_before, &format.space_after, &format.spacing.amount})
@@ -110,7 +110,7 @@ void story_builder::end_field(const text_format& usual) {
     if (!field_ || field_->inner-- > 0) return;
     text_format format = field_->begin < current_.text.size() ? format_of(current_, field_->begin) : usual;
     format.inset = nullptr;
-    // Beyond any letter, a change of data would take forever.
+    // A limit for damaged files: changing the data of very many fields would take forever.
     constexpr std::size_t most_fields = 1000;
     if (current_.fields.size() < most_fields)
         current_.fields.push_back(
@@ -123,7 +123,7 @@ void story_builder::close_field(const text_format& format) {
     end_field(format);
 }
 
-// Some documents tell dozens for each paragraph.
+// Shares equal tab stops, since some documents list dozens for each paragraph.
 void story_builder::share_tabs(tab_stops& tabs) {
     if (tabs == tabs_before_)
         tabs = tabs_before_;
@@ -172,7 +172,7 @@ void story_builder::close_cell(const paragraph_format& format, const text_format
 void story_builder::end_row(table_row row, std::span<const table_cell> cells,
                             const std::vector<bool>& joined) {
     if (!cells_) return give_up_row();
-    // Some programs end more cells than they define.
+    // Some programs end more cells than they define: the others are merged with the last one.
     const auto is_joined = [&](std::size_t cell) {
         return cell > 0 && (cell < cells.size() ? cell < joined.size() && joined[cell] : !cells.empty());
     };
@@ -193,7 +193,7 @@ void story_builder::end_row(table_row row, std::span<const table_cell> cells,
     separate_cells(row, done_.empty() ? nullptr : done_.back()->row.get());
     const auto shared = std::make_shared<const table_row>(std::move(row));
     for (std::shared_ptr<paragraph>& each : row_) {
-        const std::size_t cell = std::min(each->cell, cells_ - 1);  // text may stand behind the last one
+        const std::size_t cell = std::min(each->cell, cells_ - 1);  // text may follow the last cell
         const bool has_text = !each->text.empty() || !each->fields.empty();
         if (is_joined(cell) && !has_text) continue;
         each->cell = places[cell];

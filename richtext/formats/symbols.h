@@ -1,5 +1,5 @@
-// Fonts of symbols have their pictures at U+F000 to U+F0FF. They become the letters that look like them, so
-// that they can be read without these fonts.
+// Symbol fonts have their pictures at U+F000 to U+F0FF. These become similar letters of Unicode, which can be
+// read without such a font.
 #pragma once
 
 #include <cstdint>

@@ -19,7 +19,7 @@ void flow::lay_out(const story& of, const text_room& in) {
     lay_out_again(of, 0, 0, of.size());
 }
 
-// A paragraph, or all of a row. Answers where the next one begins.
+// Lays out a paragraph, or a whole row. Returns where the next one begins.
 std::size_t flow::lay_out_block(const story& of, std::size_t first) {
     if (of[first]->row) {
         const std::size_t end = row_around(of, first).end;
@@ -38,8 +38,8 @@ std::size_t flow::lay_out_block(const story& of, std::size_t first) {
     return first + 1;
 }
 
-// A row is as high as its highest cell, the last one has the line below the table, and cells of several rows
-// may be one.
+// Extends a range of paragraphs to whole rows, since a change in one cell may change its row's height.
+// Includes the row above, whose line below the table may change, and rows with merged cells.
 paragraphs flow::whole_rows(const story& of, paragraphs in) {
     if (in.begin > 0 && of[in.begin - 1]->row) in.begin = row_around(of, in.begin - 1).begin;
     in.begin = first_joined(of, in.begin);
@@ -66,7 +66,8 @@ moved_text flow::lay_out_again(const story& of, std::size_t from, std::size_t re
 }
 
 void flow::move_rest(std::size_t first, std::int32_t down) {
-    const std::uint32_t lines = lines_above(first) - paragraphs_[first].first_line;  // may go below 0
+    // Wraps around when there are fewer.
+    const std::uint32_t lines = lines_above(first) - paragraphs_[first].first_line;
     if (down == 0 && lines == 0) return;
     for (std::size_t i = first; i < paragraphs_.size(); ++i) {
         laid_paragraph& each = paragraphs_[i];

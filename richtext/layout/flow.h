@@ -1,8 +1,8 @@
-// A story on an endless sheet: where each of its lines stands. Papers show one stretch of it after the other
+// A story laid out on an endless sheet: the position of each line. Pages show one part of it after the other
 // (papers.h).
 //
-// Rows of tables are as one: their cells begin side by side, so what stands behind a paragraph in the story
-// is not always below it. `top` and `bottom` are those of the row then, and never go up.
+// The cells of a table row begin side by side, so a later paragraph is not always below an earlier one. `top`
+// and `bottom` are those of the whole row then, so they never decrease.
 #pragma once
 
 #include <limits>
@@ -15,11 +15,11 @@ namespace rich_text {
 
 struct laid_paragraph {
     std::vector<text_line> lines;
-    std::int32_t top = 0, bottom = 0;  // with the room before and behind it, or of the whole row
-    std::int32_t text_top = 0;         // of its first line
-    std::int32_t left = 0;             // of its text
+    std::int32_t top = 0, bottom = 0;  // with the space before and after it, or of the whole row
+    std::int32_t text_top = 0;         // of the first line
+    std::int32_t left = 0;             // of the text
     std::int32_t width = 0;
-    std::uint32_t first_line = 0;  // counted through the story
+    std::uint32_t first_line = 0;  // its number in the story
 
     std::int32_t line_top(std::size_t line) const { return below(text_top, lines[line].top); }
     std::int32_t text_bottom() const { return below(line_top(lines.size() - 1), lines.back().height); }
@@ -33,7 +33,7 @@ struct stretch {
 };
 constexpr std::int32_t height_of(const stretch& of) { return of.bottom - of.top; }
 
-// After a change: what is new, and how far down the rest has moved.
+// The result of a change: the part that is new, and how far what follows has moved down.
 struct moved_text {
     stretch changed;
     std::int32_t down = 0;
@@ -44,7 +44,7 @@ class flow {
     explicit flow(font_table& fonts) : fonts_(fonts) {}
 
     void lay_out(const story& of, const text_room& in);
-    // Paragraphs [from, from + added) of the story are new, in place of as many as `removed`.
+    // Paragraphs [from, from + added) of the story have replaced `removed` ones.
     moved_text lay_out_again(const story& of, std::size_t from, std::size_t removed, std::size_t added);
 
     const text_room& room() const { return room_; }
@@ -53,12 +53,12 @@ class flow {
     std::size_t size() const { return paragraphs_.size(); }
     const laid_paragraph& operator[](std::size_t paragraph) const { return paragraphs_[paragraph]; }
 
-    // The first one that reaches below `y`, or the last one.
+    // Returns the first paragraph that reaches below `y`, or the last one.
     std::size_t paragraph_below(std::int32_t y) const;
     std::size_t paragraph_of_line(std::size_t line) const;
-    // The first one whose row or text begins at `y` or below it, or the end.
+    // Returns the first paragraph that begins at or below `y`, or size().
     std::size_t first_at(std::int32_t y) const;
-    // Of the paragraphs of a cell: the last one that ends above `y`, or the first.
+    // Returns the last paragraph of a cell that ends above `y`, or its first.
     std::size_t last_above(std::int32_t y, const paragraphs& in_cell) const;
 
   private:
@@ -81,7 +81,7 @@ class flow {
     std::vector<laid_paragraph> paragraphs_;
 };
 
-// The line of a paragraph that a unit stands in.
+// Returns the paragraph's line with this unit.
 std::size_t line_of(const laid_paragraph& in, std::size_t unit);
 
 }  // namespace rich_text

@@ -6,9 +6,9 @@ namespace rich_text {
 
 namespace {
 
-constexpr std::int32_t largest = 300 * units_per_point;  // draw counts widths in 16 bits
+constexpr std::int32_t largest = 300 * units_per_point;  // `draw` has widths of 16 bits
 
-// In percent of the size that the letters have else.
+// In percent of the usual size.
 constexpr std::int32_t raised_size = 58, superscript_rise = 38, subscript_fall = 8;
 
 std::int32_t size_of(const text_format& format) {
@@ -56,7 +56,7 @@ std::size_t font_table::hash::operator()(const key& of) const {
 const letter_font& font_table::of(const text_format& format) {
     const key wanted{format.face, format.size, format.bold, format.italic, format.raised};
     if (last_ && last_->first == wanted) return last_->second;
-    // A document may name any number of them, and each is looked for on the machine.
+    // A limit for damaged documents, as each font is searched for on the machine.
     constexpr std::size_t most = 1000;
     if (fonts_.size() >= most && !format.face.text().empty() && !fonts_.contains(wanted)) {
         text_format usual = format;

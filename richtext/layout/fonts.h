@@ -1,4 +1,4 @@
-// The fonts of a document's letters, in its units, and how wide words are in them.
+// The fonts of a document in its units of length, and the widths of words.
 #pragma once
 
 #include <cstdint>
@@ -17,11 +17,11 @@ class letter_font {
     explicit letter_font(const text_format& format);
 
     const draw::font& drawn() const { return *font_; }
-    // The room that a line leaves above and below its foot, on which the letters stand.
+    // The room that a line needs above and below the baseline.
     std::int32_t above() const { return above_; }
     std::int32_t below() const { return below_; }
     std::int32_t height() const { return above_ + below_; }
-    std::int32_t rise() const { return rise_; }  // how much higher than other letters these stand
+    std::int32_t rise() const { return rise_; }  // how far letters are raised above the baseline
     std::int32_t em() const { return em_; }
 
     std::int32_t width(std::u16string_view word) const;
@@ -29,13 +29,13 @@ class letter_font {
   private:
     std::shared_ptr<const draw::font> font_;
     std::int32_t above_, below_, rise_, em_;
-    // Words whose letters depend on each other. To find their width takes a hundred times as long.
+    // Widths of words whose letters depend on each other: measuring them takes a hundred times as long.
     mutable std::unordered_map<std::u16string, std::int32_t> shaped_;
 };
 
 class font_table {
   public:
-    const letter_font& of(const text_format& format);  // stays as long as the table
+    const letter_font& of(const text_format& format);  // valid as long as the table
 
   private:
     struct key {

@@ -7,7 +7,7 @@ namespace rich_text {
 
 namespace {
 
-constexpr std::int32_t narrowest = units_per_inch / 4;  // room for text, whatever margins say
+constexpr std::int32_t narrowest = units_per_inch / 4;  // the least room for text, whatever the margins are
 
 page_setup sound(page_setup page) {
     for (std::int32_t* const length : {&page.width, &page.height})
@@ -43,7 +43,7 @@ stretch layout::state::columns() const {
     return {left, std::max(page.width - std::max(page.right, 0), left + narrowest)};
 }
 
-// Headers and footers that are higher than their margins push the text away, up to a quarter of the paper.
+// Headers and footers that are higher than their margins reduce the body, by up to a quarter of the paper.
 void layout::state::find_rows() {
     const auto room_for = [&](band which, std::int32_t margin, std::int32_t distance) {
         const std::int32_t end = is_empty(of.of(which)) ? 0 : below(distance, flow_of(which).height());
@@ -128,7 +128,7 @@ draw::rectangle layout::lay_out_again(const change& after) {
     }
     const std::size_t pages = s.pages.count();
     const bool are_same = s.pages.part_again(s.of.of(band::body), s.flow_of(band::body), moved);
-    if (pages != s.pages.count()) return everything;  // perhaps their number is shown
+    if (pages != s.pages.count()) return everything;  // the text may show the page count
     const std::size_t first = s.pages.page_at(moved.changed.top);
     if (!are_same || moved.down != 0)
         return {0, s.paper_top(first > 0 ? first - 1 : 0), everything.right, the_end};

@@ -1,7 +1,7 @@
-// What a layout consists of, and how its papers lie, for the files that its functions stand in.
+// The state of a layout, which several files implement.
 //
-// Each band is a flow of its own. Its places are those of the sheet moved by `origin`, which for the body is
-// another one on each page.
+// Each band is a flow of its own. `origin` moves positions in a flow to those on the sheet; for the body it
+// is different on each page.
 #pragma once
 
 #include <array>
@@ -22,11 +22,11 @@ struct line_place {
 struct layout::state {
     const contents& of;
     layout_options options;
-    page_setup paper;          // that of the document, in sound lengths
-    mutable font_table fonts;  // finds them when they are first used
+    page_setup paper;          // the document's, with invalid lengths corrected
+    mutable font_table fonts;  // mutable, since it loads fonts when they are first used
     std::array<flow, all_bands.size()> flows{flow(fonts), flow(fonts), flow(fonts), flow(fonts), flow(fonts)};
-    papers pages;                         // of the body
-    std::array<stretch, 2> rows_of_body;  // on the first paper and all others
+    papers pages;                         // the pages of the body
+    std::array<stretch, 2> rows_of_body;  // the body's top and bottom, on the first page and on others
     picture_shelf pictures;
 
     explicit state(const contents& given) : of(given) {}
@@ -37,28 +37,28 @@ struct layout::state {
 
     void lay_out();
     void find_rows();
-    void lay_out_body();  // on papers
+    void lay_out_body();  // on pages
 
     bool shows(band which, std::size_t page) const;
-    // From the top of one paper to that of the next.
+    // The distance from the top of one page to that of the next.
     std::int32_t paper_distance() const { return std::max(paper.height + options.between, 1); }
     std::int32_t paper_top(std::size_t page) const;
-    stretch columns() const;  // between the margins, from left to right
-    const stretch& rows(std::size_t page) const { return rows_of_body[page > 0]; }  // of the body on a paper
+    stretch columns() const;  // the left and right margin
+    const stretch& rows(std::size_t page) const { return rows_of_body[page > 0]; }
     draw::point origin(band which, std::size_t page) const;
-    // The page that a line stands on; headers and footers stand on the wanted one.
+    // Returns the page of a line; for headers and footers `wanted`.
     std::size_t page_of(band which, std::int32_t line_top, std::size_t wanted) const;
 
-    // In a line, near to `x`.
+    // Returns the place in a line that is nearest to `x`.
     place place_in(band which, line_place line, std::int32_t x, std::size_t page,
                    draw::nearest wanted = draw::nearest::caret) const;
 
-    // A part of a band's own flow.
+    // Paints a part of a band's flow.
     void paint(draw::painter& on, band which, const stretch& part, const page_numbers& on_page,
                const painted_look& look);
     void paint_paragraph(draw::painter& on, band which, std::size_t number, const stretch& part,
                          const page_numbers& on_page, const painted_look& look);
-    // A part of the sheet.
+    // Paints a part of the sheet.
     void paint_page(draw::painter& on, std::size_t page, const draw::rectangle& part,
                     const painted_look& look);
     void paint_body(draw::painter& on, std::size_t page, const draw::rectangle& part,
@@ -69,7 +69,7 @@ struct layout::state {
         const paragraph_pointer& text = of.of(in)[paragraph];
         return {*text, {flow_of(in)[paragraph].width, flow_of(in).room().height}, fonts, on, facts_of(text)};
     }
-    // Each page asks for those of a text that goes over many.
+    // Caches the facts of a long text, since each page that it covers needs them.
     std::shared_ptr<const text_facts> facts_of(const paragraph_pointer& text) const {
         constexpr std::size_t long_text = 10'000;
         if (text->text.size() < long_text) return std::make_shared<text_facts>(*text);

@@ -37,7 +37,7 @@ void line_painter::paint_selection(const selected_letters& selected) {
     }
 }
 
-// What stands on a ground of its own looks as on paper.
+// Letters with their own background have the same colours as on paper.
 draw::colour line_painter::ink_of(const text_format& letters) const {
     if (look_.ground != draw::white && !letters.ground.clear())
         return letters.colour.clear() ? draw::black : letters.colour;
@@ -64,7 +64,7 @@ void line_painter::write(std::u16string_view text, const letter_font& font, std:
               ink, {.right_to_left = right_to_left, .beyond = true});
 }
 
-// Leaders end at the stop, so that those of several lines stand below each other.
+// Leaders end exactly at the stop, so that those of several lines are aligned.
 void line_painter::write_tab(const piece& which, draw::colour ink) {
     if (which.leader) {
         const std::int32_t width = std::max(which.font->width({&which.leader, 1}), 1),
@@ -99,7 +99,7 @@ void line_painter::paint_inset(const piece& which) {
 
 void line_painter::rule(const piece& along, std::int32_t y, draw::colour ink) {
     const float thick = static_cast<float>(std::max(along.font->em() / 18, 1));
-    // Blanks at the end of a line may stand beyond its edge.
+    // Blanks at the end of a line may be beyond its right edge.
     const std::int32_t left = std::max(along.left, 0), right = std::min(along.right(), room_.width());
     if (left < right) on_.line({room_.left + left, y}, {room_.left + right, y}, {ink, thick});
 }

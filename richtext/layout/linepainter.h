@@ -1,4 +1,4 @@
-// Paints one line: what lies behind the letters, these, and what is selected once more in its own colours.
+// Paints one line: backgrounds, then letters, then the selected part again in its own colours.
 #pragma once
 
 #include "layout.h"
@@ -7,21 +7,21 @@
 
 namespace rich_text {
 
-// Of one line.
+// The selected part of one line.
 struct selected_letters {
     std::size_t begin = 0, end = 0;
-    bool has_end = false;  // that of the paragraph, too
+    bool has_end = false;  // the end of the paragraph is selected, too
 };
 
 class line_painter {
   public:
-    // The room is that of the whole line; its left edge is that of the text.
+    // `room` is that of the whole line; its left edge is that of the text. `foot` is the baseline.
     line_painter(draw::painter& on, const painted_look& look, picture_shelf& pictures,
                  const placed_line& letters, const draw::rectangle& room, std::int32_t foot)
         : on_(on), look_(look), pictures_(pictures), letters_(letters), room_(room), foot_(foot) {}
 
     void paint(const paragraph& of, const selected_letters& selected);
-    void paint_end(const letter_font& font);  // a sign for that of the paragraph
+    void paint_end(const letter_font& font);  // paints a sign for the end of the paragraph
 
   private:
     void fill(const draw::text_span& part, draw::colour with);

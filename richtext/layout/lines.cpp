@@ -43,7 +43,7 @@ class line_maker {
     }
 
   private:
-    // False when the line has ended before the word, or within it.
+    // Returns false when the line has ended before or within the word.
     bool add_word(std::size_t next) {
         const std::size_t end = without_blanks(of_.text, at_, next);
         const line_room seen = room_between(at_, end);
@@ -65,7 +65,7 @@ class line_maker {
         return true;
     }
 
-    // A soft one needs room only if the line ends there.
+    // Returns the width of a soft hyphen at the end of the word, which is shown only if the line ends there.
     std::int32_t hyphen_behind(std::size_t end) {
         if (end == at_ || of_.text[end - 1] != soft_hyphen || end == of_.text.size()) return 0;
         return fonts_.of(format_of(of_, end - 1)).width(u"-");
@@ -77,7 +77,7 @@ class line_maker {
             in.before_point = section_.width + room_between(at_, at_ + point).width;
     }
 
-    // As many letters of a word as fit on a line, at least one.
+    // Takes as many letters of a word as fit into the line, but at least one.
     void take_letters(std::size_t end) {
         const std::int32_t room = edges_.end - section_.end();
         std::size_t fits = draw::next_letter(of_.text, at_);
@@ -95,7 +95,7 @@ class line_maker {
         at_ = next;
     }
 
-    // Words are asked for from the front to the back, so the run is mostly the same or the next one.
+    // Starts from the last run, since words are measured in their order.
     line_room room_between(std::size_t begin, std::size_t end) {
         while (run_ > 0 && of_.runs[run_ - 1].end > begin) --run_;
         while (of_.runs[run_].end <= begin && run_ + 1 < of_.runs.size()) ++run_;
@@ -140,7 +140,7 @@ class line_maker {
         begin_line();
     }
 
-    // Lines that have a multiple of their letters' height get the rest below them, others above.
+    // With a multiple of the letters' height, the additional space is below them; otherwise above.
     static void apply(const line_spacing& spacing, std::int32_t letters, text_line& to) {
         const std::int32_t natural = to.height;
         switch (spacing.is) {

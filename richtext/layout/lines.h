@@ -1,5 +1,5 @@
-// Breaks a paragraph into lines. They keep no places of letters: those are found again for the few lines that
-// are shown (pieces.h).
+// Breaks a paragraph into lines. Positions of letters are not kept, but computed for the few lines that are
+// shown (pieces.h).
 #pragma once
 
 #include <cstdint>
@@ -12,24 +12,24 @@
 namespace rich_text {
 
 struct text_line {
-    std::uint32_t begin = 0, end = 0;  // with the blanks and the line end at its end
+    std::uint32_t begin = 0, end = 0;  // including blanks and a line end
     std::int32_t top = 0;              // below the top of the first line
-    std::int32_t above = 0;            // from there to the foot of the letters
+    std::int32_t above = 0;            // from `top` to the baseline
     std::int32_t height = 0;
 };
 
-// What an inset or letters need of a line.
+// The room that an inset or letters need in a line.
 struct line_room {
     std::int32_t width = 0, above = 0, below = 0;
-    std::int32_t letters = 0;  // their height, without pictures
+    std::int32_t letters = 0;  // the height without pictures
 };
 
 struct text_room {
     std::int32_t width = 0;
-    std::int32_t height = 0;  // a picture is never higher; 0 for no limit
+    std::int32_t height = 0;  // the limit for pictures; 0 for none
 };
 
-// As large as it wants to be, or as it fits. Its letter has the font.
+// Pictures that are too large are shrunk to fit. `font` is that of the letter that stands for the inset.
 line_room room_of(const inset& shown, const letter_font& font, const text_room& in);
 
 std::vector<text_line> break_lines(const paragraph& of, const text_room& in, font_table& fonts);

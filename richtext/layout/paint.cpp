@@ -6,7 +6,7 @@ namespace rich_text {
 
 namespace {
 
-// What is selected of a line of the band.
+// Returns the selected part of a line.
 selected_letters selected_in(const selection* all, band in, std::size_t paragraph, const text_line& line,
                              bool is_last) {
     if (!all || all->in != in || all->is_caret()) return {};
@@ -20,8 +20,8 @@ selected_letters selected_in(const selection* all, band in, std::size_t paragrap
     return found;
 }
 
-// Where the letters stand. On a screen whole pixels lie below that in each line, or the ground of the next
-// line would now and then cover what hangs into the last one.
+// Returns the baseline. On a screen, the part of the line below it has whole pixels: otherwise the next
+// line's background would sometimes cover the ends of letters.
 std::int32_t foot_of(const draw::painter& on, std::int32_t top, const text_line& line) {
     if (on.is_paper()) return top + line.above;
     const double pixels = on.pixels_per_unit();
@@ -49,8 +49,8 @@ void layout::state::paint_paragraph(draw::painter& on, band which, std::size_t n
     }
 }
 
-// Text of a cell may go on into the rows below, so the looks of all rows come first. Rows that have an exact
-// height cut their text.
+// Paints the backgrounds and lines of all rows first, since a merged cell's text may reach into the rows
+// below. In rows with an exact height, text is cut off.
 void layout::state::paint(draw::painter& on, band which, const stretch& part, const page_numbers& on_page,
                           const painted_look& look) {
     const flow& in = flow_of(which);
@@ -63,7 +63,7 @@ void layout::state::paint(draw::painter& on, band which, const stretch& part, co
         if (row && row->cells[text[i]->cell].joins_above) continue;
         const bool is_above = in[i].text_bottom() <= part.top;
         if (is_above || in[i].text_top >= part.bottom) {
-            // A cell may go over thousands of pages.
+            // Skips many paragraphs at once, as a cell may cover thousands of pages.
             constexpr std::size_t many = 1000;
             const std::size_t rest = row && end - i > many ? cell_around(text, i).end : i + 1;
             if (rest - i > many) i = is_above ? in.last_above(part.top, {i, rest}) : rest - 1;
@@ -80,7 +80,7 @@ void layout::state::paint(draw::painter& on, band which, const stretch& part, co
     }
 }
 
-// A row that goes on on the next page ends at the edge of this one; lines that end here may be half below it.
+// Clips rows that go on on the next page. Half of a table's last line may be below the page's end.
 void layout::state::paint_body(draw::painter& on, std::size_t page, const draw::rectangle& part,
                                const painted_look& look) {
     const body_page& shown = pages[page];

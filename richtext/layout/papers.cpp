@@ -8,7 +8,7 @@ namespace rich_text {
 
 namespace {
 
-// Where the page ends that begins at `top`.
+// Finds the end of the page that begins at `top`.
 class page_end {
   public:
     page_end(const story& of, const flow& body, std::int32_t top, std::int32_t height)
@@ -25,7 +25,7 @@ class page_end {
     }
 
   private:
-    // The room before a paragraph is left out where the next page begins by itself.
+    // The space above a paragraph is left out at the top of a page.
     std::int32_t end_before(std::size_t paragraph) const {
         while (paragraph > 0 && body_[paragraph - 1].top > top_ && !of_[paragraph - 1]->row &&
                of_[paragraph - 1]->format.stays_with_next)
@@ -33,7 +33,7 @@ class page_end {
         return of_[paragraph]->row ? body_[paragraph].top : body_[paragraph].text_top;
     }
 
-    // One that is higher than a page has been laid out so that it can be cut here.
+    // A row that is higher than a page has no lines where pages end, so it can be cut there.
     std::int32_t end_at_row(std::size_t row) const {
         const std::size_t first = first_joined(of_, row);
         if (body_[first].top > top_) return end_before(first);
@@ -41,7 +41,7 @@ class page_end {
         return std::min(below(top_, body_.room().height), body_[row].bottom);
     }
 
-    // No line stays or goes alone.
+    // Keeps at least two lines of a paragraph together, before and after the page's end.
     std::int32_t end_in_paragraph(std::size_t paragraph) const {
         const laid_paragraph& in = body_[paragraph];
         const std::size_t count = in.lines.size();
@@ -64,7 +64,7 @@ class page_end {
 
 }  // namespace
 
-// The first rows of a table come again, unless they take half of the page or it begins within a row.
+// Returns the heading rows to repeat; none if they take half of the page, or if it begins within a row.
 stretch papers::heading_at(const story& of, const flow& body, std::int32_t top) const {
     const std::size_t first = body.paragraph_below(top);
     const auto is_heading = [&](std::size_t paragraph) {
@@ -99,7 +99,7 @@ void papers::part(const story& of, const flow& body, std::int32_t first_height, 
 
 namespace {
 
-// There the heading of a page depends on those before it.
+// Within a table, the heading of a page depends on the pages before.
 bool is_within_table(const story& of, std::size_t paragraph) {
     return paragraph > 0 && of[paragraph]->row && of[paragraph - 1]->row;
 }
@@ -107,7 +107,7 @@ bool is_within_table(const story& of, std::size_t paragraph) {
 }  // namespace
 
 bool papers::part_again(const story& of, const flow& body, const moved_text& after) {
-    // What fits again onto the page before may have been the first of this one, and have taken others along.
+    // Begins one page earlier, and before paragraphs that stay with the next one: they may fit there now.
     const auto takes_along = [&](std::size_t page) {
         const std::size_t paragraph = body.paragraph_below(pages_[page].shown.top);
         return paragraph > 0 && of[paragraph - 1]->format.stays_with_next;

@@ -1,6 +1,5 @@
-// The pictures of a document as they were painted last. They are decoded when they are first shown, and kept
-// in the size in which the screen shows them. All together draw on one allowance, each once, so scrolling up
-// and down in a long document costs nothing more.
+// A cache of decoded pictures in the size in which they are shown. All pictures of a document draw on one
+// allowance, and each only once, so scrolling up and down in a long document costs nothing more.
 #pragma once
 
 #include <memory>
@@ -14,14 +13,14 @@ namespace rich_text {
 
 class picture_shelf {
   public:
-    // False when no decoder knows it. On paper it keeps all its pixels.
+    // Returns false when the picture can't be decoded. On paper it keeps its full resolution.
     [[nodiscard]] bool paint(draw::painter& on, const draw::rectangle& area,
                              const std::shared_ptr<const inset>& which, bool on_paper);
 
   private:
     struct wanted {
         shared_bytes of;
-        draw::size size;  // in pixels; {} for its own
+        draw::size size;  // in pixels; empty: the original size
         bool operator==(const wanted& other) const {
             return of.data() == other.of.data() && size == other.size;
         }
@@ -41,7 +40,7 @@ class picture_shelf {
         bool is_shown;
     };
     std::vector<seen> seen_;
-    double scale_ = 0;  // at which they were seen; another one begins anew
+    double scale_ = 0;  // pixels per unit; when it changes, seen_ is cleared
     win::allowance allowance_{0};
 };
 

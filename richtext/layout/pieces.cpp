@@ -11,7 +11,7 @@ namespace rich_text {
 
 namespace {
 
-// Hebrew, Arabic and their neighbours, signs that turn the direction, and halves of rare letters.
+// Hebrew, Arabic and their neighbours, marks that set the direction, and surrogates.
 constexpr bool may_turn(char16_t unit) {
     return (unit >= 0x0590 && unit < 0x0900) || (unit >= 0x200E && unit <= 0x200F) ||
            (unit >= 0x202A && unit <= 0x202E) || (unit >= 0x2066 && unit <= 0x2069) ||
@@ -33,7 +33,7 @@ std::vector<std::uint8_t> levels_of(const paragraph& of) {
     return levels;
 }
 
-// Behind the last letter of a line that is no blank.
+// Returns the end of the line without blanks and the line end.
 std::size_t seen_end(std::u16string_view text, const text_line& line) {
     const bool has_end = line.end > line.begin && text[line.end - 1] == line_end;
     return without_blanks(text, line.begin, has_end ? line.end - 1 : line.end);
@@ -91,7 +91,7 @@ void letter_places::part(const text_line& line, std::vector<piece>& pieces) cons
         while (of_.runs[run].end <= at && run + 1 < of_.runs.size()) ++run;
         std::size_t end = std::min(word, std::max(of_.runs[run].end, at + 1));
         if (!levels_.empty()) {
-            // The blanks at the end of a line stand behind all that is seen.
+            // Blanks at the end of a line come after all other letters, whatever their direction.
             if (at < letters_end) end = std::min(end, letters_end);
             for (std::size_t unit = at + 1; unit < end; ++unit)
                 if (levels_[unit] != levels_[at]) end = unit;
@@ -112,7 +112,7 @@ void letter_places::measure(std::span<const piece> pieces, line_section& section
     }
 }
 
-// Side by side, from the edge on at which lines begin.
+// Places the pieces side by side, beginning at the edge where lines begin.
 void letter_places::put_in_order(std::span<piece> pieces, std::int32_t from) const {
     std::vector<std::int32_t> order(levels_.empty() ? 0 : pieces.size());
     if (!order.empty()) {
@@ -132,7 +132,7 @@ std::int32_t letter_places::align(const text_line& line, std::span<piece> last_s
                                   std::int32_t room) const {
     const bool ends_paragraph = line.end == of_.text.size() || of_.text[line.end - 1] == line_end;
     const std::size_t letters_end = seen_end(of_.text, line);
-    std::int32_t blanks = 0;  // between words
+    std::int32_t blanks = 0;  // the number between words
     for (const piece& each : last_section) {
         if (each.end < letters_end)
             blanks += blanks_at_end(each.text);

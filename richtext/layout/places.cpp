@@ -1,4 +1,4 @@
-// Where letters stand, and which letter stands where.
+// Converts between places in the text and positions on the sheet.
 #include "draw/text.h"
 #include "layoutstate.h"
 #include "rows.h"
@@ -11,8 +11,8 @@ line_place line_of_place(const flow& in, place where) {
     return {where.paragraph, line_of(in[where.paragraph], where.unit)};
 }
 
-// The last place for the caret in a line. In a line that was broken this is before its last letter: the place
-// behind it belongs to the next line.
+// Returns the last place for the caret in a line. When the line was broken, it is before the last letter: the
+// place behind that belongs to the next line.
 std::size_t end_of_line(const paragraph& of, const laid_paragraph& in, std::size_t line) {
     const text_line& at = in.lines[line];
     if (line + 1 == in.lines.size()) return of.text.size();
@@ -29,7 +29,7 @@ bool share_row(const story& of, std::size_t a, std::size_t b) {
     return of[a]->row && of[a]->row == of[b]->row;
 }
 
-// The paragraph at a place, among those in the table row of `paragraph`.
+// Returns the paragraph at a position in the table row of `paragraph`.
 std::size_t paragraph_in_row(const story& of, const flow& in, std::size_t paragraph, draw::point at) {
     const paragraphs row = row_around(of, paragraph);
     paragraphs cell = cell_around(of, row.begin);
@@ -125,7 +125,7 @@ place layout::place_at(band in, draw::point at, std::size_t page, draw::nearest 
     const auto clamped = [](std::int64_t place, std::int32_t first, std::int32_t last) {
         return static_cast<std::int32_t>(std::clamp<std::int64_t>(place, first, last));
     };
-    constexpr std::int32_t beside = 1'000'000'000;  // all text
+    constexpr std::int32_t beside = 1'000'000'000;  // further than any text
     at = {clamped(std::int64_t{at.x} - from.x, -beside, beside),
           clamped(std::int64_t{at.y} - from.y, shown.top, shown.bottom - 1)};
     std::size_t paragraph = of.paragraph_below(at.y);
@@ -140,7 +140,7 @@ std::optional<place> layout::place_above(band in, place where, std::int32_t x) c
     line_place at = line_of_place(of, nearest(text, where));
     x -= s.origin(in, 0).x;
     if (at.line > 0) return s.place_in(in, {at.paragraph, at.line - 1}, x, 0);
-    // The paragraph before it in its cell, or what stands above the whole row.
+    // Goes to the paragraph before in the same cell, or above the whole row.
     const std::size_t own = at.paragraph;
     do {
         if (at.paragraph == 0) return {};

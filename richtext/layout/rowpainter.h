@@ -1,4 +1,4 @@
-// The grounds and lines of a table's row.
+// Paints the backgrounds and lines of table rows.
 #pragma once
 
 #include "draw/painter.h"
@@ -7,7 +7,7 @@
 
 namespace rich_text {
 
-// Of the rows that begin among these paragraphs.
+// Paints the rows that begin among the paragraphs `seen`.
 void paint_rows(draw::painter& on, const story& of, const flow& in, const paragraphs& seen,
                 const painted_look& look);
 

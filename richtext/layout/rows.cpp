@@ -127,7 +127,7 @@ class flow::row_maker {
         made.first_line = in_.lines_above(number);
     }
 
-    // Answers where the longest text ends.
+    // Places the paragraphs of each cell below each other. Returns the end of the longest cell.
     std::int32_t stack() {
         std::int32_t bottom = below(below(top_, line_above(looks_)), space_);
         const std::int32_t begin = bottom;
@@ -149,7 +149,7 @@ class flow::row_maker {
                      sound_length(of_[paragraph]->format.space_after));
     }
 
-    // The text that ends in this row at the place of a cell.
+    // Returns the text that ends in this row in the place of this cell; empty when the cell goes on below.
     paragraphs shown_at(const paragraphs& cell) const {
         const cell_edges& edges = edges_[of_[cell.begin]->cell];
         return goes_on(of_, row_.end, edges) ? paragraphs{} : text_at(of_, cell, edges);
@@ -165,7 +165,7 @@ class flow::row_maker {
             in_.paragraphs_[i].text_top += where == table_cell::place::middle ? room / 2 : room;
     }
 
-    // A row that is higher than a page begins on a new one. No line stands where the next page begins.
+    // In a row that is higher than a page, moves lines down so that none crosses the end of a page.
     std::int32_t part_lines() {
         const std::int32_t page = in_.room_.height;
         std::int32_t bottom = top_;

@@ -36,7 +36,7 @@ std::size_t decimal_point(std::u16string_view word) {
     return word.npos;
 }
 
-// The indent of further lines is a stop of the first, as lists want it.
+// The indent of further lines is a tab stop, too, as lists need it.
 line_section after_tab(const paragraph_format& format, const line_edges& edges, std::int32_t from) {
     const auto own = std::find_if(format.tabs.begin(), format.tabs.end(), [&](const tab_stop& stop) {
         return stop.place > from && stop.place == sound_length(stop.place);

@@ -1,8 +1,7 @@
-// How far a line has come. Letters behind a tab stand at its stop in different ways, so their places are only
-// known at the next tab.
+// Tab stops in a line. Text behind a tab may be centred or end at its stop, so its position is known only at
+// the next tab.
 //
-// Everything counts from the edge of the text at which lines begin: the right one when they go from right to
-// left.
+// Positions count from the edge where lines begin: the right one for text from right to left.
 #pragma once
 
 #include <string_view>
@@ -12,23 +11,22 @@
 
 namespace rich_text {
 
-// From one tab to the next, or from the beginning of a line.
+// The part of a line between two tabs, or before the first.
 struct line_section {
-    std::int32_t from = 0;  // where the one before has ended
-    tab_stop stop;          // `from` itself where a line begins
+    std::int32_t from = 0;  // the end of the section before
+    tab_stop stop;          // at the beginning of a line: `from`
     std::int32_t width = 0;
-    std::int32_t before_point = -1;  // of a decimal stop; below 0 as long as there was no point
+    std::int32_t before_point = -1;  // the width before the decimal point; negative: none yet
 
     std::int32_t start() const;
     std::int32_t end() const { return start() + width; }
 };
 
-// Where the places behind a number's point begin in a word; npos when it has none. "1,200.50" and "1.200,50"
-// are the same.
+// Returns the position of a number's decimal point, "1,200.50" or "1.200,50"; npos when there is none.
 std::size_t decimal_point(std::u16string_view word);
 
 struct line_edges {
-    std::int32_t first, others, end;  // where lines begin, and the last place for letters
+    std::int32_t first, others, end;  // beginnings of the first and other lines, and the end for letters
 
     line_edges(const paragraph_format& format, std::int32_t width);
 };

@@ -10,7 +10,7 @@ namespace rich_text {
 
 namespace {
 
-// A longer word is looked at in pieces.
+// Longer words are divided.
 constexpr std::size_t longest = 500;
 
 // Latin, Greek, Cyrillic, Hebrew, Arabic and the scripts of India, with the usual quotes and dashes.
@@ -29,7 +29,7 @@ constexpr bool is_letter(char16_t unit) {
            (unit >= 0xC0 && unit < 0x0E00);
 }
 
-// Whether a line may end between two letters of a word.
+// Whether a line may end between these two letters.
 bool may_part(char16_t before, char16_t after) {
     switch (before) {
         case u'-':

@@ -1,5 +1,4 @@
-// Where the lines of a paragraph may end: behind blanks, tabs and hyphens. Scripts that part their lines
-// elsewhere are left to ICU.
+// Finds where lines may end: behind blanks, tabs and hyphens. ICU does so for scripts with other rules.
 #pragma once
 
 #include <cstddef>
@@ -9,25 +8,25 @@ struct UBreakIterator;
 
 namespace rich_text {
 
-inline constexpr char16_t soft_hyphen = u'\x00AD';  // seen only where a line ends
+inline constexpr char16_t soft_hyphen = u'\x00AD';  // shown only at the end of a line
 
 class word_ends {
   public:
-    // Whether blanks and hyphens tell enough.
+    // Whether the text needs no ICU.
     static bool are_plain(std::u16string_view text);
     explicit word_ends(std::u16string_view text) : word_ends(text, are_plain(text)) {}
-    word_ends(std::u16string_view text, bool are_plain);  // counts until its thread makes another one
+    word_ends(std::u16string_view text, bool are_plain);  // valid until the thread makes another one
 
-    // The end of the word that begins at `place`, with the blanks or the soft hyphen behind it. Tabs, line
-    // ends and insets are words of their own.
+    // Returns the end of the word that begins at `place`, including blanks or a soft hyphen behind it. Tabs,
+    // line ends and insets count as words.
     std::size_t after(std::size_t place) const;
 
   private:
     const std::u16string_view text_;
-    UBreakIterator* found_ = nullptr;  // null for plain ones
+    UBreakIterator* found_ = nullptr;  // null when ICU isn't needed
 };
 
-// [begin, end) without the blanks at its end.
+// Returns the end of [begin, end) without the blanks there.
 std::size_t without_blanks(std::u16string_view text, std::size_t begin, std::size_t end);
 
 }  // namespace rich_text

@@ -15,7 +15,7 @@ void control_letters::share(std::shared_ptr<rows> given) {
 }
 
 bool control_letters::go_to_row(std::int32_t row, bool from_current) {
-    const std::shared_ptr<rows> from = rows_;  // a script may run
+    const std::shared_ptr<rows> from = rows_;  // go_to() may run a script, which may end the sharing
     return from && from->go_to(from_current ? from->current() + row : row);
 }
 
@@ -32,7 +32,7 @@ void control_letters::show_row() {
     is_filling_ = false;
 }
 
-// Beside one people write as anywhere.
+// At the edges of an item the user may type as elsewhere.
 bool control_letters::is_item(range where) const {
     const contents& all = of_.edited().all();
     const auto around = columns_.empty() ? std::nullopt : field_at(all, of_.edited_band(), where.begin);

@@ -1,4 +1,4 @@
-// The rows that a control shares with a Gridlet or data store, and the letters that it prints for them.
+// The rows that a control shares with a Gridlet or data store, and the printing of letters for them.
 #pragma once
 
 #include <set>
@@ -16,21 +16,21 @@ class control_letters {
   public:
     explicit control_letters(rich_control& of) : of_(of) {}
 
-    void share(std::shared_ptr<rows> given);  // null: no rows any more
-    // Makes another row the current one, counted from the first one or from that which is.
+    void share(std::shared_ptr<rows> given);  // null ends the sharing
+    // Makes another row the current one. `row` counts from the first row, or from the current one.
     bool go_to_row(std::int32_t row, bool from_current = false);
-    // Fields get the items of the current row. That does not count as a change of the document.
+    // Puts the items of the current row into the fields. The document doesn't count as modified by that.
     void show_row();
-    // Before a script learns of the document: it may have changed the rows itself.
+    // Call it before a script reads the document, as the script may have changed the rows.
     void follow_rows() {
         if (rows_ && rows_->has_changed()) show_row();
     }
-    // Whether people would change an item there, which is for the Gridlet alone.
+    // Whether the range lies in the item of a row, which only the Gridlet may change.
     bool is_item(range where) const;
 
     std::int32_t print(const print_block& how);
     std::int32_t save_pdf(const char16_t* file);
-    // While an event tells of a page: its fields are those that scripts ask for and change then.
+    // Returns the printing whose page event is running, as scripts then use that page's fields; else null.
     letter_printing* told_printing() const;
 
   private:
@@ -39,8 +39,8 @@ class control_letters {
     rich_control& of_;
     std::shared_ptr<rows> rows_;
     letter_printing* printing_ = nullptr;
-    std::set<std::u16string> columns_;  // that fields have shown; without a row these are empty
-    bool is_filling_ = false;           // an item may be computed by a script that changes the rows
+    std::set<std::u16string> columns_;  // shown in fields, which are empty without a row
+    bool is_filling_ = false;           // during show_row(), where a computed item may run a script
 };
 
 }  // namespace rich_text

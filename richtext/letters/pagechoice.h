@@ -1,4 +1,4 @@
-// Which pages are printed, as people write it: "1-3,7", "5-".
+// The pages to print, as the user writes them: "1-3,7", "5-".
 #pragma once
 
 #include <cstdint>
@@ -10,16 +10,16 @@ namespace rich_text {
 
 class page_choice {
   public:
-    // Nothing for a text that names no pages; an empty text means all.
+    // Returns nullopt when the text names no pages. An empty text means all.
     static std::optional<page_choice> read(std::u16string_view text);
 
-    bool has(std::int32_t page) const;  // from 1 on
+    bool has(std::int32_t page) const;  // `page` counts from 1
 
   private:
     struct part {
         std::int32_t first, last;
     };
-    std::vector<part> parts_;  // empty: all
+    std::vector<part> parts_;  // empty: all pages
 };
 
 }  // namespace rich_text

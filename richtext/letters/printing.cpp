@@ -8,7 +8,7 @@
 
 namespace rich_text {
 
-// Papers count in 1/100 mm, and upright.
+// Printers want the paper's size in 1/100 mm, and the shorter side as its width.
 void choose_paper(const page_setup& page, draw::print_settings& settings) {
     const auto hundredths = [](std::int32_t length) {
         return static_cast<int>((std::int64_t{length} * 2540 + units_per_inch / 2) / units_per_inch);
@@ -45,7 +45,7 @@ draw::print_settings on_paper(const page_setup& page, draw::print_settings setti
 
 }  // namespace
 
-// The job, and what has gone into it.
+// The print job, its dialog and the number of printed pages.
 class letter_printing::work {
   public:
     work(const print_choice& how, const page_setup& page, std::int32_t letters)
@@ -82,7 +82,7 @@ class letter_printing::work {
 letter_printing::letter_printing(const contents& of, std::shared_ptr<rows> from, page_event tell)
     : of_(of), rows_(std::move(from)), tell_(std::move(tell)), letter_(of) {}
 
-// 0 when it has gone. Mostly it is where it was, or behind the last one.
+// Returns the row with this id; 0 when it has gone. Searches from `near` on, where it mostly is.
 std::int32_t letter_printing::place_of(std::uint32_t id, std::int32_t near) const {
     const std::int32_t count = rows_->count(), likely = std::min(near + 1, count);
     for (std::int32_t row = likely; row > 0; --row)
@@ -92,7 +92,7 @@ std::int32_t letter_printing::place_of(std::uint32_t id, std::int32_t near) cons
     return 0;
 }
 
-// A letter is for a record: scripts between may move its row, take it away, and retrieve all of them again.
+// Prints a letter for each id, since scripts may move, remove or retrieve rows between letters.
 std::int32_t letter_printing::print(const print_choice& how) {
     std::vector<std::uint32_t> all(rows_ ? static_cast<std::size_t>(rows_->count()) : 1);
     for (std::size_t i = 0; rows_ && i < all.size(); ++i)
@@ -103,15 +103,15 @@ std::int32_t letter_printing::print(const print_choice& how) {
     std::int32_t row = 0;
     for (std::size_t i = 0; i < all.size(); ++i)
         if (!print_letter(all[i], static_cast<std::int32_t>(i) + 1, row, on)) return on.end(false);
-    // When a script has replaced all rows meanwhile, the letters that were asked for don't exist any more,
-    // and printing has failed.
+    // When a script has replaced all rows meanwhile, none of the printed letters is valid, and printing has
+    // failed.
     const std::unordered_set<std::uint32_t> ids(all.begin(), all.end());
     bool is_there = !rows_;
     for (row = 1; !is_there && row <= rows_->count(); ++row) is_there = ids.contains(rows_->id(row));
     return on.end(is_there);
 }
 
-// None for a record that goes before its first page is printed. `row` is where the last one was found.
+// Skips a letter whose row is removed before its first page. `row` is where the last row was found.
 bool letter_printing::print_letter(std::uint32_t id, std::int32_t letter, std::int32_t& row, work& on) {
     bool has_begun = false;
     const auto has_gone = [&] { return rows_ && !(row = place_of(id, row)) && !has_begun; };

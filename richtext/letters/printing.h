@@ -1,11 +1,10 @@
-// Prints a document, or with rows a letter for each of them, all in one job.
+// Prints a document, or a letter for each of the rows, in one job.
 //
 //     letter_printing printing(document.all(), rows, tell);
 //     printing.print({.title = u"Invoices"});
 //
-// Scripts run between the pages. They may change the data of fields in the header or footer that they are
-// told of (`change_data`), and may end the control: the owner of this object keeps it until `print` has
-// answered.
+// Scripts run between the pages. They may change the data of fields in the header or footer whose event runs
+// (`change_data`), and may end the control: the owner of this object keeps it until `print` returns.
 #pragma once
 
 #include <functional>
@@ -20,30 +19,29 @@ namespace rich_text {
 
 // Sets the paper of a print job to that of the document.
 void choose_paper(const page_setup& page, draw::print_settings& settings);
-// Without a size of its own the page gets that of the usual printer's paper. Asking the printer takes some
-// time.
+// Without a chosen size, the page gets the size of the usual printer's paper. Asking the printer takes time.
 page_setup with_size(page_setup page);
 
 struct print_choice {
     std::u16string title;
-    draw::print_settings settings;  // the paper is that of the document
-    page_choice pages;              // of each letter
-    HWND dialog_over = nullptr;     // in which people can end it when it takes long; none without
+    draw::print_settings settings;  // the document's paper is used
+    page_choice pages;              // in each letter
+    HWND dialog_over = nullptr;     // the parent of the progress dialog; null: none
 };
 
 class letter_printing {
   public:
-    // Before each page, with band::header and then band::footer. False ends the printing.
+    // Called before each page with band::header, then with band::footer. Returns false to end the printing.
     using page_event = std::function<bool(band which, const told_page& page)>;
 
-    // Without rows it prints one letter, the document as it is.
+    // Without rows, the document is printed as it is.
     letter_printing(const contents& of, std::shared_ptr<rows> from, page_event tell);
 
-    // One of `answer`; nothing is printed when there are no rows, or no such pages.
+    // Returns an `answer`: `nothing` when there are no rows, or no such pages.
     std::int32_t print(const print_choice& how);
 
     bool is_telling() const { return told_.has_value(); }
-    // In an event: of all fields with this name in the header or footer that is told of.
+    // During an event: changes all fields with this name in the header or footer that the event is for.
     std::size_t change_data(std::u16string_view name, std::u16string_view data);
     const contents& letter() const { return letter_; }
 
@@ -56,7 +54,7 @@ class letter_printing {
     const contents of_;
     const std::shared_ptr<rows> rows_;
     const page_event tell_;
-    contents letter_;  // with the data of its row
+    contents letter_;  // filled with its row's items
     layout layout_{letter_};
     std::optional<band> told_;
 };

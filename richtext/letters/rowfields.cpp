@@ -9,7 +9,7 @@ namespace rich_text {
 
 namespace {
 
-// Null when all its fields have their items.
+// Returns null when nothing changes.
 std::shared_ptr<paragraph> filled(const paragraph& of, const field_items& with) {
     std::shared_ptr<paragraph> changed;
     for (std::size_t number = 0; number < of.fields.size(); ++number) {
@@ -36,7 +36,7 @@ void fill(const contents& of, const field_items& with, const Replace& replace) {
 
 std::u16string column_of(std::u16string_view field) { return win::folded(field); }
 
-// To compute an item may run a script, which may change the document: so the names are found first.
+// Collects the names first: a computed item may run a script, which may change the document.
 field_items items_of(const contents& fields, rows& from, std::int32_t row) {
     std::set<std::u16string> names;
     for (const story& each : fields.stories)

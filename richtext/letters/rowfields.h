@@ -1,4 +1,4 @@
-// Fields that are named like a column show the item of a row, as people see it.
+// Fields with the name of a column show the item of a row as the user sees it.
 #pragma once
 
 #include <map>
@@ -8,14 +8,14 @@
 
 namespace rich_text {
 
-std::u16string column_of(std::u16string_view field);  // case makes no difference
+std::u16string column_of(std::u16string_view field);  // ignores case
 
-// For all fields that have a column.
+// The items by column, for all fields that have one.
 using field_items = std::map<std::u16string, std::u16string>;
 field_items items_of(const contents& fields, rows& from, std::int32_t row);
 
 void fill_fields(contents& of, const field_items& with);
-// In a document that is being edited nothing can be taken back then. Answers whether something has changed.
+// Clears the undo history when a field changes. Returns whether one has changed.
 bool fill_fields(document& of, const field_items& with);
 
 }  // namespace rich_text

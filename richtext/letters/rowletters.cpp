@@ -29,7 +29,7 @@ std::int32_t laid_out_letters::pages() {
     return last;
 }
 
-// Only one letter is laid out at a time: there may be thousands.
+// Lays out one letter at a time, since there may be thousands.
 void laid_out_letters::show(std::int32_t row) {
     if (std::exchange(row_, row) == row) return;
     letter_ = of_;
@@ -51,7 +51,7 @@ void laid_out_letters::paint(draw::painter& on, std::int32_t page) {
     if (page < 1 || its == ends_.end()) return;
     const std::int32_t before = its == ends_.begin() ? 0 : *(its - 1);
     show(static_cast<std::int32_t>(its - ends_.begin()) + 1);
-    // An item may be computed otherwise by now.
+    // A computed item may have changed, so that the letter is shorter now.
     const std::size_t last = layout_.pages() - 1;
     const auto units = on.scale(1.0 / units_per_pixel, 1.0 / units_per_pixel);
     layout_.paint_page(on, std::min(static_cast<std::size_t>(page - before - 1), last), {.on_paper = true});

@@ -1,4 +1,4 @@
-// All letters of a Gridlet that is shown as a letter, for callers that print them on their own pages.
+// The letters for all rows of a Gridlet, for callers that print them on their own pages.
 #pragma once
 
 #include "../layout/layout.h"
@@ -20,10 +20,10 @@ class laid_out_letters final : public row_letters {
 
     const contents of_;
     const std::shared_ptr<rows> rows_;
-    contents letter_;  // with the items of its row
+    contents letter_;  // filled with its row's items
     layout layout_{letter_};
     std::int32_t row_ = 0;
-    std::vector<std::int32_t> ends_;  // the last page of each row's letter; counted when it is needed
+    std::vector<std::int32_t> ends_;  // the last page of each letter; empty until needed
 };
 
 }  // namespace rich_text

@@ -1,4 +1,4 @@
-// What scripts read and assign as attributes.
+// Reads and sets attributes for scripts.
 #include "../document/texts.h"
 #include "control.h"
 #include "gui/theme/theme.h"
@@ -36,7 +36,7 @@ std::int32_t name(HWND window, std::u16string settings::*which, char16_t* text, 
     });
 }
 
-// A length of the page, in the control's unit.
+// Reads or changes a length of the page setup, in the control's unit.
 template <class Change>
 std::int32_t page_length(HWND window, std::int32_t page_setup::*which, std::int32_t* value, std::int32_t how,
                          Change allowed) {
@@ -64,7 +64,7 @@ std::int32_t paper(HWND window, std::int32_t page_setup::*which, std::int32_t* v
     });
 }
 
-// The number of the first letter that is selected, and how many are.
+// Returns the range of `length` characters that begins at character `number`, counted from 1.
 range selected_from(rich_control& control, std::int32_t number, std::size_t length) {
     const story& in = control.edited_story();
     const std::size_t begin = static_cast<std::size_t>(std::max(number, 1) - 1);
@@ -165,7 +165,7 @@ std::int32_t RTC_Attr_PaperHeight(HWND control, std::int32_t* height, std::int32
     return paper(control, &page_setup::height, height, mode);
 }
 
-// 1: the longer side lies below.
+// 1: landscape.
 std::int32_t RTC_Attr_PaperOrientation(HWND window, std::int32_t* orientation, std::int32_t mode) {
     return with(window, [&](rich_control& control) {
         page_setup page = control.edited().page();

@@ -1,12 +1,12 @@
-// How operations reach the control that they are called for.
+// Calls operations on the control of a window.
 #pragma once
 
 #include "../view/richcontrol.h"
 
 namespace rich_text {
 
-// The control lives as long as the call, whatever a script does meanwhile. `missing` is for windows that are
-// none; true counts as done, false as nothing.
+// Keeps the control in memory during the call, even if a script ends it. Returns `missing` when the window is
+// no such control. A `call` that returns bool gives `done` or `nothing`.
 template <class Call>
 std::int32_t with(HWND window, Call call, std::int32_t missing = answer::failed) {
     rich_control* const found = control_of(window);
@@ -21,8 +21,8 @@ std::int32_t with(HWND window, Call call, std::int32_t missing = answer::failed)
     return result;
 }
 
-// The user can't undo changes by scripts: else Ctrl+Z could bring the text of another row into the current
-// one.
+// Clears the undo history after a change by a script: otherwise Ctrl+Z could bring the text of another row
+// into the current one.
 template <class Change>
 std::int32_t change_for_good(HWND window, Change change) {
     return with(window, [&](rich_control& control) {
@@ -32,7 +32,7 @@ std::int32_t change_for_good(HWND window, Change change) {
     });
 }
 
-// What fits into a buffer of so many units, with a zero behind it.
+// Copies as much of the text as fits into a buffer of `size` units, with a final zero.
 inline std::int32_t fill(char16_t* buffer, std::int32_t size, std::u16string_view text) {
     if (!buffer || size <= 0) return answer::failed;
     gui::give_text(text, static_cast<std::uintptr_t>(size), reinterpret_cast<std::intptr_t>(buffer));

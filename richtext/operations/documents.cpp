@@ -1,4 +1,4 @@
-// Documents and pictures in files.
+// Reads and writes documents and pictures in files.
 #include "../formats/storedtext.h"
 #include "control.h"
 #include "shr/textfile.h"
@@ -18,7 +18,7 @@ std::optional<std::string> read_file(const char16_t* path) {
 }
 
 std::optional<contents> read_as(std::string_view bytes, std::int32_t format, const reading& how) {
-    if (bytes.starts_with("%PDF-")) return std::nullopt;  // would pass as text
+    if (bytes.starts_with("%PDF-")) return std::nullopt;  // it would be read as plain text
     switch (format) {
         case file_format::ansi:
         case file_format::utf8:
@@ -31,7 +31,7 @@ std::optional<contents> read_as(std::string_view bytes, std::int32_t format, con
     }
 }
 
-// Nothing when the format can't hold the document, or is none that we write.
+// Returns nullopt when the format can't hold the document, or can't be written.
 std::optional<std::string> written_as(const contents& from, std::int32_t format) {
     switch (format) {
         case file_format::ansi: return write_text(from, shr::encoding::ansi);
@@ -39,13 +39,13 @@ std::optional<std::string> written_as(const contents& from, std::int32_t format)
         case file_format::utf16le: return write_text(from, shr::encoding::utf16le);
         case file_format::utf16be: return write_text(from, shr::encoding::utf16be);
         case file_format::rtf:
-        case file_format::doc: return write_rtf(from);  // which office programs open by that name
+        case file_format::doc: return write_rtf(from);  // office programs open RTF under that name
         case file_format::html: return write_html(from);
         default: return std::nullopt;
     }
 }
 
-// Asks the control's listener before a file is replaced.
+// Asks the parent window before a file is replaced.
 bool may_write(rich_control& control, const char16_t* path) {
     if (!win::is_plain_file(path)) return true;
     const told_name file{path};
@@ -66,7 +66,7 @@ std::int32_t RTC_InsertDocument(HWND window, const char16_t* file, std::int16_t 
         if (replaces_all) {
             control.replace_all(std::move(*found));
         } else {
-            // Another document behind it begins a paragraph.
+            // When another document follows, it begins a new paragraph.
             const auto is_at_end = [&] {
                 return control.selected() == range{control.end_of_text(), control.end_of_text()};
             };

@@ -1,4 +1,4 @@
-// Changes, and what is on the clipboard.
+// Changes the text, and copies and pastes.
 #include "../document/editing.h"
 
 #include "../formats/storedtext.h"
@@ -71,8 +71,8 @@ std::int32_t RTC_CopyRTF(HWND window, char16_t* rtf, std::int32_t, std::int32_t 
     });
 }
 
-// Whether the last paragraph has ended. Documents lose the empty one behind it, or they would grow each time
-// that they are stored.
+// Removes the empty paragraph at the end of a document, which would otherwise grow each time that it is
+// stored. Returns whether there was one.
 bool take_end(story& body) {
     const bool has_ended =
         body.size() > 1 && is_empty({body.back()}) && !body.back()->row && !body.end()[-2]->row;
@@ -80,7 +80,7 @@ bool take_end(story& body) {
     return has_ended;
 }
 
-// Pieces say nothing of pages.
+// Only whole documents have a page setup.
 bool is_document(std::u16string_view rtf) { return rtf.find(u"\\margl") != rtf.npos; }
 
 void put_document(rich_control& control, const char16_t* rtf) {
@@ -101,9 +101,9 @@ void put_piece(rich_control& control, const char16_t* rtf) {
     control.edited().forget_steps();
 }
 
-// An empty document gets everything, so that a stored one comes back with its paper, header and footer. What
-// a script puts behind it later begins a paragraph where that text has ended one, but goes into the empty one
-// that a stored document may end with.
+// Replaces an empty document, so that a stored one comes back with its paper, header and footer. The next
+// text that a script inserts begins a new paragraph if the pasted text has ended one, but uses the empty
+// paragraph at the end of a stored document.
 std::int32_t RTC_PasteRTF(HWND window, const char16_t* rtf, std::int32_t number, std::int32_t) {
     const auto in = band_of(number);
     if (!rtf || !in) return answer::failed;

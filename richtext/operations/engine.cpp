@@ -1,4 +1,4 @@
-// What Gridlets get of the library.
+// The interface of the library for Gridlets.
 #include "../document/texts.h"
 #include "../formats/storedtext.h"
 #include "../layout/layout.h"
@@ -11,7 +11,7 @@ namespace rich_text {
 
 namespace {
 
-// Laid out for the width that was asked for last.
+// Keeps the layout for the last width.
 class text_of_item final : public shown_text {
   public:
     text_of_item(std::u16string_view stored, const text_format& usual)

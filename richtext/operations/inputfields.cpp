@@ -1,4 +1,4 @@
-// Input fields: their data by name, and the one with the caret.
+// Operations on input fields by name, and on the field with the caret.
 #include "../document/fields.h"
 #include "../letters/printing.h"
 #include "control.h"

@@ -1,4 +1,4 @@
-// Rows for the fields of a document.
+// Operations that fill a document's fields from rows.
 #include "control.h"
 
 using namespace rich_text;

@@ -1,4 +1,4 @@
-// Searching, places and the selection.
+// Operations for searching, places and the selection.
 #include "../document/search.h"
 #include "../document/texts.h"
 #include "control.h"
@@ -81,7 +81,7 @@ std::int32_t RTC_TextLine(HWND window, char16_t* text, std::int32_t size) {
 std::int32_t RTC_PageCount(HWND window) {
     return with(window, [](rich_control& control) {
         control.choose_size();
-        constexpr std::size_t most = 32'767;  // scripts get a small number
+        constexpr std::size_t most = 32'767;  // scripts get 16 bits
         return static_cast<std::int32_t>(std::min(control.on_papers().pages(), most));
     });
 }

@@ -1,4 +1,4 @@
-// What is seen of a document, and what the runtime asks of the library itself.
+// Operations for the preview, scrolling, headers and footers, and for the runtime itself.
 #include "control.h"
 
 using namespace rich_text;
@@ -16,7 +16,7 @@ std::uint32_t RTC_InitParam(creation_block* usual) {
 
 void RTC_GetExtension(const char16_t* file, char16_t* extension, std::int32_t size) {
     std::u16string_view name(file ? file : u"");
-    name.remove_prefix(name.find_last_of(u"/\\") + 1);  // 0 without a folder
+    name.remove_prefix(name.find_last_of(u"/\\") + 1);  // npos + 1 is 0
     const std::size_t dot = name.rfind(u'.');
     fill(extension, size, dot == name.npos ? u"" : name.substr(dot + 1));
 }

@@ -1,4 +1,4 @@
-// Formats of what is selected, or of what is put in next.
+// Reads and sets the format of the selection, or of the text typed next.
 #include "../view/letterformat.h"
 #include "control.h"
 
@@ -6,7 +6,7 @@ using namespace rich_text;
 
 namespace {
 
-// Whether all letters have it.
+// Returns whether `has` is true for all selected letters.
 template <class Test>
 std::int32_t all_have(HWND window, Test has) {
     return with(

@@ -1,5 +1,5 @@
-// The bars beside the text: windows of their own, which never have the focus. They keep nothing of the
-// document, but show how it stands each time that they are painted.
+// The bars beside the text: separate windows that never have the focus. They keep no state, but read the
+// document each time that they are painted.
 #pragma once
 
 #include "gui/window.h"
@@ -13,10 +13,10 @@ class bars {
   public:
     enum which : std::uint8_t { tools, ruler, status, down, across, count };
 
-    // Makes and removes windows in the control.
+    // Creates or destroys the bar's window.
     void show(HWND control, which bar, bool shows);
     bool shows(which bar) const { return windows_[bar] != nullptr; }
-    // Answers what is left for the text.
+    // Places the bars, and returns the area that is left for the text.
     draw::rectangle place(const draw::rectangle& area) const;
     void tell_scrolled(which bar, int length, int page, int position) const;
     void look_again() const;

@@ -1,5 +1,5 @@
-// What people change by tool bar, menu and keys. The numbers are those of WM_COMMAND, beside the messages
-// that the menu of all texts sends.
+// The commands of tool bar, menu and keys. Their numbers are sent with WM_COMMAND, as are those of the menu
+// that all text controls share.
 #pragma once
 
 #include <cstdint>
@@ -23,17 +23,17 @@ enum class command : std::uint16_t {
     justified,
     undo,
     redo,
-    faces,  // open a menu
+    faces,  // these open a menu
     sizes,
-    first_size = 0x2000,  // in points
-    first_face = 0x3000   // by its place in the menu
+    first_size = 0x2000,  // plus the size in points
+    first_face = 0x3000   // plus the index in the menu
 };
 
 struct tool {
-    command does = command::none;  // a line between tools
+    command does = command::none;  // none: a line between tools
     const char* drawing = nullptr;
     const char16_t* text = nullptr;
-    char key = 0;  // with Ctrl
+    char key = 0;  // pressed with Ctrl
 };
 const std::vector<tool>& all_tools();
 

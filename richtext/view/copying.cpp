@@ -1,5 +1,5 @@
-// The clipboard. What is offered keeps paragraphs of the document, which never change, and is written when
-// another program or control asks for it.
+// The clipboard. The copy shares the document's paragraphs, which never change; it is converted to a format
+// only when another program or control asks for it.
 #include "../document/editing.h"
 #include "../document/texts.h"
 #include "../formats/formats.h"
@@ -22,14 +22,14 @@ std::string_view text_in(const std::vector<std::byte>& bytes) {
     return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
 }
 
-// Null when something else is selected than one picture.
+// Returns null unless the selection is a single picture.
 std::shared_ptr<const inset> single_picture(const story& copied) {
     if (copied.size() != 1 || copied.front()->text.size() != 1) return nullptr;
     const auto& found = copied.front()->runs.front().format.inset;
     return found && found->is == inset::kind::picture ? found : nullptr;
 }
 
-// As plain text: cells of a row stand side by side, as spreadsheets have them.
+// Puts tabs between the cells of a row, as spreadsheets expect.
 std::u16string plain_text(const story& of, range where) {
     std::u16string text;
     for (place from = where.begin; from <= where.end; from = {from.paragraph + 1, 0}) {
@@ -77,7 +77,7 @@ bool rich_control::can_paste() const {
            std::ranges::any_of(picture_kinds, is_there);
 }
 
-// The best of what is there. Fetching may take a while, but runs no procedure.
+// Pastes the richest format on the clipboard. Fetching may take a while, but runs no window procedure.
 bool rich_control::paste() {
     const std::vector<std::string> offered = gui::kinds_on_clipboard();
     const auto fetch = [&](const char* kind) {
@@ -103,7 +103,7 @@ bool rich_control::paste() {
     return false;
 }
 
-// Without a percentage it is as large as it wants to be, but no wider than the text.
+// Without a percentage, a picture has its own size, but is no wider than the text.
 bool rich_control::put_picture(std::string bytes, std::int32_t percent) {
     const std::shared_ptr<const inset> found = inset_of_picture(std::move(bytes));
     if (!found) return false;

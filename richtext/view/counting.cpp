@@ -1,5 +1,5 @@
-// Lines and characters as scripts count them: those that are shown, from 1. A paragraph's end is a character
-// of its last line.
+// Counts lines and characters for scripts: lines as shown, from 1. A paragraph's end is a character of its
+// last line.
 #include "../document/texts.h"
 #include "richcontrol.h"
 
@@ -9,7 +9,7 @@ std::int32_t rich_control::line_count() const {
     return static_cast<std::int32_t>(shown_.papers().lines(edited_band()));
 }
 
-// The letters of a line, without the line end.
+// Returns the range of a line without its end.
 range rich_control::letters_of_line(std::size_t line) const {
     range found = shown_.line(edited_band(), line);
     const std::u16string& text = edited_story()[found.begin.paragraph]->text;
@@ -52,7 +52,7 @@ std::optional<place> rich_control::place_of(counted_place at) const {
     return place{letters.begin.paragraph, unit};
 }
 
-// The place behind a character. A number beyond the end of the line stands for the last one.
+// Returns the place behind a character. Line numbers that are too large mean the last line.
 place rich_control::place_behind(counted_place at) const {
     const std::size_t line = static_cast<std::size_t>(std::clamp(at.line, 1, line_count()) - 1);
     const range letters = letters_of_line(line);

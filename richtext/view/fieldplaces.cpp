@@ -1,4 +1,4 @@
-// Where input fields stand in the window, for Gridlets that let people edit items there.
+// Finds the areas of input fields in the window, for Gridlets where the user edits items there.
 #include "richcontrol.h"
 
 namespace rich_text {
@@ -33,7 +33,7 @@ void rich_control::scroll_to_field(std::u16string_view name) {
         std::ranges::find_if(all, [&](const field_place& each) { return is_same_name(each.name, name); });
     const draw::rectangle room = text_area();
     if (found == all.end() || (found->area.top >= room.top && found->area.bottom <= room.bottom)) return;
-    // With some of the text above it.
+    // Some text above the field stays visible.
     scroll_to({scrolled_.x, scrolled_.y + found->area.top - room.top - room.height() / 4});
 }
 

@@ -9,7 +9,7 @@ bool rich_control::find(const search& what, bool from_beginning) {
     return choose_found(rich_text::find(edited_story(), what, what.backwards ? end_of_text() : place{}));
 }
 
-// Does not begin anew at the end.
+// Stops at the end, without going on from the beginning.
 bool rich_control::find_next() {
     if (!searched_) return false;
     const range now = selected();
@@ -31,7 +31,7 @@ bool rich_control::choose_word() {
 std::optional<found_field> rich_control::current_field() const {
     const range now = selected();
     if (now.is_empty()) return field_at(document_.all(), edited_band(), now.begin);
-    // The letters that are selected belong to one at most.
+    // A selection within a field belongs to that field.
     const std::vector<field>& fields = edited_story()[now.begin.paragraph]->fields;
     const auto found = std::ranges::find_if(
         fields, [&](const field& each) { return each.begin <= now.begin.unit && now.begin.unit < each.end; });
@@ -47,15 +47,14 @@ std::u16string rich_control::name_of_field() const {
 bool rich_control::choose_field(location where, std::u16string_view name) {
     const range now = selected();
     place from = where == location::next ? now.end : now.begin;
-    // The next one may begin where that ends which is selected.
+    // The next field may begin right at the end of the selected one.
     if (where == location::next && !now.is_empty() && from.unit) --from.unit;
     const auto found = locate(document_.all(), edited_band(), where, from, name);
     if (found) choose(range_of(document_.all(), *found));
     return found.has_value();
 }
 
-// Puts a field in place of the selected text, which becomes the field's first data. The caret goes behind the
-// field.
+// Replaces the selection by a field, whose first data is the selected text. The caret goes behind it.
 bool rich_control::put_field(std::u16string_view name) {
     const range where = selected();
     if (!insert_field(document_, edited_band(), where, name)) return false;

@@ -1,4 +1,4 @@
-// Formats as people choose them, by tool bar, menu and keys.
+// Changes formats by tool bar, menu and keys.
 #include <algorithm>
 
 #include "commands.h"
@@ -39,7 +39,7 @@ std::uint16_t id_of(command which, std::size_t further = 0) {
     return static_cast<std::uint16_t>(static_cast<std::size_t>(which) + further);
 }
 
-// Asked once: fontconfig looks at all files.
+// Listed once, since fontconfig reads all font files.
 const std::vector<std::u16string>& known_faces() {
     static const std::vector<std::u16string>& all = *new std::vector(draw::font_faces());
     return all;
@@ -114,7 +114,7 @@ bool rich_control::choose_colour() {
     return true;
 }
 
-// False for what is no command of formats.
+// Returns false when the number is no command for formats.
 bool rich_control::do_command(std::uint16_t number) {
     const auto which = static_cast<command>(number);
     const bool is_face =
@@ -142,7 +142,7 @@ bool rich_control::do_command(std::uint16_t number) {
     return true;
 }
 
-// Keys that other texts don't have.
+// Handles the keys that plain text controls don't have.
 bool rich_control::press_own(std::uintptr_t key) {
     if (GetKeyState(VK_CONTROL) >= 0 || GetKeyState(VK_MENU) < 0) return false;
     if (key != 'B' && key != 'I' && key != 'U') return false;

@@ -23,7 +23,7 @@ std::uint32_t styles_of(const text_format& format) {
     return styles;
 }
 
-// Documents know no less than half a point. The pixels came from whole ones: 15 from 11, 13 from 10.
+// Documents have half points. The pixels were rounded from whole points: 15 from 11, 13 from 10.
 std::int32_t half_points(std::int32_t pixels) {
     const std::int32_t half = pixels * 3 / 2;
     return pixels % 2 ? half + half % 2 : half;
@@ -38,7 +38,7 @@ draw::colour colour_of_letters(std::uint32_t number) {
 text_format with_font(text_format format, const draw::font& font) {
     const draw::font_request& given = font.request();
     const int em = given.pixels > 0 ? given.pixels : font.height() * 4 / 5;
-    // Others read the document, too, and know no usual face.
+    // The document needs a font name, as other programs read it, too.
     format.face = face_name(given.face.empty() ? u"Tahoma" : given.face);
     format.size = half_points(em) * units_per_point / 2;
     format.bold = given.weight >= 600;

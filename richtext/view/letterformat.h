@@ -1,4 +1,4 @@
-// Formats of letters as messages give and take them.
+// Converts formats of letters for messages.
 #pragma once
 
 #include <optional>
@@ -9,10 +9,10 @@
 
 namespace rich_text {
 
-// All formats of a selection, one by one; what differs among them is left out.
+// Collects the formats of a selection, and writes those that are the same everywhere.
 class common_format {
   public:
-    explicit common_format(draw::colour own) : own_(own) {}  // of letters without a colour
+    explicit common_format(draw::colour own) : own_(own) {}  // `own` is the colour of letters without one
 
     void add(const text_format& each);
     void write(letter_format& to) const;
@@ -24,13 +24,13 @@ class common_format {
         letter_format::of_style | letter_format::of_size | letter_format::of_colour | letter_format::of_face;
 };
 
-// As programs give colours; that of the window's text stays the one that the window has.
+// Converts a colour of scripts. The window's text colour becomes transparent, so it follows the window.
 draw::colour colour_of_letters(std::uint32_t number);
 
-// In the font of a window, which has whole pixels.
+// Returns the format with a window's font, whose size is in whole pixels.
 text_format with_font(text_format format, const draw::font& font);
 
-// Only the parts that the record names.
+// Changes only the parts that the record names.
 void apply(const letter_format& from, text_format& to);
 
 }  // namespace rich_text

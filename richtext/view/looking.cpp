@@ -1,4 +1,4 @@
-// What is in view, and how it looks.
+// Scrolling, layout and painting.
 #include "../letters/printing.h"
 #include "draw/contrast.h"
 #include "draw/painter.h"
@@ -10,9 +10,9 @@ namespace rich_text {
 
 namespace {
 
-constexpr int text_margin = 4;  // between the edge and the text, in pixels
-constexpr int paper_gap = 12;   // around papers
-constexpr int line_step = 16;   // that scroll bars go
+constexpr int text_margin = 4;  // pixels between the edge and the text
+constexpr int paper_gap = 12;   // pixels around pages
+constexpr int line_step = 16;   // pixels per scroll step
 
 }  // namespace
 
@@ -21,7 +21,7 @@ std::int32_t rich_control::units_of(int pixels) const {
         std::clamp<std::int64_t>(std::int64_t{pixels} * pixel_, INT32_MIN, INT32_MAX));
 }
 
-// The pixel that they lie in.
+// Rounds down to whole pixels.
 int rich_control::pixels_below(std::int64_t units) const {
     return static_cast<int>(units >= 0 ? units / pixel_ : -((-units + pixel_ - 1) / pixel_));
 }
@@ -44,7 +44,7 @@ text_column rich_control::column() const {
     return {room.left, room.right};
 }
 
-// Papers stand in the middle when there is more room.
+// Returns the document's corner in the window. Pages are centred when there is room beside them.
 draw::point rich_control::origin() const {
     const draw::rectangle room = text_area();
     if (!shows_papers()) return {room.left + text_margin - scrolled_.x, room.top + text_margin - scrolled_.y};
@@ -73,7 +73,7 @@ layout_options rich_control::wanted_options() const {
     return {std::max(settings_.wraps_words ? here : on_paper, units_of(20)), edited_band(), 0};
 }
 
-// A preview shows a whole paper at a time.
+// Lays out the document. A preview is scaled so that a whole page fits into the window.
 void rich_control::lay_out() {
     const std::int32_t height = std::max(text_area().height() - 2 * paper_gap, 50);
     pixel_ = is_preview_ ? std::max(document_.page().height / height + 1, units_per_pixel) : units_per_pixel;
@@ -94,7 +94,7 @@ const layout& rich_control::on_papers() {
     return *papers_;
 }
 
-// The one that people look at, if it has this header or footer.
+// Returns the current page if it has this header or footer; otherwise the first one that has.
 std::size_t rich_control::page_with(band which) const {
     if (which == band::first_header || which == band::first_footer) return 0;
     const bool is_on_first = which == band::body || !document_.page().first_differs;
@@ -128,7 +128,7 @@ bool rich_control::scroll_lines(std::int64_t lines) {
     return scroll_to({scrolled_.x, scrolled_.y + static_cast<int>(lines) * line_step});
 }
 
-// Scrolls to the beginning of another paper, or without papers by the height of the view.
+// Scrolls to the beginning of another page, or without pages by the height of the window.
 bool rich_control::scroll_pages(int pages) {
     if (!shows_papers()) return scroll_to({scrolled_.x, scrolled_.y + pages * text_area().height()});
     const layout& papers = shown_.papers();
@@ -179,7 +179,7 @@ void rich_control::update_caret() {
     if (is_preview_) return gui::hide_caret(window());
     draw::rectangle caret = caret_area();
     const draw::rectangle room = text_area();
-    // Blanks at the end of a line may go beyond the edge.
+    // Blanks at the end of a line may be beyond the edge; the caret stays inside.
     if (caret.left >= room.right && settings_.wraps_words)
         caret = caret.moved(room.right - 1 - caret.left, 0);
     if ((caret & room).empty())
@@ -193,7 +193,7 @@ void rich_control::show_caret() {
     draw::point to = scrolled_;
     if (caret.bottom > room.bottom) to.y += caret.bottom - room.bottom;
     if (caret.top < room.top || caret.height() > room.height()) to.y = scrolled_.y + caret.top - room.top;
-    // A part of the text stays in view on both sides.
+    // Scrolls further than necessary, so that some text is visible on both sides.
     const int some = room.width() / 4;
     if (caret.left < room.left) to.x -= room.left - caret.left + some;
     if (caret.right > room.right) to.x += caret.right - room.right + some;
@@ -204,7 +204,7 @@ void rich_control::invalidate_units(const draw::rectangle& units) {
     if (!units.empty()) invalidate(in_window(units).shrunk(-1) & text_area());
 }
 
-// What stands between two places of the text.
+// Repaints the lines between two places.
 void rich_control::invalidate_between(place one, place other) {
     if (one == other) return;
     const story& in = edited_story();

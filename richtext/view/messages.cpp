@@ -1,4 +1,4 @@
-// The control's own messages, which are older than its operations and do the same.
+// Handles the control's own messages, an older interface for the same operations.
 #include "../document/texts.h"
 #include "../formats/formats.h"
 #include "letterformat.h"

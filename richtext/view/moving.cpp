@@ -1,4 +1,4 @@
-// Where the caret can go.
+// Moves the caret by keys and pointer.
 #include "draw/text.h"
 #include "gui/controls/words.h"
 #include "richcontrol.h"
@@ -115,7 +115,7 @@ void rich_control::move_page(bool forth, bool selects) {
     wished_x_ = x;
 }
 
-// On papers a click also chooses between text, header and footer.
+// On pages, a click also chooses between text, header and footer.
 void rich_control::press_band(draw::point at) {
     if (!shows_papers()) return;
     const draw::point wanted = in_units(at);
@@ -143,7 +143,7 @@ void rich_control::press_picture(draw::point at) {
     }
 }
 
-// Once people have brought the caret into another field.
+// Tells the parent window when the user has moved the caret into another field.
 void rich_control::tell_field(const std::u16string& before) {
     const std::u16string now = name_of_field();
     if (now == before || now.empty()) return;

@@ -1,5 +1,5 @@
-// What screen readers are told: a document whose parts are paragraphs, so that no key hands over more than
-// one.
+// Describes the document to screen readers. Each paragraph is a part of its own, so that a key press sends no
+// more than one.
 #include "../document/texts.h"
 #include "gui/accessible.h"
 #include "richcontrol.h"

@@ -62,7 +62,7 @@ void rich_control::start(const creation_block* given) {
     is_modified_ = from.modified;
 }
 
-// Texts without a font of their own have that of the window.
+// Takes the window's font for text that has none.
 void rich_control::take_look() {
     const text_format format = with_font(document_.usual(), font());
     if (format == document_.usual()) return;
@@ -103,7 +103,7 @@ void rich_control::document_changed(const change& made) {
     has_untold_change_ = is_in_gridlet_;
 }
 
-// A script may do what it likes then, so no change is being made.
+// Tells the parent window of changes once they are complete, since a script may run then.
 void rich_control::tell_change() {
     if (!gone() && std::exchange(has_untold_change_, false)) tell_parent(EN_CHANGE);
 }
@@ -142,11 +142,11 @@ std::u16string rich_control::stored_text() const {
 }
 
 void rich_control::replace_all(contents wanted) {
-    edit(band::body);  // nothing else may be laid out, and the new text begins there
+    edit(band::body);  // the layout may have only one band, and the new text begins with the body
     document_.assign(std::move(wanted));
     next_letters_ = {};
     is_modified_ = false;
-    was_typed_ = was_typed_ && focused();  // who writes on is still told of
+    was_typed_ = was_typed_ && focused();  // a user who goes on typing still causes the event `modified`
     letters_.show_row();
     scroll_to({});
     update_caret();
@@ -209,10 +209,10 @@ std::optional<std::intptr_t> rich_control::answer_text(std::uint32_t number, std
     }
 }
 
-// Answers whether the control has taken it.
+// Returns whether the control has handled the message.
 bool rich_control::answer_input(std::uint32_t number, std::uintptr_t first, std::intptr_t second) {
     switch (number) {
-        case WM_CONTEXTMENU:  // without a menu it is the parent's
+        case WM_CONTEXTMENU:  // without a menu, the parent handles it
             if (settings_.has_menu) open_menu(second);
             return settings_.has_menu;
         case WM_COMMAND: return take_command(first & 0xFFFF) || do_command(first & 0xFFFF);

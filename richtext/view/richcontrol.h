@@ -1,19 +1,19 @@
-// The control in which people see and write a rich text. What all texts do with keys, pointer and menu, it
-// does alike; the rest stands in these files:
+// The control that shows and edits a rich text. Keys, pointer and menu work as in all text controls, by the
+// base class; the rest is in these files:
 //
-//     richcontrol.cpp   its making, messages, and what it tells its parent
-//     writing.cpp       changes by people
-//     formatting.cpp    formats that they choose
-//     moving.cpp        where the caret can go
-//     looking.cpp       what is in view, and how it looks
+//     richcontrol.cpp   creation, messages, and what the parent is told
+//     writing.cpp       changes by the user
+//     formatting.cpp    formats that the user chooses
+//     moving.cpp        moving the caret
+//     looking.cpp       scrolling, layout and painting
 //     copying.cpp       the clipboard
-//     messages.cpp      its own messages
+//     messages.cpp      the control's own messages
 //     finding.cpp       searching, and input fields
 //     counting.cpp      lines, characters and positions, as scripts count them
-//     fieldplaces.cpp   where input fields stand
-//     reading.cpp       what screen readers are told
+//     fieldplaces.cpp   areas of input fields
+//     reading.cpp       descriptions for screen readers
 //
-// The document can be changed at any time, also by others than this control, which then follows.
+// Scripts can change the document at any time; the control then follows.
 #pragma once
 
 #include <set>
@@ -35,7 +35,7 @@ struct accessible;
 
 namespace rich_text {
 
-// Where lines of text begin and end, in pixels from the control's left edge.
+// The left and right edge of the text, in pixels from the control's left edge.
 struct text_column {
     int left = 0, right = 0;
 };
@@ -47,10 +47,10 @@ class rich_control : public gui::text_control<place> {
 
     std::intptr_t handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) override;
 
-    // For the operations.
+    // Used by the operations for scripts.
     document& edited() { return document_; }
     const document& edited() const { return document_; }
-    bool is_modified() const { return is_modified_; }  // since it was read or saved
+    bool is_modified() const { return is_modified_; }  // whether the document differs from the file
     void set_modified(bool modified) { is_modified_ = modified; }
     properties& own_properties() { return properties_; }
     const settings& its_settings() const { return settings_; }
@@ -60,25 +60,25 @@ class rich_control : public gui::text_control<place> {
     const story& edited_story() const { return document_.of(edited_band()); }
     range selected() const { return document_.selected().range(); }
     void edit(band wanted);
-    // For what a single call does there: all that follows is here again.
+    // Calls a function with another band edited, and then restores the edited band.
     void work_in(band wanted, const std::function<void()>& call);
     place end_of_text() const override { return end_of(edited_story()); }
-    void choose(range wanted);  // and shows it
+    void choose(range wanted);  // selects a range and scrolls to it
     text_format format_for_next() const;
     void change_letters(const text_change& change);
     void change_paragraphs(const std::function<void(paragraph_format&)>& change);
-    // Replaces the selected text; the caret goes behind the new one.
+    // Replaces the selected text, and puts the caret behind the new one.
     void put(const story& what);
     void put(std::u16string_view text);
 
-    // These answer whether there is such a thing, and select it (finding.cpp).
+    // These select what they find, and return whether there is such a thing (finding.cpp).
     bool find(const search& what, bool from_beginning);
     bool find_next();
     bool choose_word();
-    bool choose_field(location where, std::u16string_view name);  // any one without a name
+    bool choose_field(location where, std::u16string_view name);  // an empty name finds any field
     bool put_field(std::u16string_view name);
     std::optional<found_field> current_field() const;
-    std::u16string name_of_field() const;  // of the current one; empty without one
+    std::u16string name_of_field() const;  // the current field's name, or empty
 
     bool undo() { return go_back(false); }
     bool can_undo() const { return document_.can_undo(); }
@@ -86,41 +86,41 @@ class rich_control : public gui::text_control<place> {
     bool cut();
     bool paste();
     bool put_picture(std::string bytes, std::int32_t percent);  // 0: its own size
-    std::string document_as_rtf() const;                        // empty when all bands are
-    std::string selected_as_rtf() const;                        // empty when nothing is
-    // Calls with each format of the selected text, or with that of the next letter.
+    std::string document_as_rtf() const;                        // empty when the document is
+    std::string selected_as_rtf() const;                        // empty without a selection
+    // Calls with each format of the selected text, or with the format of the letter typed next.
     void each_selected_format(const std::function<void(const text_format&)>& call) const;
 
     void replace_all(contents wanted);
-    void tell_change();  // to a Gridlet, once it is made
+    void tell_change();  // tells the parent of a finished change
 
-    // Whether what a script has put in last was the end of a paragraph that nothing follows yet.
+    // Whether the text that a script inserted last has ended a paragraph, and no other follows yet.
     bool has_ended_paragraph() const { return ended_paragraphs_.contains(edited_band()); }
     void paragraph_has_ended() { ended_paragraphs_.insert(edited_band()); }
 
     control_letters& letters() { return letters_; }
 
-    // Tells the control's listener, and gives its answer.
+    // Tells the parent window, and returns its answer.
     std::intptr_t tell(told what, const void* arguments = nullptr);
 
-    // For a Gridlet that is this letter (fieldplaces.cpp).
+    // For a Gridlet that is shown as this letter (fieldplaces.cpp).
     std::vector<field_place> fields() const;
     void scroll_to_field(std::u16string_view name);
     void paint_above(engine::painting above) { paints_above_ = std::move(above); }
 
-    const layout& on_papers();  // with all bands, for what counts pages
-    void choose_size();         // of the paper, before it is shown or printed
+    const layout& on_papers();  // the layout on pages, for page numbers
+    void choose_size();         // sets the paper's size before it is shown or printed
     const shown_document& shown() const { return shown_; }
-    std::size_t page();  // of the caret
+    std::size_t page();  // the page of the caret
     bool scroll_lines(std::int64_t lines) override;
     bool scroll_pages(int pages);
     bool is_preview() const { return is_preview_; }
     void preview(bool shows);
 
-    // For the bars.
-    bool has_format(command which) const;  // all that is selected
+    // Used by the bars.
+    bool has_format(command which) const;  // of the whole selection
     bool can_do(command which) const;
-    std::u16string value_of(command which) const;  // of a field of the tool bar
+    std::u16string value_of(command which) const;  // the text in a field of the tool bar
     std::shared_ptr<gui::menu> menu_of(command which) const;
     const paragraph_format& format_of_paragraph() const {
         return edited_story()[selected().begin.paragraph]->format;
@@ -137,7 +137,7 @@ class rich_control : public gui::text_control<place> {
     };
     counted_place counted(place where) const;
     struct counted_range {
-        counted_place from, to;  // both belong to it; 0 and 0 behind a caret
+        counted_place from, to;  // the first and last character; 0 and 0 for a caret
     };
     counted_range counted_selection() const;
     bool place_caret(counted_place at);
@@ -151,10 +151,10 @@ class rich_control : public gui::text_control<place> {
     void composing(std::u16string_view text) override;
 
   private:
-    // What has been chosen for the letter that is put in next, until then or a step elsewhere.
+    // Choices for the next letter, until it is typed or the caret moves.
     struct letter_to_come {
         std::optional<text_format> format;
-        std::optional<at_field> beside;  // where the letter before the caret went
+        std::optional<at_field> beside;  // whether it goes into the field beside it, like the letter before
     };
     letter_to_come& next_letter() { return next_letters_[static_cast<std::size_t>(edited_band())]; }
     const letter_to_come& next_letter() const {
@@ -172,7 +172,7 @@ class rich_control : public gui::text_control<place> {
     bool answer_input(std::uint32_t number, std::uintptr_t first, std::intptr_t second);
     void tell_input(std::uint32_t number);
     void tell_key(std::uintptr_t key);
-    std::u16string stored_text() const;  // of the window
+    std::u16string stored_text() const;  // the window's text
 
     // messages.cpp
     std::optional<std::intptr_t> answer_message(std::uint32_t number, std::uintptr_t first,
@@ -237,7 +237,7 @@ class rich_control : public gui::text_control<place> {
     std::int32_t units_of(int pixels) const;
     int pixels_below(std::int64_t units) const;
     int pixels_around(std::int64_t units) const;
-    draw::point origin() const;  // of the document, in the window
+    draw::point origin() const;  // the document's corner in the window
     draw::point in_units(draw::point in_window) const;
     draw::rectangle in_window(const draw::rectangle& units) const;
     draw::rectangle caret_area() const;
@@ -245,7 +245,7 @@ class rich_control : public gui::text_control<place> {
     draw::size scrolled_size() const;  // in pixels
     bool scroll_to(draw::point wanted);
     std::intptr_t answer_scroll(bool upright, std::uintptr_t what);
-    void update_bars();  // that scroll
+    void update_bars();  // the scroll bars
     void update_caret();
     void show_caret();
     void invalidate_units(const draw::rectangle& units);
@@ -267,22 +267,22 @@ class rich_control : public gui::text_control<place> {
     control_letters letters_{*this};
     bars bars_;
     draw::rectangle text_area_;
-    std::unique_ptr<layout> papers_;        // made when they are first needed
-    std::int32_t pixel_ = units_per_pixel;  // how much of the document one shows
-    draw::point scrolled_;                  // pixels that are out of view
-    std::size_t page_ = 0;                  // whose header or footer is being edited
+    std::unique_ptr<layout> papers_;        // null until needed
+    std::int32_t pixel_ = units_per_pixel;  // the size of a pixel in the document's units
+    draw::point scrolled_;                  // the scrolled distance in pixels
+    std::size_t page_ = 0;                  // the page whose header or footer is edited
     std::array<letter_to_come, all_bands.size()> next_letters_;
     std::optional<search> searched_;
     bool has_begun_ = false, is_composing_ = false, is_preview_ = false;
     bool is_modified_ = false,
-         was_typed_ = false;  // since it was read or saved; since the last event `modified`
+         was_typed_ = false;  // since the file was read or saved; since the last event `modified`
     bool has_untold_change_ = false;
     std::set<band> ended_paragraphs_;
     const void* told_arguments_ = nullptr;
     engine::painting paints_above_;
 };
 
-// Bands as scripts know them; the first page's count as the usual ones.
+// The numbers that scripts have for bands; those of the first page count as header and footer.
 std::int32_t number_of(band which);
 std::optional<band> band_of(std::int32_t number);
 

@@ -1,5 +1,5 @@
-// The ruler: indents and tab stops of the paragraph with the caret. They can be dragged; a press elsewhere
-// makes a stop, a second one changes its kind, and one that is dragged off the ruler goes.
+// The ruler, with the indents and tab stops of the paragraph with the caret. The user can drag them. A click
+// elsewhere adds a tab stop, a click on a stop changes its kind, and dragging it off the ruler removes it.
 #include <cmath>
 
 #include "bars.h"
@@ -14,13 +14,13 @@ namespace rich_text {
 
 namespace {
 
-constexpr int reach = 5;       // of the pointer, around a mark
-constexpr int off_ruler = 12;  // as far away a stop goes
+constexpr int reach = 5;       // pixels around a mark where a click still hits it
+constexpr int off_ruler = 12;  // pixels beyond which a dragged stop is removed
 
 struct scale {
-    double unit;  // of the document, between two numbers
-    int parts;    // between these
-    int steps;    // that marks move by, in a unit
+    double unit;  // distance of the numbers
+    int parts;    // divisions between two numbers
+    int steps;    // positions for marks between two numbers
 };
 constexpr scale centimetres{units_per_inch / 2.54, 2, 10}, inches{units_per_inch, 8, 16};
 
@@ -43,7 +43,7 @@ class ruler final : public gui::control {
     rich_control* owner() const { return control_of(GetParent(window())); }
     const scale& its_scale() const { return owner()->its_settings().unit ? inches : centimetres; }
     int place_of(const paragraph_format& format, const found_mark& which) const;
-    std::int32_t length_at(int x) const;  // from the left edge of the text
+    std::int32_t length_at(int x) const;  // measured from the text's left edge
     found_mark mark_at(draw::point at) const;
     void move(const found_mark& which, draw::point to, paragraph_format& format) const;
     void press(draw::point at);
@@ -56,7 +56,7 @@ class ruler final : public gui::control {
     draw::point pointer_;
 };
 
-// Marks that lie above others are found first.
+// Marks that cover others come first.
 template <class Call>
 void each_mark(const paragraph_format& format, Call call) {
     call({mark::first_indent});
@@ -83,7 +83,7 @@ int ruler::place_of(const paragraph_format& format, const found_mark& which) con
     }
 }
 
-// The first line's mark hangs from the top, the others stand on the lower edge.
+// The first line's mark is at the top of the ruler, the others are at the bottom.
 ruler::found_mark ruler::mark_at(draw::point at) const {
     const paragraph_format& format = owner()->format_of_paragraph();
     found_mark found;
@@ -99,7 +99,7 @@ void ruler::move(const found_mark& which, draw::point to, paragraph_format& form
     const std::int32_t length = length_at(to.x);
     switch (which.is) {
         case mark::first_indent: format.first_indent = length - format.left_indent; return;
-        // The first line stays where it is.
+        // The first line keeps its place.
         case mark::left_indent:
             format.first_indent += format.left_indent - length;
             format.left_indent = length;

@@ -10,7 +10,7 @@ namespace {
 
 const std::uint32_t usual_field_ground = settings().field_ground;
 
-// How many lengths of the document make so many of a unit.
+// `length` units of the document are `units` of the control.
 struct ratio {
     std::int64_t length, units;
 };

@@ -1,4 +1,4 @@
-// What scripts can set of a control, and what it begins with.
+// The attributes that scripts can set, with their initial values.
 #pragma once
 
 #include <string>
@@ -9,14 +9,14 @@
 namespace rich_text {
 
 struct settings {
-    std::uint32_t ground = window_colour, field_ground = 0xF8F0E4;  // colours of programs
+    std::uint32_t ground = window_colour, field_ground = 0xF8F0E4;  // colours of scripts
     bool horizontal_bar = false, vertical_bar = true;
     bool wraps_words = true;
     bool frames_pictures = false;
     bool shows_returns = false, shows_spaces = false, shows_tabs = false;
     bool shows_fields = false, shows_field_names = false;
     bool tool_bar = false, ruler = false, status_bar = false;
-    bool has_bands = false;  // shows papers with headers and footers
+    bool has_bands = false;  // shows pages with headers and footers
     bool has_menu = true;
     bool is_read_only = false;
     std::int32_t unit = 0;  // 0: 1/100 mm, 1: 1/1000 inch
@@ -29,7 +29,7 @@ struct settings {
 settings settings_of(const creation_block& given);
 void set_usual(creation_block& to);
 
-// Between a control's unit and the document's.
+// Convert between the control's unit and that of documents.
 std::int32_t from_unit(std::int32_t unit, std::int64_t length);
 std::int32_t to_unit(std::int32_t unit, std::int64_t length);
 

@@ -52,7 +52,7 @@ draw::rectangle shown_document::follow(const change& made) {
         if (paragraph < made.from + made.removed) return changed;
         paragraph += made.added - made.removed;
     }
-    if (paragraph >= of_.of(ended->in).size()) return changed;  // another change follows
+    if (paragraph >= of_.of(ended->in).size()) return changed;
     return changed | show_again(ended->in, paragraph, 1, 1);
 }
 

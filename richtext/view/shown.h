@@ -1,8 +1,8 @@
-// What the control shows of its document, and where that stands. Mostly this is the document itself, whose
-// paragraphs it shares. But names may stand in place of the data of input fields, and text that an input
-// method has not finished yet stands at the caret.
+// The document as the control shows it. It shares most paragraphs with the document itself. But input fields
+// may show their names instead of their data, and text that an input method is still composing is at the
+// caret.
 //
-// All places that come and go are those of the document.
+// All places that the functions take and return are those of the document.
 #pragma once
 
 #include <optional>
@@ -18,13 +18,13 @@ class shown_document {
     explicit shown_document(const document& of) : of_(of) { take_all(); }
 
     void lay_out(const layout_options& options);
-    // These answer what looks other than before.
+    // These return the area to repaint.
     draw::rectangle follow(const change& made);
-    draw::rectangle compose(band in, place where, std::u16string_view text);  // empty: no more
+    draw::rectangle compose(band in, place where, std::u16string_view text);  // an empty text ends it
 
     void show_names(bool shows);
 
-    const layout& papers() const { return layout_; }  // for all that is no place in the text
+    const layout& papers() const { return layout_; }  // only for questions without a place in the text
     draw::rectangle caret(band in, place where, std::size_t page) const;
     place place_at(band in, draw::point at, std::size_t page, draw::nearest wanted) const;
     std::optional<place> place_beside_line(band in, place where, bool below, std::int32_t x) const;
@@ -35,7 +35,7 @@ class shown_document {
   private:
     struct composed_text {
         band in = band::body;
-        place at;  // as shown
+        place at;  // in the shown text
         std::size_t length = 0;
     };
 

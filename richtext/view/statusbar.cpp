@@ -1,4 +1,4 @@
-// The status bar: where the caret stands, and what the document is called.
+// The status bar: the position of the caret, and the document's name.
 #include "bars.h"
 #include "draw/painter.h"
 #include "gui/accessible.h"

@@ -54,7 +54,7 @@ int width_of(const tool& each) {
     return each.does == command::sizes ? 50 : button;
 }
 
-// The tools that have room in the bar.
+// Returns the tools for which the bar has room.
 std::vector<tool_bar::placed_tool> tool_bar::tools() const {
     std::vector<placed_tool> placed;
     int left = margin;
@@ -122,7 +122,7 @@ std::intptr_t tool_bar::handle(std::uint32_t number, std::uintptr_t first, std::
             pressed_ = nullptr;
             invalidate();
             return 0;
-        case BM_CLICK:  // by a screen reader
+        case BM_CLICK:  // sent by screen readers
             if (first > 0 && first <= all_tools().size()) press(all_tools()[first - 1]);
             return 0;
         case WM_GETOBJECT:

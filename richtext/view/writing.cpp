@@ -1,4 +1,4 @@
-// Changes by people, and by scripts that do as people do.
+// Changes by the user, and by scripts that act like the user.
 #include "../document/editing.h"
 #include "../document/texts.h"
 #include "richcontrol.h"
@@ -29,8 +29,8 @@ void rich_control::each_selected_format(const std::function<void(const text_form
     }
 }
 
-// Where a field begins or ends, text goes into it when it takes the place of its data, or follows letters
-// that were typed there.
+// Whether text at the edge of a field becomes part of it: when it replaces the field's data, or follows
+// letters that were typed into the field.
 at_field rich_control::edges_for_typing(range where) const {
     if (next_letter().beside) return *next_letter().beside;
     const auto around = field_at(document_.all(), edited_band(), where.begin);
@@ -47,7 +47,7 @@ void rich_control::replace_selection(std::u16string_view text, by how, bool can_
     if (how != by::program && letters_.is_item(where)) return;
     const at_field edges = edges_for_typing(where);
     std::optional<text_format> format = next_letter().format;
-    // What is typed over a selection looks like it.
+    // Text that replaces a selection takes over its format.
     if (!format && !where.is_empty()) format = format_for_next();
     {
         const document::step whole(document_, step_of(text, how, !where.is_empty()));
@@ -94,7 +94,7 @@ void rich_control::was_changed() {
     update_caret();
 }
 
-// Shift makes a line within the paragraph, Ctrl a page.
+// Enter begins a paragraph, with Shift only a line, with Ctrl a page.
 void rich_control::break_line() {
     if (GetKeyState(VK_SHIFT) < 0) return replace_selection({&line_end, 1}, by::typing);
     const document::step whole(document_, gui::text_step::begins);

@@ -1,4 +1,4 @@
-// How system functions of rich-text controls ask one and give what it answers.
+// Calls operations of a rich-text control for system functions, and returns the results to the script.
 //
 //     OV_EXPORT std::uint32_t rtcScroll(COB_THIS* session, std::uint32_t count) {
 //         sysfunc::arguments given(session, count);
@@ -7,8 +7,8 @@
 //                    [&](HWND control) { return call<entry::RTC_Scroll>(control, lines); });
 //     }
 //
-// The question is put when there is a control and no argument is null. What it is not answered is the usual
-// failure, but some functions give 0 for a window that the library does not know.
+// With a null argument the result is null. Without a control, and when the operation fails, it is the usual
+// failure; but some functions return 0 for a window that the library doesn't know.
 #pragma once
 
 #include "app/records/controldata.h"
@@ -18,7 +18,7 @@
 
 namespace richtext {
 
-// Numbers, booleans and items of enumerations.
+// The result of a function that returns a number, a boolean or an item of an enumeration.
 struct answer {
     std::uint16_t type;
     std::int32_t number = 0;
@@ -36,7 +36,7 @@ struct answers {
 
 inline constexpr answers small_status{a_small_number(-1)}, long_status{a_number(-1)}, flag{a_truth(false)};
 
-// The control of the object whose function runs, or that of a Gridlet that is a letter; null without one.
+// Returns the control of the object whose function runs, also that of a Gridlet shown as a letter; else null.
 HWND current_control(COB_THIS* session);
 
 template <class Question>
@@ -49,7 +49,7 @@ std::uint32_t ask(COB_THIS* session, bool has_null, const answers& usual, Questi
     return give(session, answered ? answer{usual.failed.type, *answered} : usual.failed);
 }
 
-// For texts, which are empty where there is none.
+// For functions that return a text. It is empty when there is no control.
 template <class Question>
 std::uint32_t ask_text(COB_THIS* session, bool has_null, Question&& question) {
     if (!session->current_object || has_null) return sysfunc::give_null(session, type_string);
@@ -58,8 +58,7 @@ std::uint32_t ask_text(COB_THIS* session, bool has_null, Question&& question) {
                               control && FN_RTCGetProps(control) ? question(control) : std::u16string());
 }
 
-// A text that the library puts into a buffer of that many units and a zero behind them. Empty when it has not
-// told a length.
+// Returns a text that `fill` writes into a buffer of `length` units and a final zero; empty without a length.
 template <class Fill>
 std::u16string filled_text(std::optional<std::int32_t> length, Fill&& fill) {
     if (!length || *length < 0) return {};

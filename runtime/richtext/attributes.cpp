@@ -1,5 +1,5 @@
-// The attributes of rich-text controls. The control alone has them while it is open; what a script assigns
-// before goes to fields of the object, from which the control is made (control.cpp).
+// The attributes of rich-text controls. While a control is open, only the control has them; values that a
+// script assigns before are kept in fields of the object, which control.cpp gives to the new control.
 #include "answers.h"
 #include "controls/controls.h"
 #include "objmgr/linker.h"
@@ -13,13 +13,13 @@ using rich_text::mode::read, rich_text::mode::write;
 
 constexpr std::uint16_t truth = type_boolean, small_number = type_int, number = type_long;
 
-// Reads or writes the value in the library; none when it can't be asked.
+// Reads or writes a value in the library. Returns nullopt when the library can't be asked.
 using question = std::optional<std::int32_t> (*)(HWND control, std::int32_t* value, std::int32_t mode);
 
 std::uint32_t read_attribute(COB_THIS* session, std::uint16_t type, question ask) {
     std::int32_t value = 0;
     if (!session->current_object) return sysfunc::give_null(session, type);
-    if (const HWND control = current_control(session)) (void)ask(control, &value, read);  // 0 when it fails
+    if (const HWND control = current_control(session)) (void)ask(control, &value, read);  // 0 on failure
     return give(session, {type, value});
 }
 
@@ -45,7 +45,7 @@ std::uint32_t write_attribute(COB_THIS* session, std::uint32_t count, std::uint1
     return give(session, a_small_number(status));
 }
 
-// Names are texts. The library keeps them as long as the control is there.
+// Returns an attribute that is a name.
 template <class Entry>
 std::uint32_t read_name(COB_THIS* session) {
     constexpr std::int32_t longest = 255;
@@ -54,7 +54,7 @@ std::uint32_t read_name(COB_THIS* session) {
     if (!control || !find<Entry>()) return sysfunc::give_text(session, {});
     return sysfunc::give_text(session, filled_text(longest, [&](char16_t* name, std::int32_t size) {
                                   (void)call<Entry>(control, name, read,
-                                                    size);  // an empty text when it fails
+                                                    size);  // empty on failure
                               }));
 }
 
@@ -84,7 +84,7 @@ std::uint32_t write_name(COB_THIS* session, std::uint32_t count, attribute kept)
     [](HWND control, std::int32_t* value, std::int32_t mode) {                             \
         return call<entry::RTC_Attr_Margin>(control, value, rich_text::side::which, mode); \
     }
-// These count when the control is made.
+// For attributes that have an effect only when the control is created.
 #define NEVER [](HWND, std::int32_t*, std::int32_t) { return std::optional(0); }
 #define ATTRIBUTE(name, type, kept, asked)                                                \
     OV_EXPORT std::uint32_t rtc_attr##name##Get(COB_THIS* session, std::uint32_t) {       \

@@ -1,4 +1,4 @@
-// The control in a program's window: how it is made of its object's fields, and its events.
+// Creates the control from the fields of its object, and raises the object's events.
 #include "answers.h"
 #include "controls/controls.h"
 #include "controls/toldvalues.h"
@@ -14,7 +14,7 @@ namespace {
 using namespace richtext;
 namespace message = rich_text::message;
 
-// What the record leads to lasts as long as this.
+// The block for a new control. Its pointers are valid as long as this object.
 struct first_settings {
     explicit first_settings(const FN_CTLDATA& record) {
         const visible_fields fields(record);
@@ -63,15 +63,15 @@ struct first_settings {
     rich_text::engine_choice choice{};
 };
 
-// What the record has no room for. A selection of nothing at the beginning is the usual one.
+// Sets an attribute that the creation block has no member for.
 template <class Entry>
 void set_kept(const kept_control& control, attribute kept) {
     if (!control) return;
     std::int32_t value = visible_fields(*control).number(kept);
-    if (value) (void)call<Entry>(control->window, &value, rich_text::mode::write);  // else as it was made
+    if (value) (void)call<Entry>(control->window, &value, rich_text::mode::write);  // 0 is the initial value
 }
 
-// The same colour may look different now.
+// Sets the background again, since the same number may stand for another colour now.
 void take_ground_again(const kept_control& control) {
     std::int32_t ground = 0;
     if (call<entry::RTC_Attr_BackColor>(control->window, &ground, rich_text::mode::read) ==
@@ -125,7 +125,7 @@ const struct : control_family {
         }
     }
 
-    // Letters that keys have already done something else with.
+    // Ignores characters of keys that have already moved the focus or pressed a button.
     std::optional<LRESULT> take(FN_CTLDATA& control, std::uint32_t number, WPARAM wparam,
                                 LPARAM) const override {
         if (number != WM_CHAR) return {};

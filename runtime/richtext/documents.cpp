@@ -1,4 +1,4 @@
-// Whole documents: as RTF, in files, on paper.
+// System functions for whole documents: as RTF, in files, and printed.
 #include "answers.h"
 #include "gui/window.h"
 #include "shr/text.h"
@@ -18,7 +18,7 @@ std::int32_t ask_control(HWND control, std::uint32_t what, std::intptr_t first =
     return static_cast<std::int32_t>(SendMessageW(control, what, static_cast<WPARAM>(first), 0));
 }
 
-// Changes the edited band without scrolling the view.
+// Changes the edited band, and keeps the scroll position.
 void edit_other_band(HWND control, std::int32_t band) {
     const std::int32_t across = ask_control(control, message::scrolled_to_across),
                        down = ask_control(control, message::scrolled_to_down);
@@ -31,7 +31,7 @@ std::u16string copy_selection(HWND control) {
     const std::int32_t length = call<entry::RTC_CopyRTFLength>(control, 1).value_or(0);
     if (length <= 0) return {};
     return filled_text(length, [&](char16_t* rtf, std::int32_t size) {
-        (void)call<entry::RTC_CopyRTF>(control, rtf, 1, size);  // an empty text when it fails
+        (void)call<entry::RTC_CopyRTF>(control, rtf, 1, size);  // empty on failure
     });
 }
 
@@ -98,7 +98,7 @@ std::int32_t print(HWND control, const rich_text::print_block& how) {
 
 }  // namespace
 
-// What is selected, or the whole document with all bands.
+// Returns the selection, or the whole document with all bands.
 OV_EXPORT std::uint32_t rtcCopyRTF(COB_THIS* session, std::uint32_t count) {
     sysfunc::arguments given(session, count);
     const bool is_selection = !given.has_more() || given.enumerated();

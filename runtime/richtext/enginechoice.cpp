@@ -7,7 +7,7 @@ namespace {
 
 enum engine_kind : std::uint32_t { own = 0, first_control = 1, second_control = 2 };
 
-// The classes of a version differ in their first word alone, and so do those of the versions in all others.
+// Within a version, the classes differ only in their first word.
 void name_classes(GUID (&classes)[5], bool is_newer) {
     constexpr std::uint32_t numbers[]{0x01, 0x09, 0x0D, 0x11, 0x08};
     constexpr GUID older{0xB89A2C00, 0x99DD, 0x11E6, {0xA5, 0xED, 0x00, 0x13, 0xD3, 0x50, 0x66, 0x7C}};

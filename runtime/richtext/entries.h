@@ -1,4 +1,4 @@
-// Calls of the rich-text library. An entry is looked up at each call: one that is missing fails alone.
+// Calls functions of the rich-text library, looked up by name at each call: a missing one fails alone.
 //
 //     if (const auto lines = call<entry::RTC_LineCount>(control)) ...
 #pragma once
@@ -20,15 +20,15 @@ namespace entry {
 #undef ENTRY
 }  // namespace entry
 
-void* find_entry(const char* name);  // null without it, or without the library
+void* find_entry(const char* name);  // null without the entry or the library
 
-// Null when there is no such entry.
+// Returns null when there is no such entry.
 template <class Entry>
 auto find() {
     return reinterpret_cast<typename Entry::function*>(find_entry(Entry::in_library));
 }
 
-// What the entry answers; none when there is no such entry.
+// Returns the entry's result, or whether there is an entry if it has none; nullopt without an entry.
 template <class Entry, typename... Arguments>
 auto call(Arguments... arguments) {
     using result = std::invoke_result_t<typename Entry::function*, Arguments...>;

@@ -1,4 +1,4 @@
-// Places in a document that have a name, and the rows that fill them.
+// System functions for input fields, and for the rows that fill them.
 #include "answers.h"
 #include "gridlets/gridlets.h"
 
@@ -7,10 +7,10 @@ namespace {
 using namespace richtext;
 
 std::u16string name_of_current(HWND control) {
-    return filled_text(
-        call<entry::RTC_IFGetCurrentNameLength>(control), [&](char16_t* name, std::int32_t size) {
-            (void)call<entry::RTC_IFGetCurrentName>(control, name, size);  // an empty text when it fails
-        });
+    return filled_text(call<entry::RTC_IFGetCurrentNameLength>(control),
+                       [&](char16_t* name, std::int32_t size) {
+                           (void)call<entry::RTC_IFGetCurrentName>(control, name, size);  // empty on failure
+                       });
 }
 
 std::int32_t code_of_location(std::int16_t location) {
@@ -36,7 +36,6 @@ OV_EXPORT std::uint32_t rtcInputFieldGetData(COB_THIS* session, std::uint32_t co
     return ask_text(session, given.has_null(), [&](HWND control) {
         return filled_text(call<entry::RTC_IFGetDataLength>(control, name.data()),
                            [&](char16_t* data, std::int32_t size) {
-                               // An empty text when it fails.
                                (void)call<entry::RTC_IFGetData>(control, name.data(), data, size);
                            });
     });
@@ -59,7 +58,7 @@ OV_EXPORT std::uint32_t rtcInputFieldInsert(COB_THIS* session, std::uint32_t cou
                [&](HWND control) { return call<entry::RTC_IFInsert>(control, kind, name.data()); });
 }
 
-// The name of the field that was found; an empty text when there is none.
+// Returns the name of the field that was found, or an empty text.
 OV_EXPORT std::uint32_t rtcInputFieldLocate(COB_THIS* session, std::uint32_t count) {
     sysfunc::arguments given(session, count);
     const std::int32_t location = code_of_location(given.enumerated());

@@ -1,4 +1,4 @@
-// Editing, formats, scrolling, and what scripts ask about the text.
+// System functions for editing, formats and scrolling, and for questions about the text.
 #include "answers.h"
 #include "systemtypes/enumerations.h"
 
@@ -8,7 +8,7 @@ using namespace richtext;
 
 constexpr answers long_or_zero{a_number(-1), 0}, small_or_zero{a_small_number(-1), 0};
 
-// Codes of the library by the values of an enumeration.
+// Returns the library's code for an item of an enumeration.
 template <std::size_t size>
 std::optional<std::int32_t> code_of(const std::int32_t (&codes)[size], std::int16_t value) {
     return value >= 0 && static_cast<std::size_t>(value) < size ? std::optional(codes[value]) : std::nullopt;
@@ -25,7 +25,7 @@ std::int32_t indent_of(std::int16_t setting) {
 
 }  // namespace
 
-// Without arguments, or with those that are always the same.
+// For functions without arguments. The library may get constant ones.
 #define ASKS(function_name, usual, entry_name, ...)                             \
     OV_EXPORT std::uint32_t function_name(COB_THIS* session, std::uint32_t) {   \
         return ask(session, false, usual, [](HWND control) {                    \
@@ -67,7 +67,7 @@ ASKS_WITH(rtcScroll, small_status, RTC_Scroll, int_number)
 ASKS_WITH(rtcScrollToRow, small_status, RTC_ScrollToRow, int_number)
 ASKS_WITH(rtcSetTextColor, small_status, RTC_SetTextColor, long_number)
 
-// These are 16-bit numbers for scripts; what lies behind them is no place at all.
+// For functions that return 16-bit numbers. Larger ones become -1.
 #define ASKS_SMALL(function_name, entry_name)                                 \
     OV_EXPORT std::uint32_t function_name(COB_THIS* session, std::uint32_t) { \
         return ask(session, false, small_status, [](HWND control) {           \
@@ -102,7 +102,7 @@ OV_EXPORT std::uint32_t rtcFind(COB_THIS* session, std::uint32_t count) {
     });
 }
 
-// The body is edited again without a band.
+// Shows and edits a header or footer, by default the header. Hiding it edits the body again.
 OV_EXPORT std::uint32_t rtcShowHeadFoot(COB_THIS* session, std::uint32_t count) {
     sysfunc::arguments given(session, count);
     const std::int16_t shows = given.enumerated();
@@ -189,7 +189,7 @@ OV_EXPORT std::uint32_t rtcSetTextStyle(COB_THIS* session, std::uint32_t count) 
 OV_EXPORT std::uint32_t rtcSelectedText(COB_THIS* session, std::uint32_t) {
     return ask_text(session, false, [](HWND control) {
         return filled_text(call<entry::RTC_SelectedLength>(control), [&](char16_t* text, std::int32_t size) {
-            (void)call<entry::RTC_SelectedText>(control, text, size);  // an empty text when it fails
+            (void)call<entry::RTC_SelectedText>(control, text, size);  // empty on failure
         });
     });
 }
@@ -197,7 +197,7 @@ OV_EXPORT std::uint32_t rtcSelectedText(COB_THIS* session, std::uint32_t) {
 OV_EXPORT std::uint32_t rtcTextLine(COB_THIS* session, std::uint32_t) {
     return ask_text(session, false, [](HWND control) {
         return filled_text(call<entry::RTC_LineLength>(control), [&](char16_t* text, std::int32_t size) {
-            (void)call<entry::RTC_TextLine>(control, text, size);  // an empty text when it fails
+            (void)call<entry::RTC_TextLine>(control, text, size);  // empty on failure
         });
     });
 }

@@ -1,4 +1,4 @@
-// Places in a document: the selection and the caret.
+// System functions for the selection and the caret.
 #include "answers.h"
 #include "gui/window.h"
 #include "systemtypes/enumerations.h"
@@ -11,8 +11,7 @@ struct place {
     std::int32_t line, character;
 };
 
-// With the older entries: the caret is put at the beginning, then letters and further lines are chosen from
-// it.
+// Selects with the older entries: puts the caret at the beginning, then selects characters and further lines.
 std::optional<std::int32_t> select(HWND control, place from, place to) {
     if (const auto lines = call<entry::RTC_LineCount>(control)) {
         from.line = std::min(from.line, *lines);
@@ -59,7 +58,7 @@ OV_EXPORT std::uint32_t rtcSelectTextAll(COB_THIS* session, std::uint32_t count)
     });
 }
 
-// The places go to the script's variables, the result is the band that is edited.
+// Stores the positions in the script's variables, and returns the edited band.
 OV_EXPORT std::uint32_t rtcPosition(COB_THIS* session, std::uint32_t count) {
     constexpr std::uint16_t type = system_type::band::id;
     sysfunc::arguments given(session, count);
@@ -71,7 +70,7 @@ OV_EXPORT std::uint32_t rtcPosition(COB_THIS* session, std::uint32_t count) {
     if (control && !FN_RTCGetProps(control)) return give(session, {type, 0});
     std::int32_t band = -1;
     if (control) {
-        // Without an answer the places are 0.
+        // The positions stay 0 on failure.
         (void)call<entry::RTC_Position>(control, &places[0], &places[1], &places[2], &places[3],
                                         static_cast<std::int32_t>(count));
         band = static_cast<std::int32_t>(SendMessageW(control, rich_text::message::edited_band, 0, 0));

@@ -28,7 +28,7 @@ constexpr std::u16string_view orders =
     u"long id key generated\nstring customer\nstring city = 'Rom'\ndatetime ordered\n"
     u"decimal{2} amount\ndouble weight\nboolean paid\nstring place source 'order'\n";
 
-// One Gridlet with its rows, as a program has it.
+// A Gridlet with its rows and its database access.
 struct opened {
     explicit opened(shr::db::connection& over, std::u16string_view text = orders) : given(text) {
         access.use([&over] { return std::shared_ptr<shr::db::connection>(&over, [](auto*) {}); });
@@ -137,7 +137,7 @@ TEST_P(GridletDatabase, WritesChangesAndTakesTheNewKeys) {
         it.given.rows.erase(buffer::main, 1);
         const auto added = it.given.rows.insert(buffer::main, 0, status::new_);
         ASSERT_TRUE(it.given.rows.set(added, 1, text(u"O'Hara \"?\" é")));
-        it.given.rows.insert(buffer::main, 0, status::new_);  // nothing was set since
+        it.given.rows.insert(buffer::main, 0, status::new_);  // without values, so it isn't written
         ASSERT_EQ(it.update(), 1) << win::to_utf8(it.access.error_message());
         EXPECT_EQ(it.heard.back(), event::updateend);
         EXPECT_EQ(shown(it.given.rows.get(added, 0)), autocommit ? "4" : "5");
@@ -167,14 +167,14 @@ TEST_P(GridletDatabase, WritesTheKeysThatItIsGivenAndTakesTheOthers) {
     const std::string key = shown(it.given.rows.get(1, 0));
     ASSERT_TRUE(db.rollback());
     run(u"insert into orders (id, customer) values (" + wide(key) + u", 'Pia')");
-    // The key that Lee's row had belongs to another row now, so it gets a new one.
+    // Pia's row has the key that Lee's lost row had, so Lee's row gets a new one.
     ASSERT_EQ(it.update(), 1) << win::to_utf8(it.access.error_message());
     ASSERT_TRUE(db.commit());
     EXPECT_EQ(ask(u"select id from orders where customer in ('Kim', 'Max') order by id"), "7 12 ");
     EXPECT_EQ(ask(u"select id from orders where customer = 'Lee'"), shown(it.given.rows.get(1, 0)) + " ");
     it.given.rows.insert(buffer::main, 0, status::new_changed);
     it.given.rows.move(buffer::main, 0, 1, buffer::deleted, 0);
-    EXPECT_EQ(it.update(), 1) << win::to_utf8(it.access.error_message());  // it was never there
+    EXPECT_EQ(it.update(), 1) << win::to_utf8(it.access.error_message());
 }
 
 TEST_P(GridletDatabase, TakesKeysOfEveryType) {
@@ -234,8 +234,8 @@ TEST_P(GridletDatabase, CutsNoAmounts) {
               "The value of column amount does not fit its variable");
 }
 
-// A retrieval that fails leaves the rows as they were, whether the statement is wrong, the columns, or a
-// value in the second row.
+// A failed retrieval leaves the old rows: after a wrong statement, wrong columns, or a wrong value in the
+// second row.
 TEST_P(GridletDatabase, KeepsRowsWhenOthersCannotBeHad) {
     opened it(db, u"update orders\nlong id key\nlong amount\n");
     it.given.definition.select = u"select id, 5 from orders order by id";
@@ -244,7 +244,7 @@ TEST_P(GridletDatabase, KeepsRowsWhenOthersCannotBeHad) {
     const std::uint32_t id = it.given.rows.id_of(it.given.rows.at(buffer::main, 0));
     for (const char16_t* select : {u"select id, amount from nowhere", u"select id from orders",
                                    u"select id, amount from orders where id < 3 order by id desc"})
-        for (const int start : {0, 2}) {  // 2: others come behind those that are there
+        for (const int start : {0, 2}) {  // 2: new rows are appended
             it.on_event = [&](event happened, auto) { return happened == event::retrievestart ? start : 0; };
             it.given.definition.select = select;
             EXPECT_EQ(it.retrieve(), -1);
@@ -259,7 +259,7 @@ TEST_P(GridletDatabase, LeavesTheDatabaseToOthersWhenItIsRefused) {
     ASSERT_TRUE(db.set_autocommit(false));
     opened it(db);
     ASSERT_EQ(it.retrieve(), 2);
-    ASSERT_TRUE(db.commit());  // on PostgreSQL a mere select begins a transaction
+    ASSERT_TRUE(db.commit());  // a select begins a transaction on PostgreSQL
     run(u"update orders set customer = 'Zoe' where id = 2");
     it.set(0, 1, text(u"Kim"));
     it.set(1, 1, text(u"Lee"));
@@ -268,7 +268,7 @@ TEST_P(GridletDatabase, LeavesTheDatabaseToOthersWhenItIsRefused) {
     run(u"update orders set customer = 'Max' where id = 1");
 }
 
-// By its triggers and by the types of its columns.
+// Triggers and types of columns change what was written.
 TEST_P(GridletDatabase, KnowsWhatTheDatabaseHasMadeOfRows) {
     if (GetParam()) {
         run(u"create table prices (id int primary key, price numeric(12,2), changes int default 0)");
@@ -297,7 +297,7 @@ TEST_P(GridletDatabase, KnowsWhatTheDatabaseHasMadeOfRows) {
     EXPECT_EQ(ask(u"select count(*) from prices"), "0 ");
 }
 
-// Texts, numbers and dates of all kinds, in columns that keep them, change them, or take no null.
+// Compares new rows after an update with the table, for all types of items and columns.
 TEST_P(GridletDatabase, HoldsNewRowsAsTheTableDoes) {
     if (GetParam()) GTEST_SKIP() << "its columns take nothing else";
     constexpr std::u16string_view kinds[] = {u"string",     u"long",   u"longlong", u"decimal",
@@ -352,7 +352,7 @@ TEST_P(GridletDatabase, HoldsNewRowsAsTheTableDoes) {
             }
         const auto twice = rows.insert(buffer::main, rows.count(buffer::main), status::new_);
         (void)rows.set(twice, 3, text(u"one"));
-        (void)rows.set(twice, rows.columns().size() - 1, text(u"two"));  // if it is the same in the table
+        (void)rows.set(twice, rows.columns().size() - 1, text(u"two"));  // the table has one column for both
         ASSERT_EQ(it.update(), 1) << win::to_utf8(it.access.error_message());
         const auto items_of = [&rows](std::size_t place) {
             std::u16string all;
@@ -390,7 +390,7 @@ TEST_P(GridletDatabase, WritesLaterWhatAScriptSetsInTheRowThatIsBeingWritten) {
     EXPECT_EQ(ask(u"select customer from orders where id >= 10"), "Lee Lee Lee ");
 }
 
-// The table keeps the other row with that key.
+// The table ignores a new row whose key another row has.
 TEST_P(GridletDatabase, TellsOfNewRowsThatAreIgnoredInAConflict) {
     if (GetParam()) GTEST_SKIP() << "its tables refuse such rows";
     run(u"create table codes (code text primary key on conflict ignore, name text)");
@@ -439,9 +439,9 @@ TEST_P(GridletDatabase, WritesColumnsThatCannotBeCompared) {
 TEST_P(GridletDatabase, OverwritesNothingUnseen) {
     opened it(db);
     const struct {
-        std::u16string_view others;  // do meanwhile
-        std::size_t column;          // that is changed here; none: the row is deleted
-        std::string_view message;    // empty: it works
+        std::u16string_view others;  // what another user runs meanwhile
+        std::size_t column;          // the column to change; none: the row is deleted
+        std::string_view message;    // the error message; empty: it succeeds
     } cases[] = {
         {u"update orders set customer = 'Zoe' where id = 1", 4, ""},
         {u"update orders set amount = 1.25 where id = 1", 4,
@@ -468,7 +468,7 @@ TEST_P(GridletDatabase, OverwritesNothingUnseen) {
     }
 }
 
-// SQLite keeps what it was given, and its driver gives it in another form.
+// SQLite stores values as they were written, but its driver returns them in another form.
 TEST_P(GridletDatabase, MeetsRowsWhoseValuesAreWrittenOtherwise) {
     run(u"update orders set ordered = '2026-01-31 10:11', weight = 1.0 / 3, amount = '12.5' where id = 1");
     opened it(db);
@@ -480,11 +480,11 @@ TEST_P(GridletDatabase, MeetsRowsWhoseValuesAreWrittenOtherwise) {
     EXPECT_EQ(ask(u"select ordered from orders where id = 1"), "null ");
 }
 
-// A column may keep less than the table: fewer places, a date without its time, a text without its padding.
+// A column may keep less than the table: fewer places, a date without a time, a text without padding.
 TEST_P(GridletDatabase, ChangesRowsOfWhichItsColumnsKeepLess) {
     const struct {
         std::u16string_view held, declared, stored;
-        std::u16string_view unseen = {};  // of others: the column would show the same
+        std::u16string_view unseen = {};  // another user's value, which the column would show in the same way
     } both[] = {{u"decimal{2}", u"numeric(12,4)", u"21.4095", u"21.4102"},
                 {u"decimal{0}", u"numeric(12,4)", u"21.4095", u"21.4102"},
                 {u"decimal{2}", u"double precision", u"0.12345678901234", u"0.1234"},
@@ -525,7 +525,7 @@ TEST_P(GridletDatabase, ChangesRowsOfWhichItsColumnsKeepLess) {
         it.set(2, 2, text(u"other"));
         it.given.rows.erase(buffer::main, 1);
         EXPECT_EQ(it.update(), 1) << win::to_utf8(it.access.error_message());
-        it.set(1, 1, nothing);  // of the row that has just been written
+        it.set(1, 1, nothing);  // the row that was just written
         EXPECT_EQ(it.update(), 1) << win::to_utf8(it.access.error_message());
         EXPECT_EQ(ask(u"select id, name from kept where item is null order by id"), "1,a 3,other ");
         if (each.unseen.empty()) return;
@@ -575,7 +575,7 @@ TEST_P(GridletDatabase, TellsNoSuccessOfRowsThatTheDatabaseLeavesOut) {
             if (statement != u"delete") it.set(0, 1, text(u"new"));
             EXPECT_EQ(it.update(), -1);
             EXPECT_EQ(win::to_utf8(it.access.error_message()), message);
-            EXPECT_NE(rows.count(buffer::deleted) + (statement != u"delete"), 0u);  // still to be written
+            EXPECT_NE(rows.count(buffer::deleted) + (statement != u"delete"), 0u);  // the change is kept
             run(GetParam() ? u"drop trigger leaves on kept" : u"drop trigger leaves");
             EXPECT_EQ(it.update(), 1) << win::to_utf8(it.access.error_message());
             run(u"delete from kept");
@@ -583,8 +583,8 @@ TEST_P(GridletDatabase, TellsNoSuccessOfRowsThatTheDatabaseLeavesOut) {
         }
 }
 
-// Triggers and rules write the rows into another table, so the number of rows that the statement tells says
-// nothing about whether they were written.
+// When triggers and rules write rows into another table, the row count of a statement doesn't tell whether
+// they were written.
 TEST_P(GridletDatabase, BelievesDatabasesThatWriteRowsElsewhere) {
     run(u"create table kept (id integer primary key, name text)");
     run(u"create view shown as select id, name from kept");
@@ -656,7 +656,7 @@ TEST_P(GridletDatabase, WritesAllOrNothingOfAnUpdateAlone) {
     const auto added = it.given.rows.insert(buffer::main, 2, status::new_);
     ASSERT_TRUE(it.given.rows.set(added, 1, text(u"new")));
     it.on_event = [](event happened, std::span<const value> given) {
-        return happened == event::sql && given[1].integer == 1 ? 1 : 0;  // no inserts
+        return happened == event::sql && given[1].integer == 1 ? 1 : 0;  // stops inserts
     };
     EXPECT_EQ(it.update(), -1);
     EXPECT_EQ(it.given.rows.status_of(added), status::new_changed);
@@ -669,8 +669,7 @@ TEST_P(GridletDatabase, WritesAllOrNothingOfAnUpdateAlone) {
     EXPECT_EQ(ask(u"select count(*) from orders"), "4 ");
 }
 
-// An update that is broken off takes back what it has written before an event hears of the failure, and
-// before a script ends the transaction.
+// A failed update is rolled back before `dberror` runs, and before a script ends the transaction.
 TEST_P(GridletDatabase, LeavesNothingOfAnUpdateThatIsBrokenOff) {
     for (const bool autocommit : {true, false})
         for (const bool commits : {true, false}) {
@@ -691,7 +690,7 @@ TEST_P(GridletDatabase, LeavesNothingOfAnUpdateThatIsBrokenOff) {
             EXPECT_TRUE(db.commit());
             EXPECT_EQ(ask(u"select customer from orders order by id"), "Ada Bob Eve ");
 
-            it.set(1, 0, number(3));  // there is one already
+            it.set(1, 0, number(3));  // a key that exists already
             it.on_event = [&](event happened, std::span<const value>) {
                 if (happened == event::dberror) {
                     EXPECT_TRUE(shr::db::statement(db).execute(u"insert into orders (city) values ('log')"));
@@ -707,7 +706,7 @@ TEST_P(GridletDatabase, LeavesNothingOfAnUpdateThatIsBrokenOff) {
         }
 }
 
-// A trigger makes another key of the one that was typed.
+// A trigger changes the key that was typed.
 TEST_P(GridletDatabase, FindsRowsByTheKeysThatTheTableHas) {
     run(u"create table codes (code varchar(9) primary key, name text)");
     if (GetParam()) {
@@ -747,8 +746,8 @@ TEST_P(GridletDatabase, InsertsByTheRulesOfAView) {
     EXPECT_EQ(it.row(0), "12|ZOE");
 }
 
-// A program is killed before one of the statements of an update, or when all of them have been committed. The
-// table must then have none or all of its changes.
+// Kills a program before a statement of an update, or after the commit: the table must have none or all of
+// the changes.
 TEST_P(GridletDatabase, LeavesAllOrNothingWhenItIsKilled) {
     constexpr int rows = 40, never = 0;
     for (int i = 0; i < rows; ++i) run(u"insert into orders (city, amount) values ('Kyiv', 1)");
@@ -811,8 +810,8 @@ TEST_P(GridletDatabase, KeepsTwoProgramsApart) {
     EXPECT_GT(refused, 5);
 }
 
-// When a script fails during a retrieval, the Gridlet has either all old rows, with what was changed in them,
-// or the new ones.
+// When a script fails during a retrieval, the Gridlet must have either all old rows with their changes, or
+// the new ones.
 TEST_P(GridletDatabase, KeepsItsRowsWhenAScriptFails) {
     opened it(db);
     ASSERT_EQ(it.retrieve(), 2);
@@ -826,7 +825,7 @@ TEST_P(GridletDatabase, KeepsItsRowsWhenAScriptFails) {
     EXPECT_EQ(it.row(0).substr(0, 9), "1|changed");
 }
 
-// In every event a script may end the Gridlet's connection.
+// A script may end the connection in every event.
 TEST_P(GridletDatabase, StandsScriptsThatDisconnect) {
     for (const event when :
          {event::retrievestart, event::sql, event::retrieverow, event::updatestart, event::dberror})
@@ -844,7 +843,7 @@ TEST_P(GridletDatabase, StandsScriptsThatDisconnect) {
             EXPECT_EQ(it.retrieve() < 0, is_armed) << "a part of the rows is no result";
             if (is_armed) continue;
             is_armed = true;
-            it.set(0, 0, number(2));  // there is one already
+            it.set(0, 0, number(2));  // a key that exists already
             EXPECT_LT(it.update(), 0);
         }
     EXPECT_EQ(ask(u"select id from orders order by id"), "1 2 3 ");
@@ -864,10 +863,10 @@ TEST_P(GridletDatabase, CopiesNothingWhereTheTableIsMissing) {
     EXPECT_TRUE(mistake.is_of_target);
     given.definition.table = u"orders";
     EXPECT_EQ(copy(), 1) << win::to_utf8(mistake.text);
-    EXPECT_EQ(refused.rows.count(buffer::main), 3u);  // their keys are there
+    EXPECT_EQ(refused.rows.count(buffer::main), 3u);  // the table has their keys
 }
 
-// Values of these types are sent as texts, but an empty text is no value of them.
+// Values of these types are sent as texts, but an empty text must become null.
 TEST_P(GridletDatabase, EmptiesColumnsOfEachType) {
     if (!GetParam()) GTEST_SKIP() << "only PostgreSQL has them";
     run(u"create type mood as enum ('fine', 'bad')");
@@ -906,7 +905,7 @@ TEST_P(GridletDatabase, KnowsDecimalsOfAnyPlaces) {
     EXPECT_EQ(it.row(0), "1|12300|0.5" + std::string(32, '0') + "|0.500");
 }
 
-// The server sends amounts of type money as people of its country write them.
+// The server sends money in its country's notation.
 TEST_P(GridletDatabase, KnowsAmountsOfMoney) {
     if (!GetParam()) GTEST_SKIP() << "only PostgreSQL has them";
     run(u"create table prices (id int primary key, price money)");
@@ -942,7 +941,7 @@ TEST_P(GridletDatabase, MakesDefinitionsOfSelects) {
         u"", mistake);
     for (const std::u16string_view line : {u"\ndecimal total", u"\nlonglong orders", u"\nstring city"})
         EXPECT_NE(sums.find(line), sums.npos) << narrow(sums);
-    // What is computed can't be written, nor read again by itself.
+    // A computed column can't be written, nor read back after an update.
     const std::u16string computed = gridlet::definition_from_select(
         db, u"select o.id as number, amount * 2 as twice from orders o", u"", mistake);
     EXPECT_NE(computed.find(u"\nlong number source \"id\" key generated\ndecimal twice source \"\"\n"),

@@ -25,7 +25,7 @@ constexpr std::u16string_view columns =
 
 std::u16string mistake;  // of the last import
 
-// Every kind of column with values that are easily lost.
+// Rows with each type of column, and values that are easily damaged.
 sample& awkward() {
     static sample all(columns);
     if (all.rows.count(buffer::main)) return all;
@@ -111,7 +111,7 @@ TEST(GridletExchange, GivesPythonEqualValues) {
     keep("rows.xml", gridlet::write_xml(all.definition, all.rows));
     keep("rows.json", gridlet::write_json(all.definition, all.rows, {}));
     write_file(folder.path() / "rows.xlsx", gridlet::write_workbook(all.definition, all.rows, true));
-    std::string expected;  // each item in hexadecimal digits, "-" for null
+    std::string expected;  // the items in hexadecimal digits; "-" for null
     for (std::size_t place = 0; place < all.rows.count(buffer::main); ++place, expected += '\n')
         for (std::size_t i = 0; i < all.rows.columns().size(); ++i) {
             const value item = all.rows.get(all.rows.at(buffer::main, place), i);
@@ -138,7 +138,7 @@ TEST(GridletExchange, LeavesTheOldFileWhenTheDiskIsFull) {
     const auto it = gridlet::find_gridlet(number);
     std::u16string mistakes;
     ASSERT_TRUE(it->define(u"string name", mistakes, {}));
-    std::u16string letters;  // that can't be packed
+    std::u16string letters;  // random, so that packing doesn't shorten them
     for (std::uint32_t i = 0, last = 1; i < 2000; ++i)
         letters += static_cast<char16_t>(u'a' + ((last = last * 48271 % 2147483647) >> 8) % 26);
     ASSERT_EQ(it->import_text(letters, 1, {}), 1);
@@ -164,7 +164,7 @@ TEST(GridletExchange, TakesRowsFromElsewhere) {
         std::u16string_view text;
         import_range range;
         std::int32_t answer;
-        std::string_view rows;  // or the mistake
+        std::string_view rows;  // or the error message
     } cases[] = {
         {u"1\tAda\n2\tBob", {}, 2, "1 Ada 2 Bob"},
         {u"Name\tID\r\nAda\t1\r\n", {}, 1, "1 Ada"},
@@ -240,7 +240,7 @@ TEST(GridletExchange, WritesJsonWithStatesAndReadsThem) {
     EXPECT_EQ(back.all(u"id"), "6 2 7 8");
 }
 
-// As services send them.
+// Web services send such moments.
 TEST(GridletExchange, ReadsMomentsWithATimeZone) {
     sample made(u"datetime at\n");
     const std::u16string rows =
@@ -262,7 +262,7 @@ TEST(GridletExchange, ReadsXmlInItsEncoding) {
     EXPECT_EQ(made.all(u"name"), narrow(u"Jos\u00E9 Jos\u00E9"));
 }
 
-// As other programs leave them around a table.
+// Other programs leave cells that only have a format around a table.
 TEST(GridletExchange, PassesOverCellsThatHaveNothingButAFormat) {
     const std::string cells =
         "<worksheet><sheetData><row r='1'><c r='A1'><v>5</v></c><c r='B1' s='1'/>"
@@ -311,7 +311,7 @@ TEST(GridletExchange, StoresWhatCellsShow) {
         "numFmtId='173'/><xf numFmtId='174'/></cellXfs></styleSheet>";
     const std::string_view types[] = {"string",  "long", "decimal", "double",
                                       "boolean", "date", "time",    "datetime"};
-    // By these types; "-" where the column does not take it.
+    // The expected items for these types; "-": refused.
     const std::string_view cells[][1 + std::size(types)] = {
         {"><v>12.5</v>", "12.5", "-", "12.5", "12.5", "-", "1900-01-12", "12:00:00", "1900-01-12 12:00:00"},
         {"><v>1.1000000000000001</v>", "1.1", "-", "1.1", "1.1", "-", "1900-01-01", "02:24:00",
@@ -387,7 +387,7 @@ TEST(GridletExchange, RefusesOtherXml) {
     EXPECT_EQ(made.all(u"name") + made.all(u"id"), "Ad<a> nullnull null");
 }
 
-// What people have copied elsewhere has the names that a column shows, not what it stores.
+// Copied texts have the names that a column shows, not the values that it stores.
 TEST(GridletExchange, TakesNoNameThatSeveralRowsHave) {
     struct with_clients : tests::host {
         bool read_entry(std::u16string_view, std::u16string& definition) override {
@@ -444,10 +444,10 @@ TEST(GridletExchange, ReadsTheFilesOfSpreadsheets) {
         {"Thé;12,50\r\n", u"fr-FR", R"([{"name":"Thé","price":12.50}])"},
         {"Thé;12,50\r\n", u"en-GB", "[]"},
         {"Thé;1,250.00\r\n", u"en-GB", R"([{"name":"Thé","price":1250.00}])"},
-        {"Thé;vert,12.50\r\n", u"en-GB", "[]"},  // which of them parts the items?
+        {"Thé;vert,12.50\r\n", u"en-GB", "[]"},  // comma or semicolon?
         {"\"Thé;vert\",12.50\r\n", u"fr-FR", R"([{"name":"Thé;vert","price":12.50}])"},
         {"Thé \xC3,12.50\r\n", u"fr-FR", "[]"},     // damaged UTF-8
-        {"Th\xE9\x81,12.50\r\n", u"fr-FR", "[]"}};  // a byte that is no letter anywhere
+        {"Th\xE9\x81,12.50\r\n", u"fr-FR", "[]"}};  // a byte without a letter in any code page
     for (const auto& [bytes, country, rows] : cases) {
         write_file(file, bytes);
         tests::host host;

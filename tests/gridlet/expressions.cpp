@@ -22,7 +22,7 @@ TEST(GridletExpressions, ComputeAsTheLanguageDoes) {
     const std::pair<std::u16string_view, std::string_view> cases[] = {
         {u"pieces * 2 + 1", "5 null -13"},
         {u"pieces / 4", "0.5 null -1.75"},
-        {u"sum(pieces * -1000000000)", "5000000000 5000000000 5000000000"},  // 64 bits
+        {u"sum(pieces * -1000000000)", "5000000000 5000000000 5000000000"},  // exceeds 32 bits
         {u"(big - 1) * 3000000000", "null null 0"},
         {u"-(-9223372036854775807 - row())", "null null null"},
         {u"big + 1", "4294967296 null 2"},
@@ -71,7 +71,7 @@ TEST(GridletExpressions, ComputeAsTheLanguageDoes) {
         EXPECT_EQ(computed(expression), expected) << narrow(expression);
 }
 
-// Where the day comes first, a function would take it for 3 May.
+// A called function would read 3 May where the day comes first.
 TEST(GridletExpressions, KnowLiteralDatesWithoutAFunction) {
     sample fields(u"computed it = Date('3/5/2026')\ncomputed none = Date('31/3/2026')\nlong id\n", {u"1"});
     EXPECT_EQ(fields.all(u"it") + fields.all(u"none"), "126 2 5 0 0 0 0 0 0 1 0 0 0 0 ");
@@ -107,7 +107,7 @@ TEST(GridletExpressions, TellMistakesInTheirLines) {
     }
 }
 
-// Each of these names the one before twice.
+// Each field names the one before twice.
 TEST(GridletExpressions, ComputeNestedFieldsOnce) {
     std::u16string text = u"long a0\n";
     for (int i = 1; i < 60; ++i) {
@@ -129,7 +129,7 @@ TEST(GridletExpressions, CallFunctionsForEachRowButThoseOfConstantsOnce) {
     EXPECT_EQ(fields.host.calls, 4);
 }
 
-// A function of the application may change what is being computed.
+// A function of the application may change the items that are being computed.
 TEST(GridletExpressions, StandScriptsThatChangeItems) {
     sample fields(u"string name");
     for (int i = 0; i < 5000; ++i) fields.add(shr::digits(i) + u" is long enough to be kept for itself");
@@ -148,7 +148,7 @@ TEST(GridletExpressions, StandScriptsThatChangeItems) {
     EXPECT_EQ(called, 4000);
 }
 
-// A script may have made the text by String(due, "[shortdate]").
+// A script may have written the date in the user's notation, with String(due, "[shortdate]").
 TEST(GridletExpressions, TakeNoDateThatPeopleKnowAsAnotherOne) {
     if (!other_locale()) return start_again_with_made("en_GB");
     tests::host host;

@@ -15,7 +15,7 @@ using gridlet::graph_kind;
 constexpr double none = std::numeric_limits<double>::quiet_NaN();
 constexpr draw::size place{300, 200};
 
-// All kinds side by side.
+// Compares a page with all kinds of graphs.
 void expect_page(const char* name, const graph& shown, double scale = 1) {
     constexpr int columns = 4;
     const auto pixels = [&](int units) { return static_cast<int>(units * columns * scale); };
@@ -51,7 +51,7 @@ TEST(GridletGraphs, FindRoomForLongNames) {
     expect_page("graphs_long", shown, 1.5);
 }
 
-// Below as well as beside.
+// Long names must fit below and beside the plot.
 TEST(GridletGraphs, ShowWholeNames) {
     graph shown{
         .categories = {u"Accommodation", u"Construction", u"Retail", u"Public services", u"Transport"}};

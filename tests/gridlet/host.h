@@ -1,4 +1,4 @@
-// A session with a few functions, and a Gridlet of its own.
+// A host with a few functions, and a Gridlet's definition and rows without a window.
 #pragma once
 
 #include "gridlet/compute/calculator.h"
@@ -17,7 +17,7 @@ struct host : gridlet::host {
     };
     std::deque<known> functions;
     int calls = 0;
-    std::u16string lent;  // the text that was given last
+    std::u16string lent;  // holds the text that a function returned last
 
     host() {
         add(u"date", 1, type::date, true, [](std::span<const value> given, value& result) {
@@ -69,7 +69,7 @@ struct host : gridlet::host {
 inline std::string narrow(std::u16string_view text) { return {text.begin(), text.end()}; }
 inline std::u16string wide(std::string_view text) { return {text.begin(), text.end()}; }
 
-// Rows of a definition. A row's items stand in one text, parted by "|"; an empty one is null.
+// A definition with rows. The items of a row are given in one text, separated by "|"; empty ones are null.
 class sample {
   public:
     explicit sample(std::u16string_view text, std::initializer_list<std::u16string_view> given = {})
@@ -93,7 +93,7 @@ class sample {
             EXPECT_TRUE(rows.fill(row, i, given));
         }
     }
-    // The items of a column or a computed field, in the order of a buffer.
+    // Returns the items of a column or computed field, in the order of a buffer.
     std::string all(std::u16string_view name, gridlet::buffer in = gridlet::buffer::main) {
         std::string list;
         const auto element = static_cast<std::size_t>(definition.find(name) - definition.elements.data());

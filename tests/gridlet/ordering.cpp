@@ -1,4 +1,4 @@
-// Order, filter, groups and search.
+// Tests of sorting, filters, groups and search.
 #include "gridlet/operations/object.h"
 #include "host.h"
 #include "shr/textview.h"
@@ -59,7 +59,7 @@ TEST(GridletFilter, LeavesRowsOutAndBringsThemBack) {
         std::string_view shown, left_out;
     } cases[] = {
         {u"amount > 2", "2 5 1", "6 3 4"},
-        {u"amount > average(amount)", "5", "6 2 1 3 4"},  // of all rows
+        {u"amount > average(amount)", "5", "6 2 1 3 4"},  // the average of all rows, also filtered ones
         {u"city = 'Rom' or IsNull(city)", "6 1 3", "2 5 4"},
         {u" ", "6 2 5 1 3 4", ""},
     };
@@ -90,7 +90,7 @@ TEST(GridletFilter, BringsRowsBackToTheirPlaces) {
     EXPECT_EQ(orders.all(u"id"), "3 1 2 6 9 4");
 }
 
-// A dictionary has both spellings in one place.
+// The dictionary order treats both spellings as equal, but they make two groups.
 TEST(GridletGroups, AreOfEqualTexts) {
     sample orders(u"string city\nlong id\ngroup city\n",
                   {u"Z\u00FCrich|1", u"Zu\u0308rich|2", u"Z\u00FCrich|3", u"Zu\u0308rich|4"});
@@ -140,7 +140,7 @@ TEST(GridletCheck, SeesTheNewValue) {
 
 }  // namespace
 
-// Stored reports have to open, whatever they lack.
+// The compiler reports these mistakes, but stored reports that have them must still open.
 TEST(GridletDefinition, CompilesNothingThatWouldStayEmpty) {
     const std::pair<std::u16string_view, std::string_view> cases[] = {
         {u"long id format '#,##0 [open'",

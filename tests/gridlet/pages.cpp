@@ -1,4 +1,4 @@
-// How Gridlets are laid out, and what they look like on paper.
+// Tests of the layout and of printed pages.
 #include <filesystem>
 #include <fstream>
 #include <random>
@@ -21,7 +21,7 @@ bool same(const band_place& a, const band_place& b) {
            a.height == b.height && a.is_open == b.is_open;
 }
 
-// All bands, one after the other.
+// Lists all bands in a simple way, for comparison.
 std::vector<band_place> list_bands(std::size_t rows, const strip::heights& usual,
                                    const std::vector<std::vector<std::uint32_t>>& starts,
                                    const std::function<std::int32_t(std::size_t)>& height_of,
@@ -67,7 +67,7 @@ TEST(GridletLayout, HasRoomForAllChoicesAndNoHeadingForAnEmptyLabel) {
     const gridlet::arranged_band* const detail = made.find(band_kind::detail, 0);
     ASSERT_TRUE(detail && detail->shown.size() == 2);
     const gridlet::element_place& way = detail->shown[0];
-    constexpr int mark = 18;  // before each text
+    constexpr int mark = 18;  // the width of the radio button before each text
     EXPECT_GE(way.area.width(), 2 * mark + draw::find_font(way.font)->width(u"by roadby sea"));
     EXPECT_EQ(heading_of(*way.of), u"Way");
     EXPECT_EQ(heading_of(*detail->shown[1].of), u"");
@@ -129,7 +129,7 @@ TEST(GridletLayout, PutsEachBandWhereTheOthersEnd) {
     }
 }
 
-// A Gridlet of the engine, with rows that are imported.
+// A Gridlet with imported rows.
 struct opened {
     explicit opened(std::u16string_view definition, std::u16string_view rows = {})
         : number(gridlet::make_gridlet(host)), it(gridlet::find_gridlet(number)) {
@@ -213,7 +213,7 @@ TEST(GridletLayout, LooksGoodOnPaper) {
     expect_picture(page_of(whole, 2, {700, 340}), "gridlet-report-2");
 }
 
-// A graph of each group and of all, beside what they are made of.
+// Shows a graph for each group and for all rows.
 TEST(GridletLayout, ShowsGraphsOfGroups) {
     opened it(
         std::u16string(columns) +
@@ -245,7 +245,7 @@ TEST(GridletCrosstab, HasAColumnForEachValue) {
         it.it->use_connection([&] { return db; });
         std::string all;
         EXPECT_GT(it.it->retrieve({}), 0);
-        EXPECT_GT(it.it->retrieve({}), 0);  // it takes the place of the first one
+        EXPECT_GT(it.it->retrieve({}), 0);  // replaces the first crosstab
         std::u16string text;
         for (std::int32_t row = 1; row <= it.it->row_count(); ++row)
             for (std::int32_t column = 1; it.it->get_text_of(row, {column}, gridlet::buffer::main, false,
@@ -289,7 +289,7 @@ TEST(GridletCrosstab, HasItsHeadingsInTheCountrySet) {
     EXPECT_EQ(headings(), "1.5 High");
 }
 
-// The title, the page number and the graph, and what a script has said of order and filter.
+// A crosstab keeps its title, page number and graph, and the order and filter that a script has set.
 TEST(GridletCrosstab, KeepsWhatStandsAroundIt) {
     auto db = std::make_shared<shr::db::connection>();
     ASSERT_TRUE(db->open({u":memory:"}));
@@ -333,14 +333,14 @@ std::string words_of(const std::string& pdf) {
     return all;
 }
 
-// "1234567.80" as "1,234,567.80".
+// Turns "1234567.80" into "1,234,567.80".
 std::string grouped(std::string number) {
     for (auto at = static_cast<std::ptrdiff_t>(number.find('.')) - 3; at > 0; at -= 3)
         if (number[static_cast<std::size_t>(at) - 1] != '-') number.insert(static_cast<std::size_t>(at), ",");
     return number;
 }
 
-// On paper 96 units are an inch, in what pdftotext tells 72.
+// Positions in the layout are 1/96 inch, those of pdftotext 1/72.
 TEST(GridletPages, PrintTheSumsOfTheDatabase) {
     auto db = std::make_shared<shr::db::connection>();
     ASSERT_TRUE(db->open({u":memory:"}));
@@ -393,7 +393,7 @@ TEST(GridletPages, PrintTheSumsOfTheDatabase) {
     EXPECT_EQ(pdf, "");
 }
 
-// In an event, or in a function that a field calls while it is painted.
+// A script may end the Gridlet in each event, and in a function that a field calls while it is painted.
 TEST(GridletPages, MayEndAtAnyTime) {
     using enum gridlet::event;
     for (const gridlet::event ending : {printstart, printpage, printend, collapsing, collapsed, expanding,

@@ -83,7 +83,7 @@ TEST(GridletColumn, DropsUnusedTexts) {
         const std::string digits = std::to_string(i);
         ASSERT_TRUE(rows.set(static_cast<std::uint32_t>(i % 10), 0,
                              text(std::u16string(digits.begin(), digits.end()))));
-        // From one row to the next: the text is the column's own.
+        // Copies a text from row to row: the given text belongs to the column itself.
         ASSERT_TRUE(rows.set(static_cast<std::uint32_t>((i + 1) % 10), 0,
                              rows.get(static_cast<std::uint32_t>(i % 10), 0)));
     }
@@ -92,7 +92,7 @@ TEST(GridletColumn, DropsUnusedTexts) {
     EXPECT_EQ(shown(rows.get(8, 0)), "19998");
 }
 
-// What rows are to do, with each row a record of its own.
+// A simple model of a row, for comparison.
 struct plain_row {
     std::uint32_t id;
     gridlet::status status;
@@ -156,7 +156,7 @@ TEST(GridletOrder, DoesWhatAListDoes) {
     std::vector<std::uint32_t> list;
     const auto any = [&](std::size_t below) { return random() % below; };
     for (std::uint32_t turn = 0; turn < 20000; ++turn) {
-        // Mostly at one of the ends, where rows go in and out.
+        // Mostly at one of the ends, where the gap must not move.
         const std::size_t places[] = {0, list.size(), any(list.size() + 1)};
         const std::size_t place = places[any(3)];
         if (any(8) && list.size() < 60 + turn / 1000 % 2 * 200) {
@@ -249,8 +249,8 @@ TEST(GridletRows, DoWhatPlainRecordsDo) {
     }
 }
 
-// The user takes back a value that an update has written meanwhile. The table has the written value, so the
-// row is changed.
+// The user restores a value after an update has written the changed one. The table has the changed one, so
+// the row is still changed.
 TEST(GridletRows, StayChangedWhenWhatWasWrittenIsTakenBack) {
     const gridlet::column_type types[] = {{type::int32}};
     gridlet::rows rows(types);
@@ -266,7 +266,7 @@ TEST(GridletRows, StayChangedWhenWhatWasWrittenIsTakenBack) {
     EXPECT_EQ(shown(rows.retrieved(row, 0)), "50");
 }
 
-// By its key, wherever it comes, and however many have come or gone between.
+// Rows are recognised by their keys, whatever their order is, and however many are new or missing.
 TEST(GridletRows, KeepTheIdsOfRecordsThatComeAgain) {
     constexpr std::string_view before = "abcdef";
     for (const std::string_view now : {"abcdef", "bcdef", "abcde", "abef", "xyabcdef", "abcxydef", "abxdefy",

@@ -1,4 +1,4 @@
-// Gridlets that show the same rows: each keeps its own current row, and what is typed there.
+// Tests of Gridlets that share rows: each has its own current row and its own typed text.
 #include <random>
 
 #include "host.h"

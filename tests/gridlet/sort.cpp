@@ -9,7 +9,7 @@ namespace {
 
 using shr::db::type;
 
-// The items, in blanks, as they are to be sorted; "-" is null, and equal ones stay in their order.
+// Makes a column of the items, which are separated by blanks; "-" is null.
 gridlet::column filled(type of, std::u16string_view items) {
     gridlet::column made({of});
     while (!items.empty()) {

@@ -17,7 +17,7 @@ constexpr std::u16string_view people =
     u"since\n"
     u"double weight\n";
 
-// All that a row is.
+// Describes rows with their items, statuses and retrieved values.
 std::string shown_rows(const gridlet::rows& rows) {
     std::string all;
     for (const buffer in : {buffer::main, buffer::filtered, buffer::deleted})
@@ -131,8 +131,8 @@ TEST(GridletStates, RefuseDamagedOnesWhole) {
     }
 }
 
-// When the rows of a state don't fit, its definition must go, too: else its expressions would count as the
-// program's own.
+// When the rows of a state don't fit, its definition must be dropped, too: otherwise its expressions would be
+// trusted as the program's own.
 TEST(GridletStates, LeaveNoDefinitionWhenTheirRowsHaveOtherColumns) {
     tests::host session;
     sample sender(people, {u"1|Ada"}), other(u"long id = 7");

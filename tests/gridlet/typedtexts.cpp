@@ -1,4 +1,4 @@
-// What people see can be typed and pasted back, in each country.
+// What a Gridlet shows can be typed and pasted back, in each country.
 #include <gtest/gtest.h>
 
 #include "gridlet/definition/shown.h"
@@ -25,7 +25,7 @@ std::u16string shown(const value& item, const std::u16string& format, const shr:
     return item_format(column, there).text(item);
 }
 
-// As it is typed or pasted into a field over another value.
+// Types or pastes a text into a field with a mask, over another value.
 std::u16string through_mask(const typed_form& form, std::u16string_view written, bool is_typed) {
     const std::u16string its_mask = form.its_type == type::decimal ? form.format : mask_to_type(form);
     const auto mask = gui::make_text_mask(mask_kind_of(form.its_type), its_mask, *form.there);
@@ -67,7 +67,7 @@ TEST(TypedTexts, AreReadAsTheyAreShown) {
         for (const auto& [its_type, formats, values] : rows)
             for (const char16_t* const format : formats)
                 for (const char16_t* const plain : values) {
-                    // Some formats round.
+                    // Formats may round, so the shown texts are compared.
                     const std::u16string seen = shown(item_of(its_type, plain), format, there);
                     const typed_form form{its_type, &there, format};
                     EXPECT_EQ(shown(item_of(its_type, text_behind(form, seen)), format, there), seen) << name;
@@ -101,7 +101,7 @@ TEST(TypedTexts, AreNoneWhenNoUserMeansThem) {
     const struct {
         const char* country;
         type its_type;
-        const char16_t *written, *plain;  // none: refused
+        const char16_t *written, *plain;  // null: refused
     } rows[]{
         {"en_GB", type::decimal, u"0,005", u""},
         {"en_GB", type::decimal, u"1,23", u""},
@@ -168,7 +168,7 @@ TEST(TypedTexts, AreNoneWhenNoUserMeansThem) {
         << "its column shows no day";
 }
 
-// What people write in each country, typed and pasted: the value that they mean, or none where it is
+// What users write in each country, typed and pasted, gives the value that they mean, or none when it is
 // ambiguous.
 TEST(TypedTexts, AreWrittenAsInTheirCountry) {
     struct writing {

@@ -1,5 +1,5 @@
-// What counts as saved while rows are written, and behind that. Scripts and people change the rows in the
-// events of the update, and the transaction ends in every way.
+// Tests what counts as saved during and after updates. In random order, scripts and the user change rows in
+// the events of updates, and transactions end in many ways.
 #include <map>
 #include <random>
 
@@ -19,7 +19,7 @@ using namespace tests;
 constexpr auto unchanged = static_cast<std::int32_t>(status::unchanged);
 constexpr gridlet::column_place id{1}, name{2}, city{3}, paper{4};
 
-// Stands for a document whose program saves another text whenever it is opened.
+// Stands for a document whose program saves another text each time that it is opened.
 struct edited_paper : gridlet::shown_document {
     explicit edited_paper(int& last) : last_(last) {}
     bool run(std::int32_t) override {
@@ -94,7 +94,7 @@ class GridletUpdates : public testing::TestWithParam<bool> {
         return item.is_null ? "" : narrow(gridlet::text_of(item));
     }
 
-    // Changes an item, and notes whether the change was accepted.
+    // Makes a random change, and notes a changed item if the Gridlet has accepted it.
     void change() {
         const auto it = any_gridlet();
         const std::int32_t row = any_row();
@@ -112,10 +112,10 @@ class GridletUpdates : public testing::TestWithParam<bool> {
             case 1: it->delete_row(row); break;
             case 2: it->rows_move(1, 1, buffer::deleted, {numbers_[0]}, row, buffer::main); break;
             case 3:
-                // A new one would count as one of the table.
+                // A new row would count as one that the table has.
                 it->set_item_status(row, any(2) && !is_new(*it, row) ? gridlet::column_place{0} : column,
                                     buffer::main, status::changed);
-                // This says nothing new.
+                // The row has this status already, so nothing may change.
                 if (are_written_ && is_new(*it, row) && !shown(*it, row, id).empty())
                     it->set_item_status(row, {0}, buffer::main, status::new_changed);
                 break;
@@ -137,7 +137,7 @@ class GridletUpdates : public testing::TestWithParam<bool> {
             default: note(it->set_item(row, column, tests::text(text)));
         }
     }
-    // What stands there is to be written as a new row. The one that it was stays in the table.
+    // Makes a row new, so that its items are written as another row. The old one stays in the table.
     void make_another(gridlet::semantic_functions& of, std::int32_t row) {
         if (is_updating_ || is_new(of, row) || !db_.commit() ||
             of.set_item_status(row, {0}, buffer::main, status::new_changed) != 1)
@@ -146,10 +146,10 @@ class GridletUpdates : public testing::TestWithParam<bool> {
         papers_.erase(of.get_row_id(row, 0));
         has_made_others_ = true;
     }
-    // Gives a Gridlet its own state or changes back.
+    // Gives a Gridlet back its own state, or only its changes.
     void copy_state() {
         const auto it = any_gridlet();
-        // New rows would come once more with changes alone, and what is not reset is still one.
+        // With changes alone, new rows would come twice, and so would rows that are not reset.
         const bool is_whole = are_written_ || has_new_rows(*it) || any(2);
         told_ += is_whole ? " state" : " changes";
         std::vector<std::int32_t> records;
@@ -170,7 +170,6 @@ class GridletUpdates : public testing::TestWithParam<bool> {
         meant_.clear();
         papers_.clear();
     }
-    // Ends the transaction in one of many ways.
     void end_transaction() {
         const std::size_t what = any(10);
         told_ += " end" + std::to_string(what);
@@ -190,7 +189,7 @@ class GridletUpdates : public testing::TestWithParam<bool> {
             default: (void)db_.commit();
         }
     }
-    // In place of the statement that is about to run.
+    // A script that runs its own statement in place of the given one.
     bool write_itself(std::span<const value> given) {
         const auto it = any_gridlet();
         const auto in = static_cast<buffer>(given[3].integer);
@@ -204,12 +203,12 @@ class GridletUpdates : public testing::TestWithParam<bool> {
         has_written_itself_ = true;
         std::string key = shown(*it, row, id, in);
         if (given[1].integer == 1) {
-            key = std::to_string(1000000 + 1000 * ++last_);  // which the database doesn't reach
+            key = std::to_string(1000000 + 1000 * ++last_);  // far above the keys that the database makes
             EXPECT_EQ(it->set_item(row, id, number(std::stoi(key))), 1);
             run(wide("insert into people values (" + key + ", " + text(name) + ", " + text(city) +
                      ", null)"));
         } else if (given[1].integer == 2 && any(2)) {
-            // The script has the change dropped, and nothing is written.
+            // The script drops the change: nothing is written.
             const std::int32_t record = it->get_row_id(row, static_cast<std::int32_t>(in));
             for (const gridlet::column_place each : {name, city}) meant_.erase({record, each.number});
         } else if (given[1].integer == 2) {
@@ -228,7 +227,8 @@ class GridletUpdates : public testing::TestWithParam<bool> {
             is_disturbed_ = true;
         }
         told_ += " e" + std::to_string(static_cast<int>(happened));
-        if (any(25) == 0 && !has_written_itself_) {  // else it would keep that alone
+        // A commit would save only the script's own statement.
+        if (any(25) == 0 && !has_written_itself_) {
             end_transaction();
             has_ended_ = true;
             return 0;
@@ -238,15 +238,14 @@ class GridletUpdates : public testing::TestWithParam<bool> {
         return answer == 1 ? 1 : answer == 2 && write_itself(given) ? 2 : 0;
     }
 
-    // What counts as saved is in the table, and what was told to count is shown.
+    // Checks that the table has what counts as saved, and that accepted changes are shown.
     void check() {
         const auto it = any_gridlet();
         std::map<std::string, std::string> table;
         shr::db::statement query(db_);
         value row[] = {{type::text}, {type::text}, {type::text}};
         const std::u16string_view all = u"select id, name, city from people";
-        // When the transaction was lost without notice, the first statement fails, and the program has to
-        // roll back.
+        // When the transaction was lost unnoticed, the first statement fails, and the program must roll back.
         if (!query.execute(all)) {
             (void)db_.rollback();
             ASSERT_TRUE(query.execute(all)) << told_;
@@ -284,7 +283,7 @@ class GridletUpdates : public testing::TestWithParam<bool> {
         are_written_ = true;
         if (!is_disturbed_ && any(3) == 0) say_saved(by);
         if (any(2) && !write_again()) return done;
-        // Scripts and people go on before that is known to be saved.
+        // The rows may be used before the commit.
         if (any(2) && !db_.commit()) {
             are_written_ = false;
             return done;
@@ -297,8 +296,7 @@ class GridletUpdates : public testing::TestWithParam<bool> {
         are_written_ = false;
         return done;
     }
-    // Before anything is reset, also behind updates that are refused. Whether what was written first stays
-    // so.
+    // Runs further updates before the reset. Returns whether the first one still counts as written.
     bool write_again() {
         while (any(3)) {
             while (any(3)) change();
@@ -320,8 +318,7 @@ class GridletUpdates : public testing::TestWithParam<bool> {
         }
         return true;
     }
-    // A program needn't reset the update again. When it does, changes that were made before the commit must
-    // not count as saved.
+    // Resets an update a second time, which is allowed. Changes made before the commit must stay changes.
     void reset_again() {
         if (has_ended_ || !db_.has_begun()) return;
         if (any(4) == 0) {
@@ -334,7 +331,7 @@ class GridletUpdates : public testing::TestWithParam<bool> {
         told_ += " reset again";
         any_gridlet()->reset_update();
     }
-    // A script resets its rows one by one.
+    // Resets the rows one by one, as a script may do.
     void say_saved(gridlet::semantic_functions& of) {
         told_ += " saved";
         for (std::int32_t row = 1; row <= of.row_count(); ++row)
@@ -342,7 +339,7 @@ class GridletUpdates : public testing::TestWithParam<bool> {
                 of.set_item_status(row, {0}, buffer::main, status::unchanged);
     }
 
-    // Updates leave out new rows in which nothing has been set.
+    // Counts saved rows. New rows without values are not written.
     std::int32_t count_written() {
         std::int32_t count = 0;
         for (std::int32_t row = 1; row <= find(numbers_[0])->row_count(); ++row)
@@ -356,7 +353,7 @@ class GridletUpdates : public testing::TestWithParam<bool> {
         return static_cast<std::int32_t>(count.integer);
     }
 
-    // What its program has saved is written with the other changes.
+    // Checks that documents were written with the other changes.
     void check_papers() {
         const auto it = any_gridlet();
         for (std::int32_t row = 1; row <= it->row_count(); ++row) {
@@ -395,8 +392,8 @@ class GridletUpdates : public testing::TestWithParam<bool> {
     office host_;
     std::array<gridlet::number, 2> numbers_{};
     std::mt19937 random_{5};
-    std::map<std::pair<std::int32_t, std::int32_t>, std::string> meant_;  // by record and column
-    std::map<std::int32_t, std::string> papers_;                          // by record
+    std::map<std::pair<std::int32_t, std::int32_t>, std::string> meant_;  // accepted ones
+    std::map<std::int32_t, std::string> papers_;                          // saved documents, by record
     int last_ = 0;
     bool is_updating_ = false, resets_ = true, refuses_ = false, has_made_others_ = false;
     bool has_written_itself_ = false, is_disturbed_ = false, has_ended_ = false, are_written_ = false;
@@ -429,7 +426,7 @@ TEST_P(GridletUpdates, LoseNothing) {
         }
         check();
         if (turn % 20 < 19) continue;
-        // Undisturbed, all of it is written.
+        // Now nothing interferes, so everything must be written.
         ASSERT_EQ(it->update(true, true), 1) << told_ << win::to_utf8(it->db_error_message());
         const shr::db::outcome kept = db_.commit();
         ASSERT_TRUE(kept) << told_ << narrow(kept.message);
@@ -445,8 +442,8 @@ TEST_P(GridletUpdates, LoseNothing) {
     EXPECT_GT(refused, 20);
 }
 
-// Gridlets that share rows write them into a table each. What one has written is nothing to the other, also
-// when both begin again since one was refused.
+// Gridlets that share rows write them into different tables. What one has written doesn't count for the
+// other, even if both start again after one has failed.
 TEST_P(GridletUpdates, WriteIntoSeveralTables) {
     run(GetParam() ? u"create table copies (id serial primary key, name text unique, city text)"
                    : u"create table copies (id integer primary key, name text unique, city text)");
@@ -467,7 +464,7 @@ TEST_P(GridletUpdates, WriteIntoSeveralTables) {
     ASSERT_EQ(first->insert_row(0), 1);
     set(name, u"Ada");
     ASSERT_EQ(write(*first), 1);
-    ASSERT_EQ(write(*second), -1);  // they have an Ada
+    ASSERT_EQ(write(*second), -1);  // the second table has an Ada
     set(name, u"Eve");
     for (const char16_t* const town : {u"Oslo", u"Rome"}) {
         set(city, town);
@@ -486,8 +483,7 @@ TEST_P(GridletUpdates, WriteIntoSeveralTables) {
     EXPECT_EQ(count_rows(), 1);
 }
 
-// A program may not look whether the commit has succeeded. When it saves once more, the lost rows are written
-// again.
+// A program may not notice that a commit has failed. At the next update, the lost rows are written again.
 TEST_P(GridletUpdates, AreNotResetWhenTheyWereLost) {
     auto it = find(numbers_[0]);
     ASSERT_EQ(it->insert_row(0), 1);
@@ -495,7 +491,8 @@ TEST_P(GridletUpdates, AreNotResetWhenTheyWereLost) {
     for (const bool resets : {false, true}) {
         ASSERT_EQ(it->update(true, resets), 1) << win::to_utf8(it->db_error_message());
         ASSERT_TRUE(db_.rollback());
-        it = find(numbers_[0]);  // as each call of a script does
+        // Finding the Gridlet also looks for lost changes.
+        it = find(numbers_[0]);
         it->reset_update();
         EXPECT_EQ(it->get_item_status(1, {0}, buffer::main), static_cast<std::int32_t>(status::new_changed));
     }

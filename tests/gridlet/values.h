@@ -1,4 +1,4 @@
-// Values of Gridlets, and how tests show them.
+// Makes values for tests, and describes them as text.
 #pragma once
 
 #include <gtest/gtest.h>

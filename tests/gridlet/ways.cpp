@@ -1,5 +1,5 @@
-// Rows of each type leave a Gridlet by each way and come into another one, as people of several countries do
-// it. What comes in is what went out.
+// Sends rows of each type from one Gridlet to another by each way, as users of several countries do. What
+// arrives must be what was sent.
 #include "../folders.h"
 #include "../gui/form.h"
 #include "gridlet/operations/object.h"
@@ -15,7 +15,7 @@ using gridlet::object;
 constexpr const char16_t* countries[]{u"", u"en-GB", u"de-DE", u"fr-FR", u"sv-SE", u"tr-TR"};
 enum save_type : std::int32_t { by_name, text, csv };
 
-// A Gridlet, and the window that shows it.
+// A Gridlet in a window.
 struct shown_rows {
     shown_rows(tests::host& host, HWND window, std::u16string_view definition, const char16_t* country)
         : number(gridlet::make_gridlet(host)), it(gridlet::find_gridlet(number)), window(window) {
@@ -53,7 +53,7 @@ struct shown_rows {
 struct way {
     const char* name;
     std::function<std::int32_t(const shown_rows& from, const shown_rows& to)> send;
-    bool is_as_seen = false;  // the texts of people, which may hide a part of the items
+    bool is_as_seen = false;  // sends shown texts, which may hide a part of the items
 };
 
 class WaysOfRows : public testing::Test {
@@ -103,11 +103,11 @@ class WaysOfRows : public testing::Test {
         return folder.path().u16string() + u"/" + std::u16string(file);
     }
 
-    temporary_folder folder{"/dev/shm"};  // no file waits for the disk
+    temporary_folder folder{"/dev/shm"};  // in memory, for speed
     tests::host host;
     tests::user user;
     tests::form form;
-    gridlet::external_functions* engine = gridlet_engine();  // knows the kind of window
+    gridlet::external_functions* engine = gridlet_engine();  // registers the window class
     HWND window = form.add(u"ovgt190", 0, u"", {0, 0, 400, 200});
     std::vector<way> all;
 };
@@ -167,8 +167,7 @@ TEST_F(WaysOfRows, BringBackEachType) {
     }
 }
 
-// Rows lead to the columns of the same names, whatever order the columns stand in and whichever of them are
-// shown.
+// Items go to the columns with the same names, whatever their order is, and whether they are shown or not.
 TEST_F(WaysOfRows, LeadToTheColumnsOfTheSameNames) {
     constexpr std::u16string_view columns = u"string name\nstring city\nlong id key",
                                   others = u"string city\nstring name\nlong id key";
@@ -187,7 +186,7 @@ TEST_F(WaysOfRows, LeadToTheColumnsOfTheSameNames) {
             EXPECT_GT(each.send(from, to), 0) << win::to_utf8(to.it->get_message_text());
             EXPECT_EQ(to.rows(), R"([{"city":"Leeds","name":"Ada","id":7}])");
         }
-    // Changes find their row by its key.
+    // Changes find their rows by key.
     const shown_rows from(host, window, columns, u""), to(host, window, others, u""),
         with_id_first(host, window, u"long id key\nstring city\nstring name", u"");
     from.take(u"[{\"name\":\"Ada\",\"city\":\"Leeds\",\"id\":7}]");
@@ -200,7 +199,7 @@ TEST_F(WaysOfRows, LeadToTheColumnsOfTheSameNames) {
 TEST_F(WaysOfRows, KeepWhatPeopleReadWhereCodesDiffer) {
     const struct {
         const char16_t *from, *to;
-        const char* rows;  // empty: refused
+        const char* rows;  // the expected rows; empty: refused
     } cases[]{
         {u"string v values 'l' = 'Leeds', 'b' = 'Bath'", u"string v values 'b' = 'Leeds', 'l' = 'Bath'",
          R"([{"v":"b"}])"},
@@ -223,14 +222,14 @@ TEST_F(WaysOfRows, KeepWhatPeopleReadWhereCodesDiffer) {
     }
 }
 
-// One reading for all numbers of a column. What none of them tells is read as people there write it, but in
-// text with tabs a point begins the places.
+// All numbers of a column are read in the same notation. When it is unclear, it is the user's, but in texts
+// with tabs the point is the decimal point.
 TEST_F(WaysOfRows, TakeTheTextsOfSpreadsheets) {
     const struct {
         const char16_t *country, *type;
         char16_t separator;
         std::vector<const char16_t*> texts;
-        const char* rows;  // or the reason
+        const char* rows;  // or the error message
     } cases[]{{u"de-DE", u"decimal{3}", u'\t', {u"1,125"}, "1.125"},
               {u"de-DE", u"decimal{3}", u'\t', {u"1.125"}, "1.125"},
               {u"de-DE", u"decimal{3}", u'\t', {u"1.125", u"2,5"}, "1125.000 2.500"},
@@ -280,7 +279,7 @@ TEST_F(WaysOfRows, TakeTheTextsOfSpreadsheets) {
         }
         EXPECT_EQ(items, each.rows);
     }
-    // Such a number is saved, also when its row has nothing else.
+    // A row that only has such a number must be saved, too.
     const shown_rows to(host, window, u"long id\ndecimal{3} v", u"de-DE");
     EXPECT_EQ(to.it->import_text(u"\t1.125\n", text, {}), 1);
     EXPECT_EQ(to.it->modified_count(), 1);

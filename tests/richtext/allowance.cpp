@@ -26,7 +26,7 @@ std::string_view view(const std::vector<std::byte>& bytes) {
     return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
 }
 
-// A bitmap that tells of 11 million pixels, and has none.
+// A bitmap whose header announces 11 million pixels, but which has none.
 std::string empty_bitmap(int number) {
     std::vector<std::byte> file{std::byte{'B'}, std::byte{'M'}};
     for (const int value : {1100, 0, 1078, 40, 11'000, 1000, 1 | 8 << 16, 1, 0, 0, 0, 256, 0, number})
@@ -39,7 +39,7 @@ std::string picture(std::string_view file, std::string_view attributes = "") {
     return "<img " + std::string(attributes) + " src='data:;base64," + shr::to_base64(file) + "'>";
 }
 
-// As it is read and printed.
+// Reads, lays out and paints a document.
 void show(std::string_view html, const reading& how = {}) {
     const auto read = read_html(html, how);
     if (!read) return;
@@ -56,7 +56,7 @@ std::string big_endian(std::uint32_t value) {
     return bytes;
 }
 
-// A part of a PNG, which begins so and goes on with so many zeros.
+// Makes a chunk of a PNG file: `begin`, followed by `size` packed zeros.
 std::string png_part(const std::string& begin, std::size_t size) {
     const auto checksum = [](std::string_view of) {
         std::uint32_t sum = ~0U;
@@ -68,14 +68,14 @@ std::string png_part(const std::string& begin, std::size_t size) {
     };
     std::string gzip;
     EXPECT_EQ(shr::pack_bytes(std::string(size, '\0'), gzip), shr::archive_failure::none);
-    // Between the head and the end of gzip lies what this format has, too.
+    // PNG has the same packed data as gzip, with another head and end.
     const std::string packed = "\x78\xDA" + gzip.substr(10, gzip.size() - 18) +
                                big_endian(static_cast<std::uint32_t>(size % 65521 << 16 | 1)),
                       part = begin + (size ? packed : "");
     return big_endian(static_cast<std::uint32_t>(part.size() - 4)) + part + big_endian(checksum(part));
 }
 
-// All of one colour, in 8 bits.
+// A progressive JPEG of one colour, whose scans repeat.
 std::string flat_photograph(std::uint16_t side, const std::string& head, int scans) {
     using namespace std::string_literals;
     const std::string measure = big_endian(side).substr(2);
@@ -89,7 +89,7 @@ std::string flat_photograph(std::uint16_t side, const std::string& head, int sca
 
 void check(const std::string& xml) { (void)shr::xml::check_text(win::from_utf8(xml), {}); }
 
-// A document that names this schema.
+// Checks an XML document against this schema.
 shr::xml::verdict check_with(const std::string& schema, const std::string& content,
                              const std::string& type = "") {
     const temporary_folder folder;
@@ -103,7 +103,7 @@ shr::xml::verdict check_with(const std::string& schema, const std::string& conte
     return shr::xml::check_file(path.u16string(), {.uses_schemas = true});
 }
 
-// Old tars hold a long name as a file before the one that has it.
+// Makes a tar entry with a long name: old tars store the name as a file before the file itself.
 std::string long_named(const std::string& name) {
     const auto head = [](std::string_view called, std::size_t size, char type) {
         std::string block(512, '\0');
@@ -134,11 +134,11 @@ void unpack(const std::string& tar) {
     write_file(folder.path() / "deep.tar.gz", packed);
     const std::filesystem::path out = folder.path() / "out";
     (void)shr::unpack_archive((folder.path() / "deep.tar.gz").u16string(), {}, out.u16string());
-    // The library compares whole paths.
+    // std::filesystem::remove_all() copies whole paths, which takes too long in such deep folders.
     EXPECT_EQ(std::system(("rm -rf '" + out.string() + "'").c_str()), 0);
 }
 
-// An old office document whose text is this, in 8 bits.
+// Puts another text into a .doc file, in 8 bits.
 std::string document_of(std::string_view text) {
     const auto root = shr::read_compound(read_file(test_data("/richtext/office.doc")));
     std::string &main = root->find(u"WordDocument")->bytes, &table = root->find(u"1Table")->bytes;

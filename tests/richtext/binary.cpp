@@ -18,7 +18,7 @@ TEST(BinaryDocument, IsReadWithItsFormats) {
     EXPECT_EQ(tests::shown(*read), read_file(path + ".txt"));
 }
 
-// Some programs tell by how much letters stand higher or lower, in place of which way.
+// Some programs write the distance by which letters are raised, instead of "superscript".
 TEST(BinaryDocument, ReadsHowHighLettersStand) {
     const auto root = shr::read_compound(read_file(test_data("/richtext/office.doc")));
     ASSERT_TRUE(root);
@@ -45,7 +45,7 @@ TEST(BinaryDocument, RefusesWhatItCantRead) {
     EXPECT_TRUE(with(0, main[0]));
     EXPECT_FALSE(with(11, static_cast<char>(main[11] | 1)));  // encrypted
     EXPECT_FALSE(with(3, 0));                                 // older
-    EXPECT_FALSE(with(0x1A3, 0x7F));                          // a text that is not there
+    EXPECT_FALSE(with(0x1A3, 0x7F));                          // a text beyond the file
     EXPECT_FALSE(read_document("PK\3\4" + std::string(10, '\0')));
 }
 

@@ -1,4 +1,4 @@
-// The control, as people and scripts use it.
+// Tests of the control, used by a user and by scripts.
 #include <gtest/gtest.h>
 
 #include <clocale>
@@ -286,7 +286,7 @@ TEST(RichControl, WhatScriptsPutInStays) {
     }
 }
 
-// The letterhead of the next one would be missing.
+// If this setting stayed, the letterhead of the next document would be missing.
 TEST(RichControl, EachDocumentSaysWhetherItsFirstPageDiffers) {
     written_text text(u"");
     const auto differs = [&] { return control_of(text.control)->edited().page().first_differs; };
@@ -299,7 +299,7 @@ TEST(RichControl, EachDocumentSaysWhetherItsFirstPageDiffers) {
         EXPECT_FALSE(differs());
     }
 }
-// A timer may run such scripts while the user writes.
+// A timer may run such scripts while the user is typing: caret and selection must stay.
 TEST(RichControl, WhatScriptsDoLeavesCaretAndMarkingAlone) {
     const temporary_folder folder;
     const std::u16string file = (folder.path() / "a.rtf").u16string(),
@@ -368,7 +368,7 @@ TEST(RichControl, WhatScriptsDoLeavesCaretAndMarkingAlone) {
         {"undodepth", writes(RTC_Attr_UndoDepth, 5)},
         {"modified", writes(RTC_Attr_Modified, 0)},
         {"its place and size", [](HWND control) { SendMessageW(control, message::lay_out, 0, 0); }}};
-    // The letters, what was marked, and the formats that were chosen for the next letter.
+    // Returns the text that some keys lead to. `call` runs between them, or before all of them.
     const auto written = [](const std::function<void(HWND)>& call, const char* start, bool is_between) {
         written_text text(u"one two three\r\nfour");
         text.by.press("Ctrl+Home End");
@@ -385,7 +385,7 @@ TEST(RichControl, WhatScriptsDoLeavesCaretAndMarkingAlone) {
             step(keys);
         return text_of(text.control) + u"\n" + win::from_utf8(control_of(text.control)->document_as_rtf());
     };
-    for (const char* start : {"Ctrl+Home Right Right", "Ctrl+Home End"})  // behind the field, too
+    for (const char* start : {"Ctrl+Home Right Right", "Ctrl+Home End"})  // one caret behind the field
         for (const auto& [name, call] : methods)
             EXPECT_EQ(written(call, start, true), written(call, start, false)) << name;
 }
@@ -548,7 +548,7 @@ TEST(RichControl, AFileThatIsTooLargeIsNotRead) {
     EXPECT_EQ(text_of(text.control), u"kept");
 }
 
-// Whatever is told may end the control.
+// A script may end the control in every event.
 TEST(RichControl, MayEndInEachEvent) {
     for (int wanted = 1;; ++wanted) {
         written_text text(u"one two");
@@ -591,7 +591,7 @@ TEST(RichControl, SpeaksTheLanguageOfTheDesktop) {
         start_again_with_made("de_DE");
 }
 
-// With all bars, fields, and something selected.
+// Writes a text with formats and a field, shows all bars, and selects something.
 void write_letter(HWND text, user& by) {
     for (const attribute each : {RTC_Attr_ToolBar, RTC_Attr_RulerBar, RTC_Attr_StatusBar,
                                  RTC_Attr_InputFieldsVisible, RTC_Attr_HScrollBar})

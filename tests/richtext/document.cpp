@@ -1,4 +1,4 @@
-// Documents under random changes, beside a text that is kept letter by letter.
+// Makes random changes to documents, and compares them with a plain list of letters.
 #include "richtext/document/document.h"
 
 #include <gtest/gtest.h>
@@ -22,7 +22,7 @@ struct letter {
     bool bold;
     friend bool operator==(const letter&, const letter&) = default;
 };
-using letters = std::vector<letter>;  // a paragraph's end is one, too, and never bold
+using letters = std::vector<letter>;  // includes paragraph ends, which are never bold
 
 letters letters_of(const story& from) {
     letters all;
@@ -81,7 +81,7 @@ class RandomChanges : public testing::TestWithParam<unsigned> {
     }
 
     std::mt19937 random_{GetParam()};
-    std::size_t changes_ = 0;  // of fields
+    std::size_t changes_ = 0;  // of fields' data
 };
 
 TEST_P(RandomChanges, AgreeWithPlainText) {
@@ -112,7 +112,7 @@ TEST_P(RandomChanges, AgreeWithPlainText) {
     }
 }
 
-// With tables and fields, which a plain text has not.
+// Also with tables and fields, which the list of letters doesn't have.
 TEST_P(RandomChanges, CanBeTakenBackAndMadeAgain) {
     document changing;
     std::vector<contents> states{changing.all()};
@@ -135,7 +135,7 @@ TEST_P(RandomChanges, CanBeTakenBackAndMadeAgain) {
 }
 INSTANTIATE_TEST_SUITE_P(RichText, RandomChanges, testing::Range(0u, 20u));
 
-// What an edit does to "a{f:bc}d{g:}e", whose second field is empty.
+// Edits "a{f:bc}d{g:}e", whose second field is empty.
 TEST(RichText, FieldsKeepTheirText) {
     const struct {
         std::size_t begin, end;
@@ -229,7 +229,7 @@ TEST(RichText, PositionsAgreeWithTheText) {
         EXPECT_EQ(place_of(all, position), places[position]) << position;
 }
 
-// Deleting over a table takes rows that it covers whole, and of others the text alone.
+// Deleting a range removes rows that it covers whole, but only the text of others.
 TEST(RichText, TablesStayTables) {
     const struct {
         range gone;
@@ -253,7 +253,7 @@ TEST(RichText, TablesStayTables) {
     }
 }
 
-// What is copied of it, and what becomes of that within a cell.
+// Copies a cell and whole rows, and pastes rows into a cell.
 TEST(RichText, TablesAreCopiedWithWholeRows) {
     document changing;
     put_story(changing, band::body, {}, tests::table(2, 2, u"xy"));
@@ -267,7 +267,7 @@ TEST(RichText, TablesAreCopiedWithWholeRows) {
     EXPECT_EQ(tests::shown(changing.of(band::body)), "x¶y¶x¶y|xy||xy|xy|||y||x|||");
 }
 
-// One cell over three rows, of which the first goes.
+// Removes the first of three rows that one merged cell covers.
 TEST(RichText, CellsStandAloneWithoutThoseAbove) {
     story three = tests::table(3, 1, u"x");
     for (std::size_t number : {1, 2}) {

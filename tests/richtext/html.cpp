@@ -18,13 +18,13 @@ TEST(Html, ReadsWhatProgramsWrite) {
     const std::pair<std::string, std::string> cases[] = {
         {"", ""},
         {"plain", "plain"},
-        // Blanks and lines: what a browser doesn't show is no text.
+        // Blanks and line ends that browsers don't show are no text.
         {" <p> a \n b<b> </b>c </p>\n<p>d<br>e<br></p><p></p><p><br></p>f",
          "[after 1200]a b<b> <>c¶[after 1200]d/e¶[after 1200]¶f"},
         {"<pre> a\tb\n c\n</pre>", " a~b/ c"},
         {"<p style='white-space:pre-wrap;margin:0'>a  b</p>", "a  b"},
         {"a&nbsp;&lt;&euro;&#128512;", "a\u00A0<€😀"},
-        // Formats: of elements, attributes, styles and rules, the strongest last.
+        // Formats from elements, attributes, styles and rules; the most specific one counts.
         {"<b>a<i>b</i></b><font color=red size=5>c</font><span style='font-weight:700;color:rgb(0, "
          "0,255)'>d</span>",
          "<b>a<bi>b<#255 18pt>c<b#16711680>d"},
@@ -43,7 +43,7 @@ TEST(Html, ReadsWhatProgramsWrite) {
         {"<ul><li>x<ul><li>y</ul></ul>a<ol style='margin:0'><li>z</ol>b",
          "[left 3600 first -1800]•~x¶[left 7200 first -1800]•~y¶[before 1200]a¶[left 3600 first "
          "-1800]1.~z¶b"},
-        // Tables: spans, cells without text, tables in cells.
+        // Tables with spans, empty cells, and tables in cells.
         {"<table><tr><td rowspan=2>a<td>b<tr><td>c<tr><td colspan=2>d</table>e", "a|b|||c||d||e"},
         {"<table><tr><td>a<table><tr><td>b<td>c</table><td></table>", "a¶b¶c|||"},
         {"<p style='margin:0'><span data-field='a b'>c</span><sdfield type=page>1</sdfield>",

@@ -51,7 +51,7 @@ std::vector<std::u16string> lines_of(const layout& of, const paragraph& in) {
     return found;
 }
 
-// What an office program broke in the same places, in this width.
+// The lines were compared with those of an office program at this width.
 TEST(Layout, LinesEndWhereWordsMayBeParted) {
     const struct {
         const char16_t* words;
@@ -73,12 +73,12 @@ TEST(Layout, LinesEndWhereWordsMayBeParted) {
     EXPECT_GT(layout(of, {.width = 5000}).lines(band::body), 5U) << "Chinese has no blanks";
 }
 
-// Two lines at least stand at the end and at the beginning of a page, a heading stays with its text, and the
-// room before a paragraph is left out only where a page begins by itself.
+// At least two lines of a paragraph stay together, a heading stays with its text, and the space before a
+// paragraph is left out only at page ends that the layout has chosen.
 TEST(Layout, PagesBeginWhereTheyShould) {
     contents of(letters());
     of.page = {.width = 30000, .height = 14000 + 2 * 1265, .left = 0, .right = 0, .top = 1000, .bottom = 0};
-    // Room for 12 lines.
+    // The page has room for 12 lines.
     const paragraph_pointer line = text(u"line");
     const auto page_of = [&](std::vector<paragraph_pointer> last) {
         story body(10, line);
@@ -113,7 +113,7 @@ TEST(Layout, PagesBeginWhereTheyShould) {
     EXPECT_EQ(top_of(12), 1000);
 }
 
-// A row that is higher than a page goes on on the next one, without losing a line.
+// A row that is higher than a page continues on the next one, without losing a line.
 TEST(Layout, HighRowsGoOverPages) {
     story body = tests::table(3, 2, u"short");
     auto changed = std::make_shared<paragraph>(*body[2]);
@@ -149,7 +149,7 @@ class random_document {
         const band in = below(8) ? band::body : all_bands[below(all_bands.size())];
         story& changed = of_.of(in);
         std::size_t from = below(changed.size()), to = std::min(from + below(3), changed.size() - 1);
-        // Rows come and go whole.
+        // Only whole rows are removed.
         if (changed[from]->row) from = row_around(changed, from).begin;
         if (to > from && changed[to]->row) to = row_around(changed, to).begin;
         const story put = below(3) ? story{words()} : table();
@@ -159,7 +159,7 @@ class random_document {
     }
 
   private:
-    // Where text turns beside a tab, one place may be those of two letters.
+    // Words without tabs when the direction changes: beside a tab, two letters could have the same position.
     paragraph_pointer words() {
         static constexpr const char16_t* plain[]{u"word ",  u"longer-ones ", u"\t",
                                                  u"12.50 ", u"\u2028",       u"(a) "};
@@ -207,7 +207,7 @@ std::string places_in(const layout& of, const contents& in) {
     return told.str();
 }
 
-// After any change the layout is the same as one that is made anew.
+// After any change, the layout must be the same as a new one.
 TEST(Layout, ChangesLeadToTheSame) {
     for (unsigned seed = 1; seed <= 12; ++seed) {
         random_document of(seed);
@@ -223,7 +223,7 @@ TEST(Layout, ChangesLeadToTheSame) {
     }
 }
 
-// A click where a caret is shown gives the caret's place, or one that looks the same.
+// A click on a caret's position must give its place, or one with the same position.
 TEST(Layout, PlacesAreFoundWhereTheyAreShown) {
     for (unsigned seed = 20; seed < 26; ++seed) {
         random_document of(seed);

@@ -58,7 +58,7 @@ contents letter() {
     return made;
 }
 
-// Without empty lines; each page ends with a form feed.
+// Returns the text of a PDF file without empty lines. Each page ends with a form feed.
 std::string text_of_pdf(const std::string& file) {
     std::string text;
     for (const char letter : output_of("pdftotext -layout " + file + " -"))
@@ -73,7 +73,7 @@ std::string text_of_bytes(const std::string& pdf) {
     return text_of_pdf(file);
 }
 
-// A letter for each row, with page numbers of its own and what scripts put into the header before each page.
+// Prints a letter for each row, with its own page numbers. Scripts change the header before each page.
 TEST(Letters, EachRowHasItsOwn) {
     const auto from = std::make_shared<customers>();
     letter_printing* now = nullptr;
@@ -127,15 +127,14 @@ std::string names_in(const std::string& pdf) {
     return found;
 }
 
-// A letter is for a record, wherever the scripts before its pages move the row, and has no other record's
-// data.
+// Each row gets its own letter, with no other row's data, even if scripts move the row between pages.
 TEST(Letters, GoOnceToEachRowThatStays) {
     using table = decltype(customers::all);
     const table others{{u"Zoe", u"1.00"}, {u"Yves", u"2.00"}};
     const struct {
-        std::string when;  // before the header or the footer of a row's page
+        std::string when;  // event, row and page: "h11" is before the header of the first row's first page
         std::function<void(table&)> change;
-        std::string names;  // empty when printing fails
+        std::string names;  // the names in the printed letters; empty when printing fails
     } cases[]{
         {"h11", [](table& all) { all.erase(all.begin() + 1); }, "Ada Mary "},
         {"h11", [](table& all) { all.erase(all.begin()); }, "Grace Mary "},
@@ -171,7 +170,7 @@ TEST(Letters, GoOnceToEachRowThatStays) {
     }
 }
 
-// While the dialog shows that ends the printing, timers run between a letter's data and its events.
+// The progress dialog lets timers run between reading a letter's data and its events.
 TEST(Letters, AreToldOfTheirOwnRowWhenATimerHasMovedIt) {
     const tests::form form;
     static std::shared_ptr<customers> from;
@@ -184,7 +183,7 @@ TEST(Letters, AreToldOfTheirOwnRowWhenATimerHasMovedIt) {
                 KillTimer(nullptr, timer);
                 from->all.insert(from->all.begin(), {u"Zoe", u"1.00"});
             });
-            std::this_thread::sleep_for(std::chrono::milliseconds(550));  // then there is a dialog
+            std::this_thread::sleep_for(std::chrono::milliseconds(550));
         }
         return true;
     });
@@ -195,7 +194,7 @@ TEST(Letters, AreToldOfTheirOwnRowWhenATimerHasMovedIt) {
     EXPECT_EQ(names_in(pdf), "Ada Grace Mary ");
 }
 
-// A document whose size was chosen keeps it.
+// A document with a chosen size keeps it.
 TEST(Letters, HaveThePaperOfTheUsualPrinter) {
     const tests::print_server server;
     const temporary_folder folder;
@@ -225,7 +224,7 @@ TEST(Letters, EndWhenAnEventSaysSo) {
     EXPECT_EQ(pdf, "as before");
 }
 
-// In the control, where people can't write into what comes from the rows.
+// The user can't change fields that show items of rows.
 TEST(Letters, FieldsShowTheCurrentRow) {
     tests::form form;
     tests::user user;
@@ -266,7 +265,7 @@ TEST(Letters, FieldsShowTheCurrentRow) {
 TEST(Letters, PagesAreChosenAsPeopleWriteThem) {
     const struct {
         const char16_t* text;
-        const char* pages;  // of the first six
+        const char* pages;  // which of the first six pages are chosen; null: an error
     } cases[]{{u"", "123456"}, {u"2", "2"},          {u" 1 - 2, 5", "125"}, {u"4-", "456"},
               {u"-2", "12"},   {u"99999999999", ""}, {u"x", nullptr},       {u"1 2", nullptr},
               {u"-", nullptr}, {u"3,x", nullptr}};

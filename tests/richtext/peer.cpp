@@ -1,5 +1,4 @@
-// An office program reads what is written here, and what it writes then is the same document. Left out where
-// there is none.
+// Compares documents after an office program has read and written them. Skipped where there is none.
 #include <gtest/gtest.h>
 
 #include <cstdlib>

@@ -26,19 +26,19 @@ TEST(Rtf, ReadsWhatProgramsWrite) {
         {"{\\rtf1 a\\par b\\par}", "a¶b"},
         {"{\\rtf1 a\\\nb\\par\\par}", "a¶b¶"},
         {"{\\rtf1 {\\b x\\i0\\ul y}z\\b}", "<b>x<bu>y<>z"},
-        // Letters: code pages, Unicode with replacements of any length, symbols.
+        // Letters: code pages, Unicode with replacements of any length, and symbols.
         {"{\\rtf1\\ansicpg1250 \\'b9}", "ą"},
         {fonts + R"(\f3\'e4\f0\'e4\f2\'8a\'bf\'83A\f1\'b7\'61})", "дä漢ア•α"},
         {R"({\rtf1 \u8364?5 \uc2\u8364\'80\'80 5{\uc0\u8364 5}\u8364 ab5\u-10179 ??\u-8704 ??})",
          "€5 € 5€5€5😀"},
         {R"({\rtf1\uc1 \u8211\endash\tab\~\-\_\bullet\{\}\\})", "–~\u00A0\u00AD‑•{}\\"},
         {R"({\rtf1{\field{\*\fldinst MERGEFIELD a}{\fldrslt b\u10 ?c}}})", "{a:b/c}"},
-        // Groups that are no text, and unknown ones.
+        // Groups that are not text, and unknown ones.
         {R"({\rtf1{\info{\title T}}{\*\unknown{\b x}}{\unknown y}{\stylesheet{\s1 N;}}\v hidden\v0 z})",
          "yz"},
         {R"({\rtf1\bin3 }{}x})", "x"},
         {R"({\rtf1{\upr{x}{\*\ud{y}}}a{\footnote \pard b\par c}d})", "a (b c)d"},
-        // Fields: their names, what counts pages, and others, whose result is text.
+        // Fields: data fields by name, page numbers, and others, whose result becomes text.
         {R"({\rtf1{\field{\*\fldinst MERGEFIELD  first name \\* MERGEFORMAT}{\fldrslt A\par B}}})",
          "{first name:A/B}"},
         {R"({\rtf1{\field{\*\fldinst mergefield "a \\"b\\""}{\fldrslt\b }}{\field{\*\fldinst MERGEFIELD c}}})",
@@ -55,7 +55,7 @@ TEST(Rtf, ReadsWhatProgramsWrite) {
          "[lines 1:1500 tab 3600l  tab 7200r.]c"},
         {R"({\rtf1 a\page b\par\sect c\par\sect\sbknone d\par{\page}\par e})",
          "a¶[page]b¶[page]c¶d¶[page]¶e"},
-        // Tables: rows without an end are text, and cells within cells paragraphs.
+        // Tables: an unfinished row becomes paragraphs, and so do the cells of nested tables.
         {R"({\rtf1\trowd\cellx1000\cellx2000\intbl a\par b\cell c\cell\row d\cell\row\pard e})",
          "a¶b|c||d||e"},
         {R"({\rtf1\trowd\cellx1000\intbl a\cell b\pard\par c})", "a¶b¶c"},

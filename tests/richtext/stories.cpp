@@ -57,7 +57,7 @@ std::string letters(const paragraph& of, std::size_t unit) {
     const char16_t each = of.text[unit];
     if (each == line_end) return "/";
     if (each == u'\t') return "~";
-    // Both halves of a letter stand where the second one is.
+    // Both halves of a surrogate pair are written with the second one.
     if (each >= 0xD800 && each < 0xDC00) return "";
     const bool is_second = each >= 0xDC00 && each < 0xE000 && unit > 0;
     return win::to_utf8(std::u16string_view(of.text).substr(unit - is_second, 1 + is_second));

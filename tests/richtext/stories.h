@@ -1,4 +1,4 @@
-// Stories for tests, and what has to hold for each.
+// Makes stories for tests, describes them as text, and checks their structure.
 #pragma once
 
 #include "richtext/document/contents.h"
@@ -13,7 +13,7 @@ inline rich_text::text_format bold(bool is_bold = true) {
     return format;
 }
 
-// Each cell has the paragraphs of the text.
+// Makes a table with this text in each cell.
 inline rich_text::story table(std::size_t rows, std::size_t columns, std::u16string_view text) {
     rich_text::story made;
     for (std::size_t number = 0; number < rows; ++number) {
@@ -48,7 +48,7 @@ inline std::string fault_of(const rich_text::paragraph& of) {
     return {};
 }
 
-// Empty when all is right with the story of a document.
+// Returns what is wrong with a document's story; empty when nothing is.
 inline std::string fault_of(const rich_text::story& of) {
     if (of.empty() || of.back()->row) return "it ends with a table";
     std::vector<std::shared_ptr<const rich_text::table_row>> rows;
@@ -69,8 +69,8 @@ inline std::string fault_of(const rich_text::story& of) {
     return {};
 }
 
-// A story on one line: what is said of letters in <>, of paragraphs in [], fields in {}, | and || behind
-// cells and rows.
+// Describes a story on one line: formats of letters in <>, of paragraphs in [], fields in {}, | behind cells
+// and || behind rows.
 std::string shown(const rich_text::story& of);
 std::string shown(const rich_text::contents& of);  // a line for each paragraph and band
 

@@ -59,7 +59,7 @@ bool file::read_pieces() {
         const std::uint32_t byte = is_wide ? told : (told & ~is_narrow) / 2;
         const std::size_t size = std::max(all.end(number), all.begin(number)) - all.begin(number);
         const std::string_view bytes = part_of(main_, byte, is_wide ? size * 2 : size);
-        // Each letter has a byte of its own, but a damaged list may name the same ones again and again.
+        // The text can't be longer than the file: a damaged list may name the same bytes again and again.
         if (all.begin(number) != text_.size() || text_.size() + bytes.size() > main_.size()) return false;
         if (bytes.size() != (is_wide ? size * 2 : size)) return false;
         if (is_wide)
@@ -99,7 +99,7 @@ std::size_t file::end_of_run(std::size_t letter) const {
     return std::min(letter + std::max<std::size_t>(left, 1), found->end);
 }
 
-// Pages tell where each run begins, and, from their end, how it looks.
+// Each page begins with the offsets of its runs, and has their formats at its end.
 std::vector<format_run> file::read_formats(table which) const {
     const bool of_paragraphs = which == table::paragraph_formats;
     const place_table pages(table_of(which), 4);

@@ -1,5 +1,4 @@
-// A binary document as its file has it: the text in pieces, and for each stretch of bytes the changes of
-// format that count there.
+// The structure of a .doc file: the text in pieces, and format changes for ranges of its bytes.
 #pragma once
 
 #include <optional>
@@ -10,7 +9,7 @@
 
 namespace rich_text::binary {
 
-// The lists of the file, by their place in its table of contents.
+// The file's tables, by their index in its table of contents.
 enum class table : std::size_t {
     styles = 1,
     note_places = 2,
@@ -30,22 +29,22 @@ enum class table : std::size_t {
     used_lists = 74,
 };
 
-// The texts that stand one behind the other.
+// The parts of the text, in their order.
 enum class section : std::size_t { body, notes, bands, macros, remarks, end_notes, boxes, band_boxes };
 
 struct format_run {
-    std::uint32_t begin = 0, end = 0;  // bytes
-    std::uint32_t style = 0;           // of paragraphs
+    std::uint32_t begin = 0, end = 0;  // offsets in the file
+    std::uint32_t style = 0;           // only for paragraphs
     std::string_view changes;
 };
 
-struct stretch {  // of the text, [begin, end)
+struct stretch {  // part of the text, [begin, end)
     std::size_t begin = 0, end = 0;
 };
 
 class file {
   public:
-    // False for what is none, or one that is encrypted or older than all that this reads.
+    // Returns false for other files, and for encrypted or too old ones.
     [[nodiscard]] bool open(std::string_view bytes);
 
     const std::u16string& text() const { return text_; }
@@ -53,13 +52,13 @@ class file {
     std::string_view main() const { return main_; }
     std::string_view data() const { return data_; }
     std::string_view table_of(table which) const;
-    std::string_view behind(std::string_view table) const;  // what stands there, up to the end of all
+    std::string_view behind(std::string_view table) const;  // all tables after it
 
-    // Where a letter stands in the file.
+    // Returns the offset of a letter in the file.
     std::uint32_t byte_of(std::size_t letter) const;
-    // Where letters end that stand together and have one format.
+    // Returns the end of the letters that are contiguous in the file and have the same format.
     std::size_t end_of_run(std::size_t letter) const;
-    // Null when there is none.
+    // Null when there is no format at this offset.
     const format_run* letter_format_at(std::uint32_t byte) const { return find(letter_formats_, byte); }
     const format_run* paragraph_format_at(std::uint32_t byte) const { return find(paragraph_formats_, byte); }
 
@@ -81,7 +80,7 @@ class file {
     std::vector<format_run> letter_formats_, paragraph_formats_;
 };
 
-// Places, each with as many bytes as fit: n + 1 places come first.
+// A table of n entries for parts of the text: n + 1 positions, followed by entries of `size` bytes.
 class place_table {
   public:
     place_table(std::string_view bytes, std::size_t size)
@@ -99,7 +98,7 @@ class place_table {
     std::size_t size_, count_;
 };
 
-// Calls `take` with the code and the bytes of each change.
+// Calls `take` with the code and the data of each format change.
 template <class Take>
 void for_changes(std::string_view changes, Take take) {
     constexpr std::uint32_t table_definition = 0xD608, tabs = 0xC615;

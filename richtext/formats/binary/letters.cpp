@@ -1,4 +1,4 @@
-// Letters of a binary document: their looks, and those that stand for something else.
+// Reads the letters of .doc files: their formats, and special ones that stand for something else.
 #include <utility>
 
 #include "../fieldcodes.h"
@@ -8,7 +8,7 @@ namespace rich_text::binary {
 
 namespace {
 
-// The first four mean that only where the format says so.
+// The first four have this meaning only where the format marks them as special.
 enum special : char16_t {
     picture = 1,
     note = 2,
@@ -44,7 +44,7 @@ const letter_look& reader::look_of_letter(std::size_t letter, std::uint32_t styl
     if (!run) return last_look_;
     apply(last_look_, run->changes, base, styles_.faces());
     if (const std::uint32_t own = last_look_.style) {
-        // What a style of letters says counts before what they say of themselves.
+        // The character style is applied before the letters' own changes.
         letter_look styled = base;
         apply(styled, styles_[own].letter_changes, base, styles_.faces());
         last_look_ = styled;
@@ -140,7 +140,7 @@ void reader::put_picture(const letter_look& look) {
     if (look.is_hidden) return;
     const bool in_code = !fields_.empty() && !fields_.back().has_result;
     if (in_code) {
-        // The data of a form's field: its name stands behind the head.
+        // In the data of a form field, the name follows a header.
         constexpr std::size_t name = 0x44 + 10;
         const std::string_view data = part_of(file_.data(), look.picture, 1000);
         const std::size_t size = std::min<std::size_t>(number_at(data, name, 2), 255);
@@ -154,7 +154,7 @@ void reader::put_picture(const letter_look& look) {
     if (found->second) text().add(found->second, look.format);
 }
 
-// Damaged files may name the same bytes as many pictures.
+// Limits the size of all pictures: damaged files may use the same bytes for many.
 std::shared_ptr<const inset> reader::counted(std::shared_ptr<const inset> made) {
     const std::size_t size = made ? made->bytes.size() : 0;
     picture_bytes_left_ -= std::min(picture_bytes_left_, size + 1);
@@ -166,12 +166,12 @@ void reader::put_note(std::size_t letter) {
     if (in_note_ || found == notes_.end()) return;
     in_note_ = true;
     note_began_ = false;
-    read({found->second.begin, found->second.end - 1});  // without its last mark
+    read({found->second.begin, found->second.end - 1});  // without the paragraph mark at its end
     in_note_ = false;
     if (note_began_) text().add(u")", last_look_.format);
 }
 
-// Its text becomes paragraphs before the one that it belongs to.
+// Puts a shape into the text. The text of a box becomes paragraphs before the current one.
 void reader::put_shape(std::size_t letter, const letter_look& look) {
     const auto found = shapes_.find(letter);
     if (found == shapes_.end() || in_ != band::body || in_note_ || in_box_) return;
@@ -181,7 +181,7 @@ void reader::put_shape(std::size_t letter, const letter_look& look) {
         if (text().has_text()) text().end_paragraph(around.format, look.format, around.in_table);
         in_box_ = true;
         box_in_cell_ = around.in_table;
-        read({box->second.begin, box->second.end - 1});  // a mark more stands at its end
+        read({box->second.begin, box->second.end - 1});  // without the extra mark at its end
         in_box_ = box_in_cell_ = false;
         paragraph_ = around;
     } else if (picture_bytes_left_ > 0) {

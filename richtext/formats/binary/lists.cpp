@@ -32,7 +32,7 @@ list_table::list_table(const file& from) {
     constexpr std::uint32_t is_simple = 1;
     const std::string_view lists = from.table_of(table::lists), uses = from.table_of(table::used_lists);
     const std::size_t count = number_at(lists, 0, 2);
-    // The levels of all stand behind them, beyond the table.
+    // The levels of all lists follow the table.
     std::string_view rest = from.behind(lists);
     for (std::size_t each = 0; each < count && !rest.empty(); ++each) {
         const std::string_view one = part_of(lists, 2 + each * list_size, list_size);

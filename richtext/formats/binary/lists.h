@@ -1,4 +1,4 @@
-// Numbers and bullets of a binary document, which become text.
+// Makes the numbers and bullets of lists in .doc files, which become text.
 #pragma once
 
 #include <array>
@@ -14,21 +14,21 @@ class list_table {
 
     struct level {
         std::int32_t start = 1;
-        std::uint32_t kind = 0;  // of its numbers
-        std::u16string text;     // in which U+0000 to U+0008 stand for the number of a level
+        std::uint32_t kind = 0;  // the kind of number
+        std::u16string text;     // U+0000 to U+0008 stand for the number of that level
         char16_t behind = u'\t';
-        std::string_view paragraph;  // changes
+        std::string_view paragraph;  // format changes
         std::string_view letters;
     };
     // Null when there is none.
     const level* find(std::uint32_t list, std::uint32_t level) const;
-    // The next one's.
+    // Counts the next item, and returns its number or bullet.
     std::u16string take_mark(std::uint32_t list, std::uint32_t level);
 
   private:
     static constexpr std::size_t levels = 9;
 
-    std::vector<std::uint32_t> used_;  // the ids of those that paragraphs name, from 1 on
+    std::vector<std::uint32_t> used_;  // ids of the lists that paragraphs refer to, counting from 1
     std::unordered_map<std::uint32_t, std::vector<level>> all_;
     std::unordered_map<std::uint32_t, std::array<std::int32_t, levels>> counts_;
 };

@@ -6,10 +6,10 @@ namespace rich_text::binary {
 
 namespace {
 
-// Changes, as the file numbers them: of letters, paragraphs, rows and pages.
+// The codes of format changes for letters, paragraphs, rows and pages.
 namespace code {
 enum : std::uint32_t {
-    deleted = 0x0800,  // a deletion that is kept as a tracked change
+    deleted = 0x0800,  // deleted as a tracked change
     form_data = 0x0806,
     bold = 0x0835,
     italic = 0x0836,
@@ -83,7 +83,7 @@ enum : std::uint32_t {
 
 constexpr std::size_t most_tabs = 64, most_cells = 64;
 
-// The colours that have numbers; 0 is that of the window.
+// Returns the colour with this number; 0 is the window's text colour.
 draw::colour colour_of_number(std::uint32_t number) {
     constexpr draw::colour colours[] = {
         draw::transparent, {0, 0, 0},     {0, 0, 255},     {0, 255, 255},   {0, 255, 0},     {255, 0, 255},
@@ -114,7 +114,7 @@ face_name face_of(const faces& all, std::string_view told) {
     return number < all.size() ? all[number] : face_name();
 }
 
-// Tab stops that go, then those that come.
+// The data lists removed tab stops first, then added ones.
 void change_tabs(std::vector<tab_stop>& tabs, std::string_view told, bool has_tolerance) {
     const std::size_t removed = number_at(told, 0, 1);
     for (std::size_t each = 0; each < removed; ++each) {
@@ -126,7 +126,7 @@ void change_tabs(std::vector<tab_stop>& tabs, std::string_view told, bool has_to
     for (std::size_t each = 0; each < added && tabs.size() < most_tabs; ++each) {
         constexpr char16_t leaders[] = {0, u'.', u'-', u'_', u'_', u'·', 0, 0};
         const std::uint32_t kind = number_at(told, begin + 1 + added * 2 + each, 1);
-        if ((kind & 7) > 3) continue;  // a line, not a stop
+        if ((kind & 7) > 3) continue;  // a vertical line
         tabs.push_back({length_of(signed_at(told, begin + 1 + each * 2)),
                         static_cast<tab_stop::kind>(kind & 7), leaders[kind >> 3 & 7]});
     }
@@ -142,7 +142,7 @@ line_spacing spacing_of(std::string_view told) {
     return {height < 0 ? kind::exact : kind::at_least, length_of(std::abs(height))};
 }
 
-// Means that a cell has no border, whatever its row says.
+// The cell has no border, not even that of its row.
 constexpr std::int32_t no_border = -1;
 
 border border_of(std::string_view told) {
@@ -180,7 +180,7 @@ void define_cells(paragraph_look& to, std::string_view told) {
     }
 }
 
-// The old list has the number of the colour behind that of the pattern's own.
+// The older list has the number of the ground's colour in bits 5 to 9.
 void set_old_grounds(paragraph_look& to, std::string_view told) {
     for (std::size_t each = 0; each < std::min(told.size() / 2, to.cells.size()); ++each)
         if (to.cells[each].ground.clear())
@@ -307,7 +307,7 @@ void apply(paragraph_look& to, std::string_view changes) {
     });
 }
 
-// Borders of the row: above, left, below, right, and between cells across and down.
+// The row has six borders: top, left, bottom, right, and the inner horizontal and vertical ones.
 void put_row_borders(paragraph_look& to) {
     const auto set = [](border& side, const border& other) {
         if (!side.width) side = other;

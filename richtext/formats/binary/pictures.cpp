@@ -10,7 +10,7 @@ namespace rich_text::binary {
 
 namespace {
 
-// Drawings are records, some of which consist of others.
+// Types of the records that drawings consist of. Some contain others.
 enum record : std::uint32_t {
     shape = 0xF004,
     picture_entry = 0xF007,
@@ -24,7 +24,7 @@ enum record : std::uint32_t {
 };
 constexpr std::size_t head_size = 8, entry_size = 36;
 
-// Takes the first record. Answers what is in it.
+// Removes the first record, and returns its contents.
 std::string_view take_record(std::string_view& from, std::uint32_t& type, std::uint32_t& instance) {
     instance = number_at(from, 0, 2) >> 4;
     type = number_at(from, 2, 2);
@@ -35,7 +35,7 @@ std::string_view take_record(std::string_view& from, std::uint32_t& type, std::u
 
 bool has_records(std::uint32_t type) { return type >= 0xF000 && type <= shape; }
 
-// Calls `take` for all that have none in them, and for shapes before what is in them.
+// Calls `take` for all records. A shape comes before its contents.
 template <class Take>
 void for_records(std::string_view from, Take& take, int depth = 0) {
     constexpr int deepest = 20;
@@ -62,7 +62,7 @@ std::string unpacked(std::string_view bytes, std::size_t size) {
     return made;
 }
 
-// The file in a record of a picture.
+// Returns the picture file in a record.
 std::string file_of(std::uint32_t type, std::uint32_t instance, std::string_view body, std::int32_t width,
                     std::int32_t height) {
     constexpr std::size_t id_size = 16, metafile_head = 34;
@@ -100,7 +100,7 @@ std::shared_ptr<const inset> picture_in_data(std::string_view data, std::size_t 
     constexpr std::uint32_t has_name = 0x66;
     const std::string_view all = part_of(data, place, number_at(data, place, 4));
     const auto measure = [&](std::size_t goal) {
-        const std::uint32_t scale = number_at(all, goal + 4, 2);  // in thousandths
+        const std::uint32_t scale = number_at(all, goal + 4, 2);  // per mille
         return length_of(static_cast<std::int32_t>(number_at(all, goal, 2) * (scale ? scale : 1000) / 1000));
     };
     std::size_t begin = number_at(all, 4, 2);
@@ -122,7 +122,7 @@ shape_pictures::shape_pictures(const file& from) : main_(from.main()) {
     std::string_view drawings = from.table_of(table::drawings);
     std::uint32_t type = 0, instance = 0;
     for_records(take_record(drawings, type, instance), take);
-    // Before each drawing a byte tells where it belongs.
+    // A byte before each drawing tells which part of the document it belongs to.
     while (drawings.size() > 1 + head_size) {
         drawings.remove_prefix(1);
         for_records(take_record(drawings, type, instance), take);

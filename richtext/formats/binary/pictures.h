@@ -1,4 +1,4 @@
-// Pictures of a binary document: in its data, or of shapes that stand beside the text.
+// Pictures of .doc files: those in the text, and those of shapes beside it.
 #pragma once
 
 #include <unordered_map>
@@ -8,7 +8,7 @@
 
 namespace rich_text::binary {
 
-// Null for what is no picture.
+// Returns null when there is no readable picture.
 std::shared_ptr<const inset> picture_in_data(std::string_view data, std::size_t place);
 
 class shape_pictures {
@@ -19,9 +19,9 @@ class shape_pictures {
 
   private:
     std::string_view main_;
-    std::vector<std::uint32_t> places_;  // of the pictures, in the main part
-    std::unordered_map<std::uint32_t, std::shared_ptr<const inset>> read_;  // by their numbers
-    std::unordered_map<std::uint32_t, std::uint32_t> numbers_;              // of a shape's picture, from 1 on
+    std::vector<std::uint32_t> places_;  // offsets of the pictures in the main part
+    std::unordered_map<std::uint32_t, std::shared_ptr<const inset>> read_;  // by number
+    std::unordered_map<std::uint32_t, std::uint32_t> numbers_;  // the picture of each shape, from 1 on
 };
 
 }  // namespace rich_text::binary

@@ -75,8 +75,8 @@ void reader::read_sections() {
 }
 
 void reader::read_bands() {
-    // Six texts part notes from the rest; each section has six more, of which the first is that of even
-    // pages.
+    // The first six texts are separators of notes. Each section has six more, beginning with the header of
+    // even pages.
     constexpr std::pair<std::size_t, band> bands[] = {
         {7, band::header}, {9, band::footer}, {10, band::first_header}, {11, band::first_footer}};
     const place_table texts(file_.table_of(table::bands), 0);
@@ -84,7 +84,8 @@ void reader::read_bands() {
     for (const auto& [number, which] : bands) {
         if (number >= texts.count() || texts.end(number) <= texts.begin(number) + 1) continue;
         in_ = which;
-        read({begin + texts.begin(number), begin + texts.end(number) - 1});  // a mark more stands at its end
+        // Without the extra mark at its end.
+        read({begin + texts.begin(number), begin + texts.end(number) - 1});
         done_.of(which) = text().take({}, how_.usual, extent::document);
     }
     in_ = band::body;
@@ -106,7 +107,7 @@ void reader::read(stretch where) {
     }
 }
 
-// The number or bullet looks like the text behind it, but its symbols are read by its own font.
+// The mark has the format of the text behind it, but its symbols are those of its own font.
 void reader::put_list_mark(std::size_t letter) {
     const std::u16string mark = lists_.take_mark(paragraph_.list, paragraph_.level);
     if (mark.empty()) return;
@@ -133,7 +134,7 @@ paragraph_look reader::look_of_paragraph(std::size_t mark) {
         }
     };
     apply_all();
-    // What a list says counts before what the paragraph says of itself.
+    // The list's format is applied before the paragraph's own changes.
     if (const list_table::level* level = lists_.find(look.list, look.level)) {
         look = styles_[style].paragraph;
         look.style = style;
@@ -156,7 +157,7 @@ void reader::end_paragraph(std::size_t mark) {
     if (which == page_end) {
         const auto section = sections_.find(mark + 1);
         const bool is_section = section != sections_.end();
-        // A mark of its own behind a paragraph is no other one, but several in a row are.
+        // A section mark right behind a paragraph adds no empty one, but each further mark does.
         const bool is_alone = mark > 0 && file_.text()[mark - 1] != page_end;
         if (text().has_text() || (is_section && !is_alone))
             text().end_paragraph(look.format, letters, look.in_table || box_in_cell_);

@@ -1,4 +1,4 @@
-// Reads binary documents, which office programs wrote before they packed XML.
+// Reads .doc files.
 #pragma once
 
 #include <map>
@@ -19,7 +19,7 @@ class reader {
     struct field {
         std::u16string code, form_name;
         bool has_result = false, is_open = false, counts = false;
-        std::shared_ptr<const inset> number;  // until it stands in the text
+        std::shared_ptr<const inset> number;  // until it is put into the text
     };
     struct shape {
         std::uint32_t id;
@@ -58,18 +58,18 @@ class reader {
     list_table lists_;
     shape_pictures shape_pictures_;
 
-    std::map<std::size_t, bool> sections_;  // by their first letter: whether they begin a page
-    std::map<std::size_t, stretch> notes_;  // by the letter that stands for them
+    std::map<std::size_t, bool> sections_;  // whether each section begins a page, by its first letter
+    std::map<std::size_t, stretch> notes_;  // by the letter that refers to them
     std::map<std::size_t, shape> shapes_;
-    std::map<std::uint32_t, stretch> boxes_;  // by their shapes
+    std::map<std::uint32_t, stretch> boxes_;  // by shape
     std::map<std::uint32_t, std::shared_ptr<const inset>> pictures_;
     std::vector<field> fields_;
-    std::size_t open_codes_ = 0;  // of fields that have no result yet
-    paragraph_look paragraph_;    // that is being read
-    // A damaged file may name the same texts again and again.
+    std::size_t open_codes_ = 0;  // number of fields whose result has not begun
+    paragraph_look paragraph_;    // the format of the current paragraph
+    // Limits for damaged files, which may refer to the same texts again and again.
     std::size_t letters_left_, picture_bytes_left_;
 
-    const format_run* last_run_ = nullptr;  // of letters, and how they look
+    const format_run* last_run_ = nullptr;  // cached by look_of_letter()
     std::uint32_t last_style_ = 0;
     letter_look last_look_;
     bool in_note_ = false, note_began_ = false, in_box_ = false, box_in_cell_ = false, begins_page_ = false;

@@ -6,7 +6,7 @@ namespace {
 
 constexpr std::uint32_t no_style = 0xFFF;
 
-// What stands behind its size; the next one begins at an even place.
+// Takes a part that begins with its size. The next part begins at an even offset.
 std::string_view take_sized(std::string_view& from) {
     const std::size_t size = number_at(from, 0, 2);
     const std::string_view taken = part_of(from, 2, size);
@@ -57,7 +57,7 @@ std::vector<style_table::definition> style_table::definitions_in(std::string_vie
         std::string_view changes = part_of(one, fixed + 2 + (name_size + 1) * 2, one.size());
         if ((kind & 15) == of_paragraphs) {
             const std::string_view paragraph = take_sized(changes);
-            made.paragraph = part_of(paragraph, 2, paragraph.size());  // behind the style's own number
+            made.paragraph = part_of(paragraph, 2, paragraph.size());  // skips the style's own number
         }
         if ((kind & 15) == of_paragraphs || (kind & 15) == of_letters) made.letters = take_sized(changes);
         all.push_back(made);

@@ -1,4 +1,4 @@
-// Fonts and styles of a binary document. A style may stand on another one.
+// Fonts and styles of .doc files. A style may be based on another one.
 #pragma once
 
 #include "look.h"
@@ -8,7 +8,7 @@ namespace rich_text::binary {
 struct style {
     letter_look letters;
     paragraph_look paragraph;
-    std::string_view letter_changes;  // of its own, for styles of letters
+    std::string_view letter_changes;  // only for character styles
 };
 
 class style_table {

@@ -27,7 +27,7 @@ std::string in_small_letters(std::string_view text) {
     return made;
 }
 
-// What stands before one of these letters, outside of quotes and brackets. The letter goes, too.
+// Removes and returns the text up to one of `ends` outside of quotes and brackets; removes that, too.
 std::string_view take_until(std::string_view& from, std::string_view ends) {
     char quote = 0;
     int brackets = 0;
@@ -59,7 +59,7 @@ std::string without_comments(std::string_view text) {
     return made;
 }
 
-// "a:link" is any link. What depends on other elements isn't known here.
+// Returns a rule's selector; empty when it depends on other elements. "a:link" stands for any link.
 std::string selector_of(std::string_view text) {
     std::string made = in_small_letters(trimmed(text));
     if (made.ends_with(":link")) made.resize(made.size() - 5);
@@ -68,7 +68,7 @@ std::string selector_of(std::string_view text) {
     return is_known ? made : "";
 }
 
-// No sheet tells more about one element, and each element looks at all of them.
+// A limit for damaged files, as each element reads all its declarations.
 constexpr std::size_t most_declarations = 60;
 
 void add(declarations& to, const declarations& more) {
@@ -99,7 +99,7 @@ std::optional<draw::colour> colour_of_digits(std::string_view digits) {
     return colour_of_rgb((number >> 8) * 0x110000 | (number >> 4 & 15) * 0x1100 | (number & 15) * 0x11);
 }
 
-// rgb(1, 2, 3), also with a share that shows through.
+// Reads the parts of rgb(1, 2, 3). With an opacity of 0, the colour is transparent.
 std::optional<draw::colour> colour_of_parts(std::string_view parts) {
     std::uint8_t values[3]{};
     for (std::uint8_t& each : values) {
@@ -128,7 +128,7 @@ declarations read_declarations(std::string_view text) {
             value = trimmed(value.substr(0, mark));
         if (property.empty() || value.empty()) continue;
         std::string name = in_small_letters(property);
-        const bool keeps_case = name == "font-family";  // by which it is looked for
+        const bool keeps_case = name == "font-family";  // fonts are found by their name
         made.push_back({std::move(name), keeps_case ? std::string(value) : in_small_letters(value)});
     }
     return made;

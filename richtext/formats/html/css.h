@@ -1,4 +1,4 @@
-// As much of CSS as documents need: rules for elements and classes, and for the page.
+// The part of CSS that documents need: rules for elements and classes, and for the page.
 #pragma once
 
 #include <optional>
@@ -11,7 +11,7 @@
 
 namespace rich_text::html {
 
-// In small letters, but for names of fonts and what stands in quotes.
+// In small letters, except font names and texts in quotes.
 struct declaration {
     std::string property, value;
 };
@@ -23,21 +23,21 @@ class style_sheet {
   public:
     void read(std::string_view text);
 
-    // Those for an element and its classes, the strongest last.
+    // Returns the declarations for an element with these classes; later ones take precedence.
     declarations of(std::string_view element, std::string_view classes) const;
     const declarations& page() const { return page_; }
 
   private:
-    std::unordered_map<std::string, declarations> rules_;  // by "p", ".note" and "p.note"
+    std::unordered_map<std::string, declarations> rules_;  // by selector: "p", ".note" or "p.note"
     declarations page_;
-    std::size_t room_ = 100'000;  // for declarations: a rule of many may have many selectors
+    std::size_t room_ = 100'000;  // remaining declarations: a long rule may have many selectors
 };
 
-// `relative` is what 100 % and 1 em are, each in units; nothing for what is no length.
+// `relative` is the length of 100 %, `em` that of 1 em. Returns nullopt for other values.
 std::optional<std::int32_t> length_of(std::string_view value, std::int32_t relative, std::int32_t em);
 std::optional<draw::colour> colour_of(std::string_view value);  // transparent for "transparent"
 
-// The words of a value; what stands in brackets or quotes belongs to one.
+// Splits a value into words. Brackets and quotes keep theirs together.
 std::vector<std::string> words_of(std::string_view value, char between = ' ');
 
 }  // namespace rich_text::html

@@ -95,7 +95,7 @@ void set_decoration(look& to, std::string_view value) {
     }
 }
 
-// "1px solid red" in any order.
+// Reads "1px solid red", in any order.
 border border_of(std::string_view value) {
     border made;
     bool is_drawn = false;
@@ -123,7 +123,7 @@ std::int32_t length_in(const look& of, std::string_view value) {
 
 enum side : std::size_t { top, right, bottom, left };
 
-// The length for one side. The value has one to four lengths, clockwise from the top.
+// Returns the length for one side. `value` has one to four lengths, clockwise from the top.
 std::int32_t length_of_side(const look& of, std::string_view value, side which) {
     const std::vector<std::string> words = words_of(value);
     std::size_t number = which;
@@ -281,7 +281,7 @@ void apply_attribute(look& to, std::string_view element, std::string_view name, 
 }
 
 void apply(look& to, bool is_block, const declarations& told) {
-    // Lengths may be told in the size of the letters, wherever that stands.
+    // Letter formats first, since lengths may be relative to the size of letters.
     for (const auto& [property, value] : told)
         if (const auto found = format_properties().find(property); found != format_properties().end())
             found->second(to, value);

@@ -1,4 +1,4 @@
-// How an element looks: what it has from the one around it, from its name, its attributes and from CSS.
+// The format of an element: inherited from the one around it, and changed by its name, attributes and CSS.
 #pragma once
 
 #include "css.h"
@@ -6,17 +6,17 @@
 
 namespace rich_text::html {
 
-// What a box has beside its text.
+// Size, margins and borders of a box.
 struct box {
     std::optional<std::int32_t> width, height;
-    std::int32_t left_margin = 0, right_margin = 0, padding = 0, space = 0;  // the last above and below
-    table_cell cell;  // borders, ground, and where its text stands
+    std::int32_t left_margin = 0, right_margin = 0, padding = 0, space = 0;  // `space` is above and below
+    table_cell cell;  // borders, background and vertical alignment
 };
 
 struct look {
     text_format format;
     paragraph_format paragraph;
-    html::box box;  // of this element alone
+    html::box box;  // not inherited
     bool keeps_blanks = false;
     bool is_hidden = false;
     bool in_table = false;
@@ -24,7 +24,7 @@ struct look {
 
 bool is_block(std::string_view element);
 
-// Of the element itself, with the usual size of letters.
+// Applies the format that elements with this name have. `usual_size` is the usual size of letters.
 void apply_element(look& to, std::string_view element, std::int32_t usual_size);
 void apply_attribute(look& to, std::string_view element, std::string_view name, std::string_view value);
 void apply(look& to, bool is_block, const declarations& told);

@@ -56,7 +56,7 @@ void reader::read_styles(const xmlNode* from) {
         if (name_of(each) == "style")
             for (const xmlNode* part = each->children; part; part = part->next)
                 if (part->content) styles_.read(reinterpret_cast<const char*>(part->content));
-        // Style sheets stand at the front, seldom in the text.
+        // Style sheets are in the head, seldom in the body.
         if (name_of(each) == "head" || name_of(each) == "body") read_styles(each);
     }
 }
@@ -195,11 +195,11 @@ std::shared_ptr<const inset> reader::picture_of(const std::string& source, bool 
     else if (how_.file_beside)
         file = how_.file_beside(win::from_utf8(source));
     if (file.empty()) return nullptr;
-    // One file may have a thousand names.
+    // Different names may lead to the same file.
     const auto [same, is_new] = files_.try_emplace(std::hash<std::string>()(file));
     if (!is_new) return same->second;
     if (!is_own) win::add_to_allowance(file.size());
-    // Other files are only shown if they are pictures, whatever a document says of them.
+    // External files must be readable pictures, even when the document gives their size.
     const bool is_kept = is_own && has_size && is_metafile(kind_of_picture(file));
     const std::int32_t known = is_kept ? units_per_inch : 0;
     return same->second = inset_of_picture(std::move(file), known, known);
@@ -215,7 +215,7 @@ void reader::read_picture(const xmlNode* node, const look& with) {
     auto shown = std::make_shared<inset>(*found);
     if (width > 0) shown->width = static_cast<std::int32_t>(width);
     if (height > 0) shown->height = static_cast<std::int32_t>(height);
-    // One measure tells the other.
+    // A missing width or height follows from the other one.
     const auto scaled = [](std::int64_t told, std::int64_t to, std::int64_t from) {
         return static_cast<std::int32_t>(std::clamp<std::int64_t>(told * to / from, 1, longest_length));
     };
@@ -249,7 +249,7 @@ void reader::put_word(std::u16string_view letters, const look& with) {
     text().add(plain ? *plain : letters, with.format);
 }
 
-// What only stands between others. Blanks at the begin of a line don't.
+// Writes a blank, line end or list mark that was held back until text follows. Drops leading blanks.
 void reader::put_pending(const look& with) {
     const auto line = std::exchange(line_, std::nullopt), blank = std::exchange(blank_, std::nullopt);
     if (!mark_.empty()) {
@@ -286,13 +286,13 @@ namespace {
 
 const char* text_of(const xmlChar* given) { return reinterpret_cast<const char*>(given); }
 
-// Browsers and office programs nest much less.
+// Browsers and office programs nest far fewer.
 constexpr int most_elements = 400;
 
 void begin_element(void* given, const xmlChar* name, const xmlChar** attributes) {
     auto* parser = static_cast<xmlParserCtxt*>(given);
     if (parser->nodeNr > most_elements) return XML(xmlStopParser)(parser);
-    // The library puts text into a paragraph where it stands in none. That one would have space behind it.
+    // libxml2 puts loose text into a "p", which would have space below. It becomes a "div".
     const char next = static_cast<char>(*parser->input->cur);
     const bool is_own = !attributes && next != '>' && next != '/' && std::string_view("p") == text_of(name);
     shr::xml::begin_html_element(parser, is_own ? reinterpret_cast<const xmlChar*>("div") : name, attributes);
@@ -313,7 +313,7 @@ std::uint32_t code_page_of(std::string_view name) {
     return 0;
 }
 
-// The encoding that a document tells of itself, in small letters.
+// Returns the encoding that the document declares, in small letters.
 std::string told_encoding(std::string_view bytes) {
     constexpr std::string_view told = "charset=";
     std::string head(bytes.substr(0, 4096));
@@ -326,7 +326,7 @@ std::string told_encoding(std::string_view bytes) {
 }
 
 std::optional<std::u16string> decode_html(std::string_view bytes) {
-    // With a mark in front, what the document tells doesn't count.
+    // A byte-order mark takes precedence over the declared encoding.
     const bool is_marked = shr::encoding_by_mark(bytes) != shr::encoding::ansi;
     const std::uint32_t page = is_marked ? 0 : code_page_of(told_encoding(bytes));
     std::u16string text(bytes.size(), u'\0');
@@ -348,7 +348,7 @@ std::optional<contents> read_html(std::string_view bytes, const reading& how) {
     const std::unique_ptr<xmlParserCtxt, void (*)(xmlParserCtxt*)> parser(XML(htmlNewParserCtxt)(),
                                                                           XML(htmlFreeParserCtxt));
     if (!parser) return {};
-    parser->options |= XML_PARSE_HUGE;  // whose limits are lower than those of documents
+    parser->options |= XML_PARSE_HUGE;  // documents may exceed libxml2's usual limits
     parser->sax->startElement = begin_element;
     shr::xml::text_in_pieces pieces(plain, parser->maxatts, 2);
     const std::unique_ptr<xmlDoc, void (*)(xmlDoc*)> document(

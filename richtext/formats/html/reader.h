@@ -1,4 +1,4 @@
-// Reads HTML from the tree that libxml2 makes of it.
+// Reads HTML, which libxml2 parses.
 #pragma once
 
 #include <libxml/tree.h>
@@ -27,7 +27,7 @@ class reader {
   private:
     struct row_cell {
         const xmlNode* node = nullptr;
-        bool is_covered = false;  // by a cell above, which is the node
+        bool is_covered = false;  // `node` is a cell above that reaches down to here
         std::size_t column = 0, columns = 1, rows = 1;
     };
     using row_cells = std::vector<row_cell>;
@@ -64,14 +64,14 @@ class reader {
     std::array<story_builder, all_bands.size()> builders_;
     band in_ = band::body;
     style_sheet styles_;
-    std::unordered_map<std::string, std::shared_ptr<const inset>> pictures_;  // null for what is none
-    std::unordered_map<std::size_t, std::shared_ptr<const inset>> files_;     // by the hash of their bytes
+    std::unordered_map<std::string, std::shared_ptr<const inset>> pictures_;  // by source, or null
+    std::unordered_map<std::size_t, std::shared_ptr<const inset>> files_;     // by hash of the file
 
-    std::optional<text_format> blank_, line_;  // that stand in the text only if something follows
-    std::u16string mark_;                      // of the next item of a list
+    std::optional<text_format> blank_, line_;  // a blank and a line end that are left out unless text follows
+    std::u16string mark_;                      // the number or bullet of the next list item
     bool begins_item_ = false, begins_page_ = false;
-    std::int32_t space_ = 0;    // behind the list that has just ended
-    std::size_t most_covered_;  // cells that are one with those above
+    std::int32_t space_ = 0;    // the space below the list that has just ended
+    std::size_t most_covered_;  // remaining cells that others may cover
 };
 
 std::string_view name_of(const xmlNode* node);

@@ -34,13 +34,13 @@ std::int32_t width_in(const std::vector<std::int32_t>& widths, std::size_t colum
 
 }  // namespace
 
-// Cells that reach down into rows below stand there, too, as ones without text.
+// Returns the cells of each row, including covered ones, where a cell from a row above reaches down.
 std::vector<reader::row_cells> reader::cells_of(const std::vector<const xmlNode*>& rows) {
     struct covering {
         const xmlNode* node;
         std::size_t columns, rows;
     };
-    std::map<std::size_t, covering> from_above;  // by their column
+    std::map<std::size_t, covering> from_above;  // cells that reach down, by column
     std::vector<row_cells> all;
     for (const xmlNode* row : rows) {
         row_cells cells;

@@ -1,5 +1,5 @@
-// Writes HTML as one file: all formats stand in the elements themselves, since programs that paste take
-// nothing else.
+// Writes HTML as one file. All formats are attributes of the elements, since programs ignore style sheets
+// when the user pastes HTML.
 #include <algorithm>
 #include <utility>
 
@@ -64,7 +64,7 @@ std::string style_of(const paragraph_format& of) {
     return style;
 }
 
-// Blanks that would be lost between others.
+// Whether the text has blanks that HTML would collapse.
 bool has_more_blanks(const std::u16string& text) {
     bool was_blank = true;
     for (const char16_t each : text) {
@@ -75,7 +75,7 @@ bool has_more_blanks(const std::u16string& text) {
     return was_blank && !text.empty();
 }
 
-// Where cells of a table begin and end, from the left.
+// Returns the left and right edges of all cells of a table, sorted.
 std::vector<std::int32_t> edges_of(const story& in, const paragraphs& table) {
     std::vector<std::int32_t> edges;
     for (std::size_t number = table.begin; number < table.end; number = row_around(in, number).end) {
@@ -104,7 +104,7 @@ std::string shown(const inset& which) {
         return "<sdfield type=\"page\" subtype=\"random\" format=\"page\">1</sdfield>";
     if (which.is == inset::kind::page_count)
         return "<sdfield type=\"docstat\" subtype=\"page\" format=\"page\">1</sdfield>";
-    constexpr const char* types[] = {"png", "jpeg", "png", "emf", "wmf", "png"};  // by kinds
+    constexpr const char* types[] = {"png", "jpeg", "png", "emf", "wmf", "png"};  // by picture_kind
     const std::string_view file = which.bytes.view();
     const picture_kind kind = kind_of_picture(file);
     const bool is_kept = kind == picture_kind::png || kind == picture_kind::jpeg || is_metafile(kind);
@@ -140,7 +140,7 @@ std::string writer::write() {
             "; margin-right: " + points(page.right) + "; margin-top: " + points(page.top) +
             "; margin-bottom: " + points(page.bottom) +
             " }\ntable { border-collapse: collapse }\n</style>\n</head>\n<body>\n";
-    // Other programs know the usual bands, if these stand first and last.
+    // Other programs recognise headers and footers when they are the first and last elements.
     put_band(band::header, "header");
     put_band(band::first_header, "first header");
     put_story(from_.of(band::body));
@@ -231,7 +231,7 @@ void writer::put_paragraph(const paragraph& written) {
         at = each.end;
     }
     put_part(written, at, written.text.size());
-    // One at the end is for what follows it.
+    // HTML ignores a line end before the end of the paragraph, so another one is added.
     if (written.text.empty() || written.text.back() == line_end) put_run("<br>", written.runs.back().format);
     text_ += "</p>\n";
 }

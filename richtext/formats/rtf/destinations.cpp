@@ -1,5 +1,5 @@
-// Groups that are no plain text: tables of fonts and colours, bands, fields, notes, boxes and pictures. And
-// what the document tells about itself and its paper.
+// Control words for groups that are no plain text, such as fonts, headers, fields, notes, boxes and pictures,
+// and for the document and its paper.
 #include <algorithm>
 #include <utility>
 
@@ -45,7 +45,7 @@ void begin_band(reader& to, std::int32_t) {
     };
 }
 
-// Fields.
+// Control words for fields.
 
 void begin_result(reader& to) {
     open_field& field = to.fields.back();
@@ -98,7 +98,7 @@ void begin_told_result(reader& to, std::int32_t) {
     to.top().at_end = end_result;
 }
 
-// Notes, numbers of lists, boxes, pictures.
+// Control words for notes, list marks, boxes and pictures.
 
 void begin_note(reader& to, std::int32_t) {
     to.top().is_note = true;
@@ -135,7 +135,7 @@ void begin_property(reader& to, std::int32_t) {
 
 void begin_picture(reader& to, std::int32_t) {
     const target around = to.top().to;
-    // Shapes have pictures for their ground, too.
+    // A shape's background is a picture, too; only the property "pib" is the picture itself.
     if (around != target::story && (around != target::groups_alone || to.property_name != u"pib"))
         return skip(to, 0);
     to.picture = {};
@@ -145,7 +145,7 @@ void begin_picture(reader& to, std::int32_t) {
     };
 }
 
-// The document.
+// Control words for the document and its sections.
 
 void begin_section(reader& to, std::int32_t) {
     if (to.top().to != target::story || to.in != band::body) return;
@@ -156,7 +156,8 @@ void begin_section(reader& to, std::int32_t) {
 
 void break_page(reader& to, std::int32_t) {
     if (to.top().to != target::story || to.in != band::body || to.top().is_note) return;
-    if (to.story().has_text() || to.begins_page) to.end_paragraph();  // an empty page between two breaks
+    // The second of two breaks makes an empty page.
+    if (to.story().has_text() || to.begins_page) to.end_paragraph();
     to.begins_page = true;
 }
 

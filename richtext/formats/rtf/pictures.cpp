@@ -1,4 +1,4 @@
-// Pictures are kept as files, also those that RTF holds without the beginning of one.
+// Turns pictures in RTF into files, adding file headers that RTF leaves out.
 #include <algorithm>
 #include <utility>
 

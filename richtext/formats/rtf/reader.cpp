@@ -16,7 +16,7 @@ namespace rtf {
 
 namespace {
 
-// No program writes more, and each takes room for its formats.
+// A limit for damaged files, as each group takes memory for its formats.
 constexpr std::size_t most_groups = 1000;
 
 const std::unordered_map<std::string_view, word>& all_words() {
@@ -153,7 +153,7 @@ void reader::put_letter(char16_t letter) {
 }
 
 void reader::put_unicode(std::int32_t number) {
-    // In a field, programs write the end of a line so.
+    // Programs write line ends in fields as \u10.
     const char16_t unit = number == '\n' ? line_end : static_cast<char16_t>(number);
     put({&unit, 1});
     replacements_ = top().replacements;
@@ -192,7 +192,7 @@ void reader::put_in_story(std::u16string_view text) {
     const group& from = top();
     const bool begins_note = from.is_note && !note_began, begins_mark = from.is_list_mark && !list_mark_began;
     if (begins_note || begins_mark) {
-        // A heading without a number may have only a tab as its mark, which is not shown.
+        // The mark of a heading without a number may be a single tab, which is not shown.
         text.remove_prefix(std::min(text.find_first_not_of(u" \t"), text.size()));
         if (text.empty()) return;
         (begins_note ? note_began : list_mark_began) = true;
@@ -232,7 +232,7 @@ const font* reader::find_font(std::int32_t number) const {
 }
 
 std::shared_ptr<const code_page> reader::page(std::uint32_t number) {
-    constexpr std::size_t most = 50;  // there are fewer, and looking for one takes its time
+    constexpr std::size_t most = 50;  // documents use fewer, and loading one takes time
     if (pages_.size() == most && !pages_.contains(number)) return pages_.begin()->second;
     std::shared_ptr<const code_page>& found = pages_[number];
     if (!found) found = std::make_shared<const code_page>(number);

@@ -1,4 +1,4 @@
-// RTF as a row of tokens.
+// Splits RTF into tokens.
 #pragma once
 
 #include <cstddef>
@@ -16,13 +16,13 @@ struct token {
         letter,   // \'e4; one byte
         word,     // \fs24
         symbol,   // \~
-        bytes,    // what \bin announces
+        bytes,    // binary data after \bin
     };
 
     kind is = kind::end;
     bool has_number = false;
     std::int32_t number = 0;
-    std::string_view text;  // of a letter its digits
+    std::string_view text;  // of a letter: its digits
 };
 
 class scanner {
@@ -39,7 +39,7 @@ class scanner {
     std::string_view rest_;
 };
 
-// Of a hexadecimal digit; below 0 for others.
+// Returns the value of a hexadecimal digit; negative for other characters.
 int digit_of(char digit);
 
 }  // namespace rich_text::rtf

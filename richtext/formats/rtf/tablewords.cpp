@@ -1,4 +1,4 @@
-// Rows are defined before or behind their text; the definition that stands when a row ends is its own.
+// Control words for tables. Rows are defined before or behind their text; the last definition counts.
 #include <algorithm>
 
 #include "reader.h"
@@ -41,7 +41,7 @@ void begin_definition(reader& to, std::int32_t) {
     to.told_border = nullptr;
 }
 
-// The most of what cells say.
+// A row has one padding, so the largest of its cells counts.
 template <std::int32_t table_row::*Room>
 void widen(reader& to, std::int32_t number) {
     to.row.row.*Room = std::max(to.row.row.*Room, length_of(number));
@@ -72,7 +72,7 @@ const word_table& table_words() {
         {"trgaph", {0, widen<&table_row::padding>}},
         {"trpaddl", {0, widen<&table_row::padding>}},
         {"trpaddt", {0, widen<&table_row::space>}},
-        // All programs have followed the first, which took the one for the other.
+        // For cells, "t" means left and "l" top: the first program mixed them up, and all others followed.
         {"clpadt", {0, widen<&table_row::padding>}},
         {"clpadl", {0, widen<&table_row::space>}},
         {"trrh", {0, [](reader& to, std::int32_t number) { to.row.row.height = length_of(number); }}},
@@ -121,7 +121,7 @@ const word_table& table_words() {
           }}},
         {"cell", {0, end_cell}},
         {"row", {0, end_row}},
-        // A table within a cell becomes paragraphs of the cell.
+        // The cells of a nested table become paragraphs.
         {"nestcell", {0, [](reader& to, std::int32_t) { to.end_paragraph(); }}},
     };
     return words;

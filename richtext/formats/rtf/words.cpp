@@ -1,4 +1,4 @@
-// Letters and paragraphs.
+// Control words for letters and paragraphs.
 #include <algorithm>
 #include <utility>
 
@@ -15,8 +15,8 @@ void set_format(reader& to, std::int32_t number) {
     to.top().format.*Member = number != 0;
 }
 
-// The format for the kind of letters, complex or Asian, that the next words are about; null for the usual
-// one.
+// Returns the format for complex or Asian letters when the next words are about these; null for the usual
+// format.
 script_format* told_script(reader& to) {
     group& top = to.top();
     script_format* told = top.told == script::complex ? &top.complex
@@ -66,7 +66,7 @@ void put(reader& to, std::int32_t) {
     to.put_letter(Letter);
 }
 
-// These never stand for the letter before them.
+// Puts a letter that is never a replacement after \u.
 template <char16_t Letter>
 void put_control(reader& to, std::int32_t) {
     const char16_t letter = Letter;
@@ -76,7 +76,7 @@ void put_control(reader& to, std::int32_t) {
 void set_ground(reader& to, std::int32_t number) { to.top().format.ground = to.colour(number); }
 
 std::int32_t size_of(std::int32_t half_points) {
-    constexpr std::int32_t largest = 2 * 300;  // that can be drawn
+    constexpr std::int32_t largest = 2 * 300;  // fonts can't be larger
     return std::clamp(half_points, 2, largest) * units_per_point / 2;
 }
 
@@ -126,7 +126,7 @@ void set_spacing(reader& to, std::int32_t number) {
                            : line_spacing{kind::at_least, length_of(number)};
 }
 
-// The length before it was meant as a part of lines of 12 points.
+// The spacing that was set before was a multiple of lines of 12 points.
 void multiply_spacing(reader& to, std::int32_t number) {
     line_spacing& spacing = to.top().paragraph.spacing;
     if (!number || spacing.is == line_spacing::kind::percent) return;

@@ -1,4 +1,4 @@
-// Writes RTF as office programs read it: plain ASCII, each run with all of its format.
+// Writes RTF as office programs expect it: plain ASCII, and the whole format with each run.
 #include <algorithm>
 #include <map>
 #include <utility>
@@ -60,12 +60,12 @@ class writer {
     void put_inset(const inset& shown);
     void put_picture(const inset& shown);
     void put_letters(std::u16string_view text);
-    void put_tables();  // of fonts and colours, which the text has told
+    void put_tables();  // fonts and colours, collected while the text was written
 
     const contents& from_;
     const extent what_;
     std::string text_;
-    bool has_scripts_ = false;  // the paragraph, with formats of their own
+    bool has_scripts_ = false;  // whether the paragraph has complex or Asian letters
     std::map<std::u16string, std::int32_t> fonts_;
     std::map<std::uint32_t, std::int32_t> colours_;
 };
@@ -205,7 +205,7 @@ void writer::put_paragraph(const paragraph& written) {
 
 void writer::put_part(const paragraph& of, std::size_t begin, std::size_t end) {
     for_runs(of, begin, end, [&](const text_format& format, std::u16string_view text) {
-        // Office programs look there for the number of a note, and lose what follows outside of a group.
+        // Office programs take raised text for a note's number, and lose what follows outside of a group.
         const bool is_raised = format.raised != raising::none;
         if (is_raised) text_ += '{';
         put_format(format);

@@ -1,4 +1,4 @@
-// The library behind rich-text controls. All sessions share it; a program that shows none never loads it.
+// Loads the rich-text library. All sessions share it; a program without rich-text controls never loads it.
 #pragma once
 
 #include <cstdint>
@@ -11,21 +11,21 @@ class engine;
 struct properties;
 }  // namespace rich_text
 
-// Does nothing when there is one. Without it controls show their place alone, and what scripts ask fails;
+// Does nothing when the library is loaded. When loading fails, controls stay empty and their functions fail;
 // the next control tries again.
 OV_EXPORT void FN_RTCLoadLibrary();
 OV_EXPORT void FN_RTCFreeLibrary();
-// Another library takes its place from now on. Null is ignored.
+// Uses another library from now on. Null is ignored.
 OV_EXPORT void FN_RTCGTSetInstHandle(HMODULE module);
 
-// Null for a window that is no rich-text control.
+// Returns null when the window is no rich-text control.
 OV_EXPORT rich_text::properties* FN_RTCGetProps(HWND window);
-// 0 the body, 1 the header, 2 the footer; others are not there.
+// 0: body, 1: header, 2: footer; other numbers are ignored.
 OV_EXPORT void FN_RTCSelectBand(HWND window, std::int32_t band);
 OV_EXPORT void FN_RTCSetTransparency(HWND window, std::uint32_t percent);
 OV_EXPORT std::uint32_t rtcInitParam(void* parameter);
 
 namespace richtext {
-// What Gridlets need of it; null when it can't be loaded.
+// Returns the interface for Gridlets; null when the library can't be loaded.
 rich_text::engine* load_engine();
 }  // namespace richtext
