@@ -37,7 +37,7 @@ constexpr int sequence_count = datetimes + 1;
 
 constexpr std::uint32_t smallest_item[sequence_count] = {1, 1, 4, 4, 5, 4, 2, 8, 4, 8, 8, 16};
 
-// The first row of a type is how it is written.
+// Columns are written as the first row with their type says.
 struct sql_type {
     std::int32_t number;
     std::uint16_t type, type_without_sign;
@@ -72,7 +72,7 @@ struct column {
     std::uint32_t flags = 0, length = 0, precision = 0;
     std::string name, label;
     const sql_type* type = nullptr;
-    // The rows have texts, numbers, or for moments two numbers each.
+    // One of these has the values of the rows. A datetime takes two numbers.
     std::vector<std::string> texts;
     std::vector<double> numbers;
     std::vector<bool> nulls;
@@ -223,7 +223,7 @@ class received_result final : public interop::object<interop::answers<IOV_Result
     const std::vector<column> columns_;
 };
 
-// Null rows may be missing at the end. Whatever is counted has come, so nothing is larger than the message.
+// Null flags may be missing at the end. read_count() refuses counts that are too large for the message.
 bool read_column(orb::stream& from, std::uint32_t rows, column& to) {
     to.flags = from.read_ulong();
     to.length = from.read_ulong();
@@ -333,7 +333,7 @@ class result_copier {
         return done;
     }
 
-    // Results have no words for bytes: these arrive as null.
+    // IOV_ResultSet has no function for blobs, so they are sent as null.
     OVRESULT read(std::uint32_t row, std::uint32_t number, std::uint16_t type, cell& value, bool& is_null) {
         switch (type) {
             case type_blob: return 0;
