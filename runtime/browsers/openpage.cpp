@@ -110,7 +110,7 @@ void open_page::load_first() {
     const auto* const address =
         static_cast<const char16_t*>(ob_get_ptr_field(session_, object_, field::firstaddress));
     if (std::exchange(has_loaded_first_, true) || !address || !*address) return;
-    // An event tells a failure.
+    // A failure fires the event "loadfailed".
     (void)page_->navigate(address);
 }
 

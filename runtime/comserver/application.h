@@ -1,5 +1,5 @@
 // The automation object "Orvant.Application": it makes objects of the classes in a library list, and writes
-// the files that register these as components. Each object of such a component has one of its own.
+// the files that register these as components. Each component has an application object of its own.
 #pragma once
 
 #include <optional>

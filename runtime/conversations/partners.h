@@ -24,11 +24,11 @@ namespace conversations {
 struct saying {
     std::u16string item;         // the application in WM_DDE_INITIATE
     std::u16string text;         // the data, the command, or the topic
-    std::uint32_t question = 0;  // its number, if an answer is awaited
+    std::uint32_t question = 0;  // number of the question, if an answer is awaited
     // When the asking script gives up, on the machine's steady clock.
     std::chrono::milliseconds until = std::chrono::milliseconds::max();
     std::uint32_t answers = 0;  // the question that this is the answer to
-    bool agrees = false;        // in an answer
+    bool agrees = false;        // in an answer: whether the partner agrees
     bool is_known = false;      // in an answer to WM_DDE_INITIATE: the conversation exists already
     bool as_client = false, as_server = false;  // in WM_DDE_TERMINATE: the roles that the sender gives up
 };

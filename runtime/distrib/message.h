@@ -55,7 +55,7 @@ class message_reader {
     bool failed() const { return failed_; }
     void fail();
     std::size_t size_left() const { return rest_.size(); }
-    // 0 at the end.
+    // Returns 0 at the end.
     std::uint8_t next_byte() const { return rest_.empty() ? 0 : static_cast<std::uint8_t>(rest_.front()); }
 
     std::uint8_t read_byte() { return static_cast<std::uint8_t>(read_number(1)); }

@@ -90,7 +90,7 @@ class serving_marshaler final : public answering_half {
     bool has_told_why_ = false;  // the caller knows that the result can't be sent
 };
 
-// Makes the failure that tells a runtime error.
+// Makes a failure with the number and text of a runtime error.
 failure script_error(COB_THIS* session, std::uint32_t message, const char16_t* name) {
     rt_error_record* const error = rt_build_error_struct(session, message, name);
     failure told = failure_of(error);

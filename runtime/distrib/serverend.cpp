@@ -130,7 +130,7 @@ void server_end::serve_gateway(COB_THIS* session, web_request& request) {
     }
     link().trust();
     if (!request.run(session)) {
-        session->run->is_given_up = true;  // nor does anything run that the request has posted
+        session->run->is_given_up = true;  // calls that the request has posted must not run
         return;
     }
     static_cast<void>(fire(session, system_type::application::slot::connectionend, ignored));

@@ -357,7 +357,7 @@ class socket_link final : public link {
 class socket_door final : public door {
   public:
     explicit socket_door(std::unique_ptr<win::stream_listener> listener) : listener_(std::move(listener)) {}
-    // The address is free afterwards.
+    // Afterwards the address is free for another listener.
     ~socket_door() override {
         listener_->stop();
         if (!accepting_.joinable()) return;

@@ -196,7 +196,7 @@ bool web_request::run_once(COB_THIS* session, const value_record& holder, const 
     call.end(ran != routine_ran);
     const failure error = take_script_error(session);
     if (!error && ran == routine_ran) return true;
-    sql::end_all(session, sql::ending::rollback);  // also the work behind the parts that were sent before
+    sql::end_all(session, sql::ending::rollback);  // also undoes the work behind earlier parts
     refuse(failed_call, error.text);
     return false;
 }

@@ -117,7 +117,7 @@ HWND host_site::window() const {
 // When one ink picture serves many places, as in a column, each stroke is stored at once.
 void host_site::has_changed(std::u16string_view property) {
     const auto own = own_.lock();
-    if (own && property == u"Ink") (void)OVROI_ControlSaveData_InkPic(own.get());  // fails for others
+    if (own && property == u"Ink") (void)OVROI_ControlSaveData_InkPic(own.get());  // fails for other objects
 }
 
 // Returns only this object, since the others in a host's window are unknown.
@@ -211,7 +211,7 @@ class form_site final
     OVRESULT GiveCopyFeedback(ole_status status) override { return show_drag(status); }
     OVRESULT GiveMoveFeedback(ole_status status) override { return show_drag(status); }
     OVRESULT GiveLinkFeedback(ole_status status) override { return show_drag(status); }
-    // Nothing to do: the next move of the pointer changes it.
+    // Nothing to do: the next move of the pointer restores its shape.
     OVRESULT EndDragFeedback(ole_status status) override {
         return with(status, [](control&) {});
     }

@@ -35,7 +35,7 @@ class stream;
 
 class storage {
   public:
-    // A file, or a folder within another storage. -1: there is no such file, or it is no compound file;
+    // Opens a file, or a folder within another storage. -1: there is no such file, or it is no compound file;
     // -2: the other storage is closed; -3: anything else.
     int open(std::u16string_view name, access how, std::int32_t sharing, storage* within,
              bool replaces = false);

@@ -39,7 +39,7 @@ class given_bytes {
 
 // Raises the runtime error, and gives null of the type.
 std::uint32_t fail(COB_THIS* session, shr::crypt::failure failed, std::uint16_t type = type_blob);
-// The same for a text that the code page can't hold.
+// Raises the error for a text that the code page can't hold, and gives null of the type.
 std::uint32_t fail_for_text(COB_THIS* session, std::uint16_t type = type_blob);
 
 // Gives the blob, or raises the error.

@@ -101,7 +101,6 @@ std::uint32_t set_value(COB_THIS* session, std::uint32_t count, Read read) {
     return set_value(session, given, key, value);
 }
 
-// Puts the rows of a Gridlet under the key.
 bool put_rows(COB_THIS* session, std::u16string_view key, OB_OBJECT* of, const gridlet::json_choice& which) {
     document* const package = own_document(session);
     const auto gridlet = gridlets::find_defined(session, of);

@@ -73,7 +73,7 @@ class mail_call {
             return found ? work(*found) : outcome::failure;
         });
     }
-    // The same for work that needs no mail session.
+    // Runs work that needs no mail session, and gives the code of its outcome.
     template <class Work>
     std::uint32_t answer_any(const char16_t* name, outcomes told, const Work& work) const {
         if (sysfunc::is_refused(session, name)) return 0;

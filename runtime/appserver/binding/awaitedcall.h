@@ -17,8 +17,8 @@
 namespace appserver {
 
 inline constexpr std::string_view ring_question = "_waits_for";
-// The answer when the last instance that waits has called a program that can't be asked. It sorts behind all
-// calls.
+// What latest_in_ring() returns when the last instance that waits has called a program that can't be asked.
+// It sorts behind all calls.
 inline constexpr std::string_view waits_for_stranger = "?";
 
 class awaited_call {
@@ -40,7 +40,7 @@ class awaited_call {
     // `instances` are the ids of those that already wait for this one, the caller first. Returns the latest
     // call of the ring, which ends with the id of its caller; empty without a ring.
     std::string latest_in_ring(const std::string& instances) const;
-    // Whether the instance has waited so long for one answer.
+    // Whether the instance has waited for one answer at least that long.
     bool lasts(std::chrono::seconds time) const;
 
   private:

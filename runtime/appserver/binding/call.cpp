@@ -349,7 +349,7 @@ ob_status component_call::readReply(ob_status wait_status, OB_REQUEST*) {
     }
     if (const auto tracer = result_place_.type == type_void ? nullptr : target_->tracer())
         tracer->trace_call({kind_, is_posted_, called_.get(), nullptr, {}, {&result_, 1}});
-    // These may run scripts.
+    // write_back() may run scripts.
     for (reference& each : references_) {
         if (is_class_type(each.final.type) && !each.final.is_array()) each.final.type = each.packet->type;
         write_back(session_, each.packet, each.final);

@@ -21,10 +21,10 @@ struct call_chain {
     std::string transaction;          // as transactioncontext.h packs it
     bool is_of_client = false;        // the transaction was begun by the caller, not here
     bool is_awaited = true;           // its caller wants an answer
-    awaited_call* awaited = nullptr;  // of the instance that serves the call
+    awaited_call* awaited = nullptr;  // belongs to the instance that serves the call
 };
 
-// Returns this data for a new call. A posted call leaves out the instances: none of them waits for it.
+// Returns the service contexts of a new call. A posted call leaves out the instances: none waits for it.
 inline std::vector<orb::service_context> contexts_of(COB_THIS* session, bool is_awaited) {
     std::vector<orb::service_context> all;
     const call_chain* const chain = session->attached->find<call_chain>();

@@ -20,7 +20,7 @@ namespace failures = distrib::failures;
 
 namespace {
 
-// In the order of orb::failure, from bad_context on.
+// The ORB's own exceptions, in the order of orb::failure from bad_context on.
 struct system_exception {
     const char16_t *name, *class_name;
 };

@@ -18,7 +18,7 @@ namespace {
 constexpr std::uint32_t without_sign = 0x80;
 constexpr std::uint32_t longest_short_text = 255;
 
-// The sequences of a column, in their order.
+// The sequences of a column (results.h), in their order.
 enum sequence {
     bits,
     tinies,
@@ -37,7 +37,7 @@ constexpr int sequence_count = datetimes + 1;
 
 constexpr std::uint32_t smallest_item[sequence_count] = {1, 1, 4, 4, 5, 4, 2, 8, 4, 8, 8, 16};
 
-// Columns are written as the first row with their type says.
+// Where several rows of the table have one type, columns are written as the first of them says.
 struct sql_type {
     std::int32_t number;
     std::uint16_t type, type_without_sign;
@@ -65,7 +65,7 @@ constexpr sql_type sql_types[] = {
     {-2, type_blob, type_blob, binaries},
 };
 constexpr std::int32_t long_text = -1;
-// For columns of other types, whose rows are passed over and become null.
+// Stands for all other SQL types, whose values are skipped and become null.
 constexpr sql_type unknown_type{0, type_void, type_void, bits};
 
 struct column {

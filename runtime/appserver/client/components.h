@@ -5,8 +5,8 @@
 
 namespace appserver {
 
-// Fires the event "error" of an object when calls fail that go through proxies which it has returned to
-// scripts. Must not outlive the object.
+// When a call of a proxy fails, fires the event "error" of the object that has made the proxy. Must not
+// outlive that object.
 class event_of_object final : public distrib::failure_handler {
   public:
     event_of_object(COB_THIS* session, OB_OBJECT* object, std::uint16_t slot)

@@ -205,7 +205,7 @@ OV_EXPORT std::uint32_t fnCORBACurrentGetTransactionName(COB_THIS* session, std:
         if (so_far) name = from.read_string();
     };
     if (const auto current = usable_part(session) ? transaction_identity::unpack(context) : std::nullopt)
-        static_cast<void>(  // the name is empty then
+        static_cast<void>(  // after a failure the name is empty
             orb::open_adapter()->invoke(current->coordinator.get(),
                                         {.operation = "get_transaction_name", .reply = read}));
     return give_text(session, win::from_utf8(name));

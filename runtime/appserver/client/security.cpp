@@ -69,7 +69,7 @@ std::mutex lock;
 std::map<std::u16string, std::u16string> properties;  // the names are in lower case
 std::uint32_t last_number;
 
-// Kept with the session that has named the class.
+// The callback class, kept with the session that has set it.
 struct trust_callback {
     std::u16string class_name;
     std::u16string number;  // as the property `userdata` tells it

@@ -64,7 +64,7 @@ void component_session::removeProxy(OB_OBJECT* object) {
     orb::open_adapter()->release(as_proxy(object)->getRemoteObjectId());
 }
 
-// Only servers of version 5 don't. One that does not tell its version is a newer one.
+// Servers of version 5 keep their instances. One that does not tell its version is a newer one.
 bool component_session::ends_instances() {
     if (!log_in_) return false;
     if (ends_instances_) return *ends_instances_;

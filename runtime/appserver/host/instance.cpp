@@ -267,7 +267,7 @@ class instance_call final : public orb::incoming_call {
         return sql::end_together({&session, 1}, true) == sql::common_end::committed || !host.may_commit;
     }
 
-    // The session is free for the next call while this one's answer is sent.
+    // Frees the session for the next call while this one's answer is sent.
     void leave() {
         call_ = {};
         std::unique_ptr<hosted_object> free_one;
@@ -276,7 +276,7 @@ class instance_call final : public orb::incoming_call {
             COB_THIS* const session = called_->object_->session();
             const bool is_free = !transaction_ && server_host::of(session).is_done;
             has_failed = server_host::of(session).is_aborted;
-            // A free object keeps it, since the caller still waits while its scripts run in rest().
+            // A free object keeps the chain, since the caller still waits while its scripts run in rest().
             if (!is_free) session->attached->get<call_chain>() = {};
             use_.reset();
             if (is_free) free_one = std::move(called_->object_);
@@ -319,7 +319,7 @@ class ending_call final : public orb::incoming_call {
     const call_chain chain_;
 };
 
-// The question of awaitedcall.h, which is answered while the instance is busy.
+// Answers the question of awaitedcall.h, also while the instance is busy.
 class ring_search final : public orb::incoming_call {
   public:
     explicit ring_search(std::shared_ptr<const awaited_call> awaited) : awaited_(std::move(awaited)) {}

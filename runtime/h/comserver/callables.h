@@ -30,9 +30,9 @@ namespace comserver {
 // Returns the component for an object, null for a structure. It stays the same as long as any program holds
 // it, so that two can be compared, and it holds `keeper`, such as the owner of the session.
 com::reference<IDispatch> callable_for(COB_THIS* session, OB_OBJECT* object, IUnknown* keeper = nullptr);
-// Returns the session's object behind a component; null for other components, and when it has ended.
+// Returns the session's object behind a component; null for others, and when the object has ended.
 OB_OBJECT* object_behind(COB_THIS* session, IUnknown& component);
-// Returns the session of the object behind a component; null for other components, and when it has ended.
+// Returns the session of a component's object; null for others, and when the session has ended.
 COB_THIS* session_behind(IUnknown& component);
 // Tells that the next call comes from a script, which can take any of its types for an any.
 void expect_script(IUnknown& component);

@@ -64,7 +64,7 @@ class work_window : public embed::work_place {
 };
 
 // Messages to the window of the control, while the user works on its object.
-inline constexpr std::uint32_t work_can_end = 0x500;  // ends it, then posts message lparam to window wparam
+inline constexpr std::uint32_t work_can_end = 0x500;  // ends the work, posts message lparam to window wparam
 inline constexpr std::uint32_t work_is_left = 0x503;
 
 // Sent to the window of each control with a document: fires the events for what its program has saved.
@@ -102,7 +102,7 @@ class control_site {
 
     // Shows the window's pointer for drags of the object. Returns false when there is none.
     virtual bool show_drag_pointer() const { return false; }
-    // The object wants this place, in pixels of its parent window. At the corner, only the size counts.
+    // The object wants this place, in pixels of its parent window. At 0, 0 only the size counts.
     virtual void place_object(const draw::rectangle&) {}
     // The height of the line at the lower edge of the main window, where no toolbar of an object may be.
     virtual int help_line_height() const { return 0; }
@@ -248,7 +248,7 @@ class control : public std::enable_shared_from_this<control> {
     com::reference<IUnknown> identity();
     com::reference<IDataObject> data_object();
 
-    // For controls from shared objects. Documents answer as ones without typed text. Crashes are caught.
+    // For controls from shared objects. Documents answer like controls that take no text. Crashes are caught.
     bool is_component() const { return component().get() != nullptr; }
     std::uint32_t manners() const;  // flags of embed::manner
     // Whether it has a property of that type.
@@ -262,7 +262,7 @@ class control : public std::enable_shared_from_this<control> {
     HRESULT ambient(DISPID which, com::variant& value) const;
     // Tells the object that an ambient property has another value.
     void ambient_changed(DISPID which) const;
-    // The same, by the number of the field that a script has changed, in the control or in its window.
+    // Calls ambient_changed() for a field that a script has changed, in the control or in its window.
     void field_changed(std::uint32_t field, bool is_of_window = false) const;
     void show_as_default(bool is_default);
     bool is_default() const { return is_default_; }
