@@ -20,7 +20,7 @@ enum class reply_kind : std::uint8_t {
     done = 128,
     error = 129,
     session = 130,     // number of the session, privilege
-    instance = 131,    // its number
+    instance = 131,    // number of the instance
     result = 132,      // the result, then the arguments by reference
     connections = 133  // version, count, records
 };

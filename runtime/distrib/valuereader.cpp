@@ -19,7 +19,7 @@ constexpr std::uint8_t form_bits = 0x7F;
 
 failure malformed() { return fail(failures::wrong_format, {0u}); }
 
-// Whether copies may come from outside. Native code trusts the fields of all other system classes.
+// Whether copies of the class may arrive. Native code trusts the fields of all other system classes.
 bool may_be_copied(COB_THIS* session, ob_class_hndl handle) {
     const ob_class_hndl structure =
         class_handle(session->system_typedef_group_id, system_type::structure::id);

@@ -45,7 +45,7 @@ class archive_run final : public shr::archive_watcher {
     OB_OBJECT* object_;  // null once it was destroyed
     const OB_OBJECT* earlier_exception_;
     std::uint16_t first_event_;
-    std::int64_t outer_state_ = 0;  // of a call in whose event this one runs
+    std::int64_t outer_state_ = 0;  // state of the call in whose event this one runs
     std::int64_t done_ = 0, told_ = 0;
     clock::time_point last_told_ = clock::now();
 };

@@ -47,7 +47,7 @@ struct getter {
     const char16_t* name;
     const char16_t* expected;
     std::uint16_t type;
-    std::uint32_t wrong_text = 0;  // the message for a text of another form
+    std::uint32_t wrong_text = 0;  // the error for a text that is no date or time
 };
 
 template <typename... Words>

@@ -70,7 +70,7 @@ bool add_members(COB_THIS* session, std::u16string_view text) {
     return true;
 }
 
-// A claim that is missing is an error, or empty.
+// Whether a claim that is missing is an error, or has an empty value.
 enum class missing : std::uint8_t { is_error, is_empty };
 
 // Gives a claim. `read` returns nothing for one of another type, which is an error.

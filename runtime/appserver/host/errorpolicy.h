@@ -9,8 +9,8 @@ namespace appserver {
 // databases, in a common transaction at its end, unless OVRollbackOnRTError is "false", "no" or "n".
 void answer_error(COB_THIS* session);
 
-// Called after a fault in native code. By OVOnFatalError, the server goes on for "continue", exits with 2 for
-// "restart", and otherwise ends.
+// Called after a fault in native code. The variable OVOnFatalError decides: "continue" goes on, "restart"
+// exits with 2 to be started anew, all else ends the server.
 void answer_fault();
 
 }  // namespace appserver

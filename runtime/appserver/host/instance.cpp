@@ -319,7 +319,7 @@ class ending_call final : public orb::incoming_call {
     const call_chain chain_;
 };
 
-// Answers the question of awaitedcall.h, also while the instance is busy.
+// Answers `ring_question` (awaitedcall.h), also while the instance is busy.
 class ring_search final : public orb::incoming_call {
   public:
     explicit ring_search(std::shared_ptr<const awaited_call> awaited) : awaited_(std::move(awaited)) {}

@@ -141,7 +141,7 @@ class control : public std::enable_shared_from_this<control> {
     control(const control&) = delete;
     control& operator=(const control&) = delete;
 
-    // What other parts of the runtime keep with the control.
+    // Data that other parts of the runtime keep with the control.
     attachments attached;
 
     control_site& site() const { return *site_; }
@@ -189,7 +189,7 @@ class control : public std::enable_shared_from_this<control> {
     // `activate` begin it with the verbs primary, show, activate and activate in place, and end it with hide
     // and `oledeactivate`. When the user doesn't work on the object, all but `enter` do nothing.
     bool is_worked_on() const { return work_ != nullptr; }
-    // For native code: begins this work or, if the object can't do so, only focuses the control. Returns
+    // For native code: begins work in place or, if the object can't do so, only focuses the control. Returns
     // no_object, or no_place_for_verb when another object in the window refuses to end.
     outcome enter();
     // Returns still_at_work when the object refuses, else ok. Fires `datachange` when the object has changed.
@@ -201,8 +201,8 @@ class control : public std::enable_shared_from_this<control> {
     bool takes_key(const MSG& key);
     // Runs the command of an item in its menus or toolbars.
     void run_command(std::uint16_t number);
-    // Whether a place, in the window that holds the control, belongs to such work. Every place does when the
-    // user doesn't work on the object.
+    // Whether a place, in the window that holds the control, belongs to the work on its object. Every place
+    // does when there is no such work.
     bool is_work_at(draw::point place) const;
     // Focuses the control, or ends the work on its object. May return no_object or still_at_work.
     outcome select(bool is_selected);
@@ -277,7 +277,7 @@ class control : public std::enable_shared_from_this<control> {
     class its_link;
     class drops;
     class object_members;
-    void choose(const control_settings& wanted);  // sets them as the user's choice
+    void choose(const control_settings& wanted);  // like set(), but also tells the site
     bool shows_icon() const { return settings_.shown == display::icon; }
     void show_icon(bool as_icon);
     gui::drop_effect looks_at(gui::drop_effect wanted) const;
