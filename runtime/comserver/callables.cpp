@@ -43,7 +43,7 @@ class session_use {
     kept_current_session kept_;
 };
 
-// An interface by which this room recognises its own objects.
+// An interface by which these functions recognise their own objects.
 class own_object : public IUnknown {
   public:
     using parent = IUnknown;

@@ -13,8 +13,8 @@ namespace distrib {
 
 class signs_of_life {
   public:
-    // Any thread reports the bytes that have moved. Each cancels only a millisecond of silence, so single
-    // bytes don't keep a link alive.
+    // Any thread reports bytes sent or received. Each cancels only a millisecond of silence, so single bytes
+    // don't keep a link alive.
     void moved(std::size_t bytes) { moved_ += bytes; }
     // Called when a record has arrived. Returns true for the first one.
     bool spoke(bool answers_questions) {

@@ -98,7 +98,7 @@ struct sync_run::messages {
             pollfd waited[]{{parts[0].pipe, POLLIN, 0}, {parts[1].pipe, POLLIN, 0}, {end, POLLIN, 0}};
             if (poll(waited, std::size(waited), -1) < 0 && errno != EINTR) break;
             if (waited[2].revents) {
-                // What is there can still be read.
+                // Data that has arrived can still be read.
                 for (const part& each : parts) shutdown(each.pipe, SHUT_RD);
                 end = -1;
             }
