@@ -110,7 +110,7 @@ void open_page::load_first() {
     const auto* const address =
         static_cast<const char16_t*>(ob_get_ptr_field(session_, object_, field::firstaddress));
     if (std::exchange(has_loaded_first_, true) || !address || !*address) return;
-    // A failure is told by an event.
+    // A failure fires the event "loadfailed".
     (void)page_->navigate(address);
 }
 
@@ -164,7 +164,7 @@ void open_page::tell(const browser::event& event) {
         },
         [this](const browser::answer& each) { answers_.push_back(each); },
         [this](const browser::print_wanted&) { print_for_page(); },
-        [](const auto&) {},  // only what shows the page wants to know
+        [](const auto&) {},  // the others are for the page_view alone
     };
     if (view_) view_->take(event);
     if (!has_ended()) std::visit(told, event);
@@ -209,8 +209,8 @@ browser::outcome open_page::save_pdf(std::u16string_view path, gui::printer_choi
     return win::save_file(path, made.bytes) ? browser::outcome::done : browser::outcome::failed;
 }
 
-// A page may ask to be printed without end. After a refusal the user is asked again only when the page has
-// been used.
+// A page may ask for printing again and again. After a refusal, the user is asked only when the page has been
+// used since.
 void open_page::print_for_page() {
     if (!prints_ && !refuses_to_print_) refuses_to_print_ = print() != browser::outcome::done;
 }

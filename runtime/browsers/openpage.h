@@ -1,7 +1,7 @@
-// The web page behind an object of the class `webbrowser`, from `create` on, with or without a window.
+// The web page of an object of the class `webbrowser`, from "create" on, with or without a window.
 //
-// What the engine tells comes by a message to a window of the page's own, on the session's thread. A script
-// may destroy the object in any event: whoever calls one holds the page, and asks `has_ended` afterwards.
+// Events of the engine arrive on the session's thread, by a hidden window of the page. A script may destroy
+// the object in any event: code that fires one holds the page, and checks has_ended() afterwards.
 #pragma once
 
 #include <array>
@@ -18,7 +18,7 @@
 
 namespace browsers {
 
-// What shows the page and its popups.
+// The control that shows the page and its popups.
 class page_view {
   public:
     virtual void take(const browser::event&) = 0;
@@ -29,23 +29,23 @@ class page_view {
 
 class open_page : public std::enable_shared_from_this<open_page> {
   public:
-    // Null without an engine.
+    // Returns null when there is no engine.
     static std::shared_ptr<open_page> open(COB_THIS* session, OB_OBJECT* object);
     ~open_page();
     open_page(const open_page&) = delete;
     open_page& operator=(const open_page&) = delete;
 
-    // Nothing is told any more, and the page closes.
+    // No more events fire, and the page closes with its last holder.
     void end();
     bool has_ended() const { return !object_; }
 
     browser::page& page() { return *page_; }
-    void take(const gui::input&);  // what people do with the page
+    void take(const gui::input&);  // a key or click of the user
     void take_settings();
-    // The address of the object's field, once.
+    // Loads the address in the object's field, but only once.
     void load_first();
     void show_in(page_view* view) { view_ = view; }
-    // Messages go on meanwhile, for half a minute at most.
+    // Waits for an answer of the engine, for half a minute at most. Messages are handled meanwhile.
     browser::answer wait_for(int question);
     // Asks the user for the printer.
     browser::outcome print();
@@ -55,13 +55,13 @@ class open_page : public std::enable_shared_from_this<open_page> {
     open_page(COB_THIS* session, OB_OBJECT* object) : session_(session), object_(object) {}
 
     static LRESULT take_message(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam);
-    // On the paper of the job.
+    // Uses the paper size of the job.
     browser::answer make_pdf(const gui::printer_choice& choice, const draw::print_job& job);
     void take_events();
     void tell(const browser::event&);
     void print_for_page();
     browser::outcome choose_and_print();
-    // True when a script has run and answered 0.
+    // Fires an event. Returns true when a script has run and returned 0.
     template <class... Values>
     bool fire(std::uint16_t slot, const Values&... values) {
         std::array<value_record, sizeof...(values)> arguments{argument(values)...};
@@ -78,21 +78,20 @@ class open_page : public std::enable_shared_from_this<open_page> {
     HWND messages_ = nullptr;
     std::unique_ptr<browser::page> page_;
     page_view* view_ = nullptr;
-    std::deque<browser::event> events_;  // that scripts have not heard of yet
-    bool has_message_ = false;           // for these
+    std::deque<browser::event> events_;  // not fired yet
+    bool has_message_ = false;           // a message for these is posted
     std::vector<browser::answer> answers_;
     std::u16string title_;
     bool has_loaded_first_ = false;
-    bool prints_ = false, refuses_to_print_ = false;  // the latter for the page alone
+    bool prints_ = false, refuses_to_print_ = false;  // refuses only what the page itself asks for
 };
 
-// The page of an object; null when it has none.
+// Returns the page of an object; null when it has none.
 std::shared_ptr<open_page> page_of(COB_THIS* session, OB_OBJECT* object);
-// The window class of the control.
 void register_view();
-// Before the window around the control gets a key. True for one that waits until the page has left it.
+// Called before the control's window handles a key. Returns true when that must wait for the page.
 bool offer_key(HWND control, std::uint32_t message, WPARAM first, LPARAM second);
-// The control shows the page of its object. Null: none.
+// Makes the control show a page, or none when `page` is null.
 void show_page(HWND control, std::shared_ptr<open_page> page);
 
 }  // namespace browsers

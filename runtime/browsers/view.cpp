@@ -44,7 +44,7 @@ constexpr button_message buttons[]{
     {WM_MBUTTONUP, gui::input_kind::button_up, 3},
 };
 
-// What the pointer does in a window, on the screen. Nothing for other messages.
+// Converts a pointer message, with the place on the screen. Returns nothing for other messages.
 std::optional<gui::input> pointer_input(HWND window, std::uint32_t number, WPARAM first, LPARAM second) {
     gui::input what{};
     what.modifiers = modifiers_now();
@@ -68,13 +68,13 @@ std::optional<gui::input> pointer_input(HWND window, std::uint32_t number, WPARA
     return what;
 }
 
-// While a button is held, the pointer is the page's wherever it is.
+// While a button is pressed, the page gets the pointer also from outside of the window.
 void hold_pointer(HWND window, const gui::input& what) {
     if (what.kind == gui::input_kind::button_down) SetCapture(window);
     if (what.kind == gui::input_kind::button_up && GetCapture() == window) ReleaseCapture();
 }
 
-// 0, or one of its popups.
+// Paints the page, for number 0, or one of its popups.
 void put_page(draw::painter& on, const browser::page& page, std::uint32_t number) {
     page.look(number, [&on, scale = page.scale()](const draw::picture& pixels) {
         const auto units = [scale](int length) { return static_cast<int>(std::lround(length / scale)); };
@@ -151,8 +151,8 @@ class view_control final : public gui::control, private page_view {
         }
     }
 
-    // With Alt, or those that open menus: the page has them first. What follows such a key in the window, its
-    // letter or that it is released, waits until the page has left it.
+    // For keys with Alt and keys that open menus: the page gets them before the window does. The key's next
+    // message, its letter or its release, waits until the page has declined it.
     bool offer_key(std::uint32_t number, WPARAM first, LPARAM second) {
         if (!page_ || page_->has_ended() || std::exchange(offered_.goes_on, false)) return false;
         if (number == WM_SYSKEYDOWN) {
@@ -177,7 +177,7 @@ class view_control final : public gui::control, private page_view {
         what.text = text;
         page_->take(what);
     }
-    // Until the page has come, and where it does not reach. Without one people read why.
+    // Until the page arrives, and where it does not reach, all is white, with the reason of a failure.
     void paint(draw::painter& on) override {
         constexpr int margin = 10;
         take_place();
@@ -188,7 +188,7 @@ class view_control final : public gui::control, private page_view {
 
   private:
     std::intptr_t tell_focus(std::uint32_t number, std::uintptr_t first, std::intptr_t second) {
-        constexpr std::uint16_t got_focus = 519, lost_focus = 312;  // codes of such controls alone
+        constexpr std::uint16_t got_focus = 519, lost_focus = 312;  // codes that only this control has
         const std::intptr_t result = control::handle(number, first, second);
         if (!gone()) tell_parent(number == WM_SETFOCUS ? got_focus : lost_focus);
         return result;
@@ -200,7 +200,7 @@ class view_control final : public gui::control, private page_view {
         page_.reset();
     }
 
-    // The page stands at the same place of a screen of its own, so that its lists open to the right side.
+    // Tells the page its place on the screen, so that its lists open where there is room.
     void take_place() {
         const draw::rectangle place = draw::rectangle::at(on_screen(window(), {}), area().area());
         if (!page_ || page_->has_ended() || place.empty() || place == place_) return;
@@ -229,7 +229,7 @@ class view_control final : public gui::control, private page_view {
         what.modifiers = modifiers_now();
         what.scan_code = static_cast<std::uint16_t>(details >> 16 & 0xFF);
         what.repeated = kind == gui::input_kind::key_down && details >> 30 & 1;
-        // Its letter has a message of its own, which waits already.
+        // The key's letter is in the queue already, as a message of its own.
         MSG letter{};
         if (kind == gui::input_kind::key_down &&
             (PeekMessageW(&letter, window(), WM_CHAR, WM_CHAR, PM_NOREMOVE) ||
@@ -322,9 +322,9 @@ class view_control final : public gui::control, private page_view {
     std::u16string half_, title_, failure_;
     struct {
         std::uint16_t key = 0;
-        bool is_left = false;  // by the page
-        MSG next{};            // what follows the key, while the page has it
-        bool goes_on = false;  // posted again
+        bool is_left = false;  // the page has declined the key
+        MSG next{};            // the key's next message, while the page has the key
+        bool goes_on = false;  // that message is posted again
     } offered_;
 };
 
@@ -348,7 +348,7 @@ void register_view() {
         described.lpszClassName = popup_class;
         return RegisterClassW(&described) != 0;
     }();
-    (void)known;  // without the class no window can be made, which is told then
+    (void)known;  // after a failure no window can be made, which is reported then
 }
 
 bool offer_key(HWND window, std::uint32_t message, WPARAM first, LPARAM second) {

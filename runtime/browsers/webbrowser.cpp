@@ -54,7 +54,7 @@ const struct : control_family {
                                 LPARAM second) const override {
         if (message == WM_DESTROY) end_page(record.session, record.object);
         if (message == WM_KEYDOWN && wants_key(record, static_cast<std::uint32_t>(first))) {
-            // The page has it, so the window's buttons don't.
+            // The page gets the key, and the window only its event: no button of the window reacts.
             const kept_control kept(&record);
             if (const FN_CTLDATA* const around = record.window_around())
                 app::fire(around->window, first, second, ovm_keydown);
@@ -85,7 +85,7 @@ std::uint32_t give_status(COB_THIS* session, outcome result) {
     return sysfunc::give_int(session, as_result(result));
 }
 
-// What goes to another page takes the object's settings first.
+// Calls a function that changes the page, after the page has taken the object's settings.
 template <class Call>
 std::uint32_t go(COB_THIS* session, const Call& call) {
     const auto page = current_page(session);
@@ -220,7 +220,7 @@ OV_EXPORT std::uint32_t fnWebBrowserSet(COB_THIS* session, std::uint32_t count) 
     browser::engine* const engine = browsers::engine();
     return give_status(session, engine ? engine->set(name, value) : outcome::failed);
 }
-// 1, 0 for an empty value, else the negated outcome.
+// Gives 1, 0 when the value is empty, or -1 after a failure.
 OV_EXPORT std::uint32_t fnWebBrowserGet(COB_THIS* session, std::uint32_t count) {
     arguments given(session, count);
     const std::u16string_view name = given.text();

@@ -32,8 +32,8 @@ slots::counted<OVIString> interop_text(const std::u16string& text) {
 
 std::u16string text(const char16_t* given) { return given ? given : u""; }
 
-// What a function that is called by position gets when it is called by name. A variable behind a pointer goes
-// back to the caller; the one for which the call has no argument is the result.
+// An argument for a function of IOrvantApplication, made from that of an Invoke(). A value behind a pointer
+// goes back to the caller's variable or, if the call has no argument for it, becomes the result.
 template <class Value>
 struct passed {
     Value value{};
@@ -157,7 +157,7 @@ COB_THIS* application::session() {
         constexpr std::uint32_t no_message_box = 1;
         runtime->run->host_error_hook = keep_errors_for_callers;
         runtime->run->error_flags |= no_message_box;
-        ob_set_external_message_loop(runtime, 1);  // what scripts post runs in that of the thread
+        ob_set_external_message_loop(runtime, 1);  // posted calls run in the thread's own message loop
         if (host_.host != server_host::kind::none) server_host::of_hosted(runtime) = host_;
         com::this_library().stay();
     }
@@ -177,7 +177,7 @@ reference<IDispatch> application::create(const std::u16string& class_name) {
     const bool is_made = rt_create_obinst(its, class_name.c_str(), &object) && object;
     if (const auto left = reflection::take_exception(its)) {
         tell(its, *left, nullptr);
-        (void)take_pending_error(its);  // the caller gets no object
+        (void)take_pending_error(its);  // not returned: the caller gets null
         if (is_made) ob_destroy_obinst(its, object);
         return nullptr;
     }

@@ -1,5 +1,5 @@
-// The automation object "Orvant.Application": it runs the classes of a library list, and makes what registers
-// them as components. The same object stands behind each object of such a class, where nobody sees it.
+// The automation object "Orvant.Application": it makes objects of the classes in a library list, and writes
+// the files that register these as components. Each component has an application object of its own.
 #pragma once
 
 #include <optional>
@@ -17,7 +17,7 @@ namespace comserver {
 inline constexpr GUID application_library{
     0x89263AF4, 0xC3AF, 0x501A, {0x90, 0xD0, 0x01, 0x2F, 0x5F, 0x88, 0x3F, 0x47}};
 
-// What the registry has of a class that was deployed as a component.
+// The registry entries of a class that is deployed as a component.
 struct deployed_class {
     std::u16string class_name, libraries;
     std::u16string binary_type;  // PCODE or MCODE
@@ -29,7 +29,7 @@ class application : public com::object<IOrvantApplication, com::members, ISuppor
     application();
     ~application() override;
 
-    // An object of a deployed class, which keeps this one. Without it the reason is the thread's error.
+    // Makes an object of a deployed class, which keeps this one alive. After a failure see create().
     com::reference<IDispatch> create_deployed(const deployed_class& deployed,
                                               const server_host::record& host);
 
@@ -66,9 +66,9 @@ class application : public com::object<IOrvantApplication, com::members, ISuppor
                            std::int32_t* kind) override;
 
   private:
-    // Null when there can be no runtime over the libraries.
+    // Starts the session when it is first needed. Returns null when that is impossible with these libraries.
     COB_THIS* session();
-    // Null with the reason as the thread's error.
+    // Returns null after a failure. The reason is then the thread's error information.
     com::reference<IDispatch> create(const std::u16string& class_name);
 
     std::u16string libraries_;
@@ -77,7 +77,7 @@ class application : public com::object<IOrvantApplication, com::members, ISuppor
     slots::counted<OVISession> session_;
 };
 
-// As its type library has it.
+// Returns the description of IOrvantApplication in its type library.
 const com::type_description& application_type();
 
 }  // namespace comserver

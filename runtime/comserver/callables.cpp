@@ -34,7 +34,7 @@ using com::reference, com::variant;
 
 constexpr std::uint16_t assigns = DISPATCH_PROPERTYPUT | DISPATCH_PROPERTYPUTREF;
 
-// The session serves the thread for a scope.
+// Makes the session the thread's current one for a scope.
 class session_use {
   public:
     explicit session_use(COB_THIS* session) { rt_set_current_this(session); }
@@ -43,7 +43,7 @@ class session_use {
     kept_current_session kept_;
 };
 
-// The object itself, behind any of its interfaces.
+// An interface by which these functions recognise their own objects.
 class own_object : public IUnknown {
   public:
     using parent = IUnknown;
@@ -51,7 +51,7 @@ class own_object : public IUnknown {
 
     virtual OB_OBJECT* behind() const = 0;
     virtual COB_THIS* session() const = 0;
-    // The next call comes from one, which takes decimals as such where any value may come.
+    // The next call comes from a script, which gets decimals for an any, where others get doubles.
     virtual void expect_script() = 0;
     virtual DISPID function_meant(COB_THIS* caller, DISPID id,
                                   std::span<const value_record* const> arguments) = 0;
@@ -60,7 +60,7 @@ class own_object : public IUnknown {
     ~own_object() = default;
 };
 
-// The item that the subscripts name, of which the first stands last. Those before `end` are none.
+// Finds an array's item by its subscripts: all arguments from `end` on, in reverse order.
 HRESULT find_item(COB_THIS* session, const value_record& value, const DISPPARAMS& given, std::uint32_t end,
                   std::uint32_t& item, std::uint32_t& wrong_argument) {
     const auto* const array = value.is_array() ? value.pointer<ob_array>() : nullptr;
@@ -80,7 +80,7 @@ HRESULT find_item(COB_THIS* session, const value_record& value, const DISPPARAMS
     return S_OK;
 }
 
-// The same for equal values, if they are held in the same way. An object counts as itself.
+// Returns the same hash for equal values that are stored alike. Objects are hashed by their address.
 std::uint64_t hash_of(COB_THIS* session, const value_record& value) {
     std::uint64_t hash = std::uint64_t{value.type} << 32 | value.flags;
     const auto add = [&hash](std::uint64_t part) { hash = std::rotl(hash, 5) * 0x9E3779B97F4A7C15 ^ part; };
@@ -95,7 +95,7 @@ std::uint64_t hash_of(COB_THIS* session, const value_record& value) {
     const bool has_cell = !value.is_null() && !holds_object(value) && value.kind() == storage_kind::heap;
     const void* const cell = has_cell ? ot_get_valptr(session, &value) : nullptr;
     std::size_t size = cell ? ot_value_cell_size(session, &value, session->current_group) : 0;
-    if (size && value.type == type_blob) --size;  // the one to spare
+    if (size && value.type == type_blob) --size;  // without the spare byte
     add(size ? std::hash<std::string_view>()({static_cast<const char*>(cell), size}) : value.bits);
     return hash;
 }
@@ -108,7 +108,7 @@ class callable : public com::object<IDispatch, com::members, IObjectControl, ISu
         ob_insert_instance_ref(session_, object_, &object_);
     }
     ~callable() override;
-    // With all its objects.
+    // Called when the session has ended.
     void forget_session() { session_ = nullptr; }
 
     OB_OBJECT* behind() const override { return object_; }
@@ -163,7 +163,7 @@ class callable : public com::object<IDispatch, com::members, IObjectControl, ISu
         VARIANT* result;
         EXCEPINFO* exception;
         std::uint32_t& wrong_argument;
-        automation::decimals decimals;  // as the caller takes them where any value may come
+        automation::decimals decimals;  // how the caller gets decimals for an any
     };
     automation::conversion answers(automation::object_gate& objects, const request& asked) const {
         return {session_, objects, asked.decimals, automation::letters::as_texts};
@@ -178,18 +178,18 @@ class callable : public com::object<IDispatch, com::members, IObjectControl, ISu
         return static_cast<DISPID>(type_->members.variables.size() +
                                    (&function - type_->members.functions.data()));
     }
-    // Chooses among the functions with one name that which takes such arguments best.
+    // Chooses, among functions with one name, the one that fits the arguments best.
     const reflection::public_function* choose(const com::member& told, const DISPPARAMS& given);
     const reflection::public_function* choose(const com::member& told, std::span<const value_record> given);
-    // What was raised in a call is the caller's.
+    // Passes an error that was raised in a call to its caller.
     HRESULT finish(HRESULT done, const request& asked);
 
-    const reference<IUnknown> keeper_;  // goes last
+    const reference<IUnknown> keeper_;  // released last
     COB_THIS* session_;
-    OB_OBJECT* object_;  // forgotten when it ends
+    OB_OBJECT* object_;  // null when it has ended
     const OB_OBJECT* const known_as_ = object_;
     std::optional<object_type> type_;
-    std::function<bool()> can_be_sent_;  // by the next call
+    std::function<bool()> can_be_sent_;  // for the next call
     bool expects_script_ = false;
 };
 
@@ -218,7 +218,7 @@ HRESULT callable::GetIDsOfNames(const IID& reserved, const char16_t* const* name
     const std::u16string_view name = names[0];
     const auto& members = type().description->members;
     auto found = type().description->find(name);
-    // As type libraries tell several functions apart.
+    // Type libraries add "@" and a number to a name that several functions share.
     if (const std::size_t mark = name.find(u'@'); !found && mark != name.npos)
         for (const com::member& each : members)
             if (shr::same_name(each.name, name.substr(0, mark)) &&
@@ -231,7 +231,7 @@ HRESULT callable::GetIDsOfNames(const IID& reserved, const char16_t* const* name
     return S_OK;
 }
 
-// What functions of the class read may be another value each time.
+// Returns a number that changes with the variable's value, or 0 when a function reads the value.
 std::uint64_t callable::version_of(DISPID id) {
     value_record value{};
     const auto* const variable = object_ && type().description ? type_->variable(id) : nullptr;
@@ -251,7 +251,7 @@ std::int32_t callable::fire(const char16_t* event) {
     objmgr::nesting_scope nesting(session_);
     value_record result{};
     const ob_status done = its_class.invoke(session_, object_, {slot}, 0, nullptr, &result);
-    (void)reflection::take_exception(session_);  // the host has no place for it
+    (void)reflection::take_exception(session_);  // the host can't be told
     return done < 0 || result.is_null() ? 0 : static_cast<std::int32_t>(result.bits);
 }
 
@@ -361,8 +361,8 @@ const reflection::public_function* callable::choose(const com::member& told,
     return found == type_->members.functions.end() ? first : &*found;
 }
 
-// Simple values say what they are in any session, which their form for components does not: that has no
-// dates without a time, for example. Objects are looked at as the function gets them.
+// Compares simple values as they are: converted for components they lose their type, such as a date without a
+// time. Objects are converted, as the function gets them.
 DISPID callable::function_meant(COB_THIS* caller, DISPID id, std::span<const value_record* const> arguments) {
     if (!object_ || !ob_is_owner_thread(session_)) return id;
     const com::member* const told = type().description->choose(id, DISPATCH_METHOD, arguments.size());
@@ -432,7 +432,7 @@ HRESULT callable::Invoke(DISPID id, const IID& reserved, LCID, std::uint16_t fla
     if (!object_) return RPC_E_DISCONNECTED;
     if (!ob_is_owner_thread(session_)) return RPC_E_WRONG_THREAD;
     const session_use using_it(session_);
-    (void)take_pending_error(session_);  // that of a posted function is nobody's
+    (void)take_pending_error(session_);  // an error of a posted function is not for this caller
     const bool writes = flags & assigns;
     const std::uint32_t count = given->cArgs - (writes && given->cArgs ? 1 : 0);
     const com::member* const told = type().description->choose(id, flags, count);

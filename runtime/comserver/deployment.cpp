@@ -100,7 +100,7 @@ std::int32_t write_type_library(const library_request& wanted, com::type_descrip
     told.name = com::bus_name_of(name);
     if (CoCreateGuid(&told.id) < 0) return bad_class_id;
     std::erase_if(told.members, [](const com::member& each) { return each.is_hidden; });
-    // Names of functions that share one.
+    // Functions that share a name get a number behind it.
     for (com::member& each : told.members)
         if (!each.called.empty()) each.name += u'@' + shr::digits(each.id);
     com::library_description library{*library_id,

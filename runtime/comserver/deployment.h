@@ -1,5 +1,5 @@
-// What makes a class of a library known as a component: the text that registers it, and its type library.
-// Numbers are the answers that hosts know; 0 is success.
+// Writes the files that make a class known as a component: its registration and its type library. The
+// functions return 0, or an error number that hosts know.
 #pragma once
 
 #include <cstdint>
@@ -12,7 +12,7 @@ namespace comserver {
 struct registration {
     std::u16string id, class_name, prog_id;
     std::uint16_t major = 0;
-    std::int16_t minor = 0;  // none below 1
+    std::int16_t minor = 0;  // left out when below 1
     std::u16string description, file;
     std::u16string libraries;
     bool machine_code = false;

@@ -11,7 +11,7 @@ namespace {
 
 constexpr std::uint32_t unknown_error = 8086, automation_source = 8087;
 
-// Until the call that raised it ends.
+// An error that was raised in a call, until the call ends.
 struct pending_error {
     bool is_set = false;
     std::uint32_t number = 0;
@@ -52,7 +52,7 @@ void tell(COB_THIS* session, const reflection::left_exception& left, EXCEPINFO* 
     const std::u16string description =
         is_known ? description_of(left) : std::u16string(win::find_string(unknown_error));
     remember(session, left.number, description);
-    // As it goes over the bus.
+    // The error's name has the form that the bus needs.
     if (told) *told = com::exception(E_FAIL, u"org.orvant.Error." + left.class_name, description).release();
 }
 

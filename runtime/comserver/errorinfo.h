@@ -1,5 +1,5 @@
-// What callers of the program's objects learn of failures: the record of the call, and the error information
-// that stays with their thread.
+// Tells callers of the program's objects about failures: in the EXCEPINFO of the call, and in the error
+// information of their thread.
 #pragma once
 
 #include <string>
@@ -13,12 +13,12 @@ namespace comserver {
 
 using automation::fail, automation::known_failure;
 
-// To the thread alone, for those who get no object.
+// Sets only the thread's error information, for callers that get no object.
 void tell_failure(known_failure failure);
 
-// An exception that a script has left. What follows takes its number.
+// Tells about an exception that no script has caught. take_pending_error() then returns its number.
 void tell(COB_THIS* session, const reflection::left_exception& left, EXCEPINFO* told);
-// S_OK when nothing was raised since.
+// Returns and clears the error raised in this call; S_OK when there is none.
 HRESULT take_pending_error(COB_THIS* session);
 
 // For sessions that serve components: an error goes to the caller, without a message box, and the run goes

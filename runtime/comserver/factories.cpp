@@ -40,7 +40,7 @@ class plain_factory : public factory<> {
     }
 };
 
-// An object whose interface is refused ends at once.
+// Makes objects of a deployed class. One that lacks the wanted interface ends at once.
 class deployed_factory : public factory<hosting_factory> {
   public:
     explicit deployed_factory(deployed_class made) : made_(std::move(made)) {}

@@ -23,7 +23,7 @@ outcome give(const automation::conversion& convert, const value_record& value, V
 
 namespace {
 
-// 0 without bounds.
+// Returns 0 for an array without bounds.
 std::uint64_t count_of_items(const objmgr::declared_place& place) {
     std::uint64_t count = !place.bounds.empty();
     for (const ob_array_bound& each : place.bounds)
@@ -31,7 +31,7 @@ std::uint64_t count_of_items(const objmgr::declared_place& place) {
     return count;
 }
 
-// Each as a variable of its type begins.
+// Gives each item the first value of its type.
 void begin_items(COB_THIS* session, ob_array& array) {
     for (std::uint32_t i = 0; i < array.size(); ++i)
         ob_array_item_init_callback(session, &array, array_item(&array, i));
@@ -50,7 +50,7 @@ function_call::~function_call() {
     }
 }
 
-// As a script's variable of this type begins.
+// Makes the variable for an argument, with the first value of its type.
 bool function_call::make(const ob_prototype_argument& declared, argument& made) const {
     COB_THIS* const session = convert_.session();
     ob_group* const group = called_.routine.group;
@@ -72,7 +72,7 @@ bool function_call::make(const ob_prototype_argument& declared, argument& made) 
     return objmgr::refer_to(session, &made.packet, &made.variable, group->id);
 }
 
-// An array with bounds is given whole.
+// Whether an array has as many items as the parameter's bounds demand.
 bool function_call::has_all_items(const VARIANT& given, const ob_prototype_argument& declared) const {
     const auto place = objmgr::declared_place::of_parameter(called_.routine.group, declared);
     const VARIANT value = com::value_in(given);
@@ -100,7 +100,7 @@ ob_status function_call::run(OB_OBJECT* object, value_record& result) {
     std::vector<value_record> passed;
     for (argument& each : arguments_) {
         passed.push_back(each.by_reference ? each.packet : each.variable);
-        // What passes over belongs to the routine. Objects stay here, too.
+        // The routine frees values that it gets; objects are also held here.
         if (!each.by_reference && !holds_object(each.variable)) each.variable.bits = 0;
     }
     return object->runtime_class->invoke(convert_.session(), object,

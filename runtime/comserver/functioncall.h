@@ -1,5 +1,5 @@
-// A component's call of a function of an object. Its arguments become variables of the types that the
-// function declares, which refuses what has no place there.
+// A call from a component to a function of an object. The arguments are converted to variables of the
+// declared types, and refused when they don't fit.
 #pragma once
 
 #include <deque>
@@ -9,11 +9,11 @@
 
 namespace comserver {
 
-// A value that is declared so, also in the language (com/declaredtype.h). Null stays null.
+// Converts a value to `type` and attaches its declared type (com/declaredtype.h). Null stays null.
 [[nodiscard]] automation::outcome give(const automation::conversion& convert, const value_record& value,
                                        VARTYPE type, std::u16string_view declared, com::variant& result);
 
-// Puts it whole into a variable, or refuses it.
+// Stores a value in a variable, or refuses it if a part would be lost.
 [[nodiscard]] automation::outcome take_value(const automation::conversion& convert, const VARIANT& given,
                                              ot_refpak* variable);
 
@@ -28,9 +28,9 @@ class function_call {
     // Reads the arguments, which stand in reverse order. After a failure `wrong_argument` has the place of
     // the argument that doesn't fit.
     [[nodiscard]] automation::outcome take(const DISPPARAMS& given, std::uint32_t& wrong_argument);
-    // Runs on a level of the caller's. The result belongs to the session's last call.
+    // To be called within a nesting_scope. The result is freed by rtDataFree().
     [[nodiscard]] ob_status run(OB_OBJECT* object, value_record& result);
-    // The caller's variables get what the function has left in its own.
+    // Stores the function's arguments by reference in the caller's variables.
     [[nodiscard]] automation::outcome write_back(const DISPPARAMS& given, const com::member& told);
 
   private:
@@ -44,7 +44,7 @@ class function_call {
 
     const automation::conversion& convert_;
     const reflection::public_function& called_;
-    std::deque<argument> arguments_;  // packets lead to them
+    std::deque<argument> arguments_;  // never move, since packets refer to them
 };
 
 }  // namespace comserver

@@ -12,7 +12,7 @@ namespace {
 
 constexpr ob_status not_implemented = context_not_implemented;
 
-// By the kind of the host.
+// The index is the host's server_host::kind.
 constexpr struct {
     const char16_t *name, *short_name;
 } host_names[] = {{u"Orvant ActiveX Server", u"OVActXSvr"},   {u"Orvant Mirrel Component", u"OVMirrel"},

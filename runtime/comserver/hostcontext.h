@@ -1,4 +1,4 @@
-// What scripts in sessions that serve components learn of their host, through GetContextService.
+// What GetContextService tells scripts about their host, in sessions that serve components.
 #pragma once
 
 #include "objmgr/context.h"

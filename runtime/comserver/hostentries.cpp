@@ -1,4 +1,4 @@
-// Direct calls of hosts. Each runs on a level of its own, as calls of components do.
+// Functions that host programs call directly. Each runs scripts in a nesting_scope of its own.
 #include <deque>
 
 #include "automation/dispatcher.h"
@@ -26,7 +26,7 @@ std::int32_t OVOLE_InvokeOVFunction(COB_THIS* session, OB_OBJECT* object, std::u
     if (has_array) {
         for (VARIANT& each : com::array_items<VARIANT>(*arguments->parray)) {
             if (passed.size() == count) break;
-            // Whatever the routine leaves goes back into the array.
+            // Passed by reference, so that the array gets what the routine leaves in it.
             const VARIANT variable = each.vt & VT_BYREF ? each : com::variant_to(VT_VARIANT, &each);
             if (is_failure(taken.emplace_back(session).take(convert, variable))) return DISP_E_EXCEPTION;
             passed.push_back(taken.back().pass());
@@ -41,7 +41,7 @@ std::int32_t OVOLE_InvokeOVFunction(COB_THIS* session, OB_OBJECT* object, std::u
     }
     rtReturnValFree(session);
     for (auto& each : taken)
-        (void)each.write_back(convert);  // what has no place in the array stays as it was
+        (void)each.write_back(convert);  // an item that can't take its value stays as it was
     return S_OK;
 }
 
@@ -89,7 +89,7 @@ std::uint32_t OVOLE_InitContextInfo(COB_THIS*, std::uint32_t, OB_OBJECT** object
     value_record values[] = {{first, value_word::inline32, type_ulong},
                              {second, value_word::inline16, type_int}};
     for (std::uint32_t i = 0; i < std::size(values); ++i)
-        (void)(*object)->setField(i + 1, &values[i]);  // one without such fields stays as it is
+        (void)(*object)->setField(i + 1, &values[i]);  // an object without such fields stays as it is
     return 0;
 }
 

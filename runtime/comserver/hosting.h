@@ -1,4 +1,4 @@
-// Makes objects for a host, who tells what it is before any of their scripts run.
+// Makes objects for a host, whose record is set before any of their scripts run.
 #pragma once
 
 #include "com/unknown.h"

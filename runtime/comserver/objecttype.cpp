@@ -25,7 +25,7 @@ class component_carrier final : public objmgr::carrier {
     }
 };
 
-// Letters are texts to others, and enumerations are numbers.
+// Components get characters as texts, and enumerations as numbers.
 VARTYPE type_of_item(COB_THIS* session, const objmgr::declared_place& place) {
     if (!objmgr::find_not_carried(session, by_component(), place).empty()) return VT_EMPTY;
     if (place.type == type_char) return VT_BSTR;
@@ -82,7 +82,7 @@ com::member described(COB_THIS* session, const reflection::public_function& func
     const ob_prototype_argument* const parameters = objmgr::arguments_of(group, prototype);
     for (std::uint32_t i = 0; i < prototype.argument_count(); ++i) {
         const ob_prototype_argument& each = parameters[i];
-        // A list of any length has no form there.
+        // Components can't pass a list of any length.
         const bool is_list = each.mode() == pass_variable;
         const bus_type type =
             is_list ? bus_type() : bus_type_of(session, objmgr::declared_place::of_parameter(group, each));
@@ -112,7 +112,7 @@ const objmgr::carrier& by_component() {
 VARTYPE type_of(COB_THIS* session, const objmgr::declared_place& place) {
     const VARTYPE item = type_of_item(session, place);
     if (!place.is_array || item == VT_EMPTY) return item;
-    // Bytes in a row are one value, so rows of them lie in an array of any type.
+    // A blob is itself an array of bytes, so an array of blobs must have items of VT_VARIANT.
     return VT_ARRAY | (item & VT_ARRAY ? VARTYPE{VT_VARIANT} : item);
 }
 

@@ -1,5 +1,5 @@
-// What an object's class has for components: the one table of members from which slots, type information,
-// type libraries and the bus are served.
+// The members of an object's class that components see: one table for calls, type information, type libraries
+// and the bus.
 #pragma once
 
 #include <memory>
@@ -12,13 +12,13 @@ namespace comserver {
 
 struct object_type {
     reflection::public_members members;
-    // Variables, then functions. A member's number is its place. Of several functions with one name the later
-    // ones have it behind their name on the bus, as in `price_7`, and in type libraries (typelibraries.cpp).
+    // Variables, then functions. A member's id is its index. When functions share a name, the later ones have
+    // their id behind it: `price_7` on the bus, `price@7` in type libraries.
     std::shared_ptr<const com::type_description> description;
 
     static object_type of(COB_THIS* session, OB_OBJECT* object);
 
-    // Null for the other kind.
+    // Return null when the id is that of the other kind.
     const reflection::public_variable* variable(DISPID id) const {
         const auto place = static_cast<std::size_t>(id);
         return place < members.variables.size() ? &members.variables[place] : nullptr;
@@ -29,9 +29,9 @@ struct object_type {
     }
 };
 
-// What components get and give.
+// Tells which types components can take and return.
 const objmgr::carrier& by_component();
-// VT_EMPTY for what components have no type for.
+// Returns VT_EMPTY when components have no such type.
 VARTYPE type_of(COB_THIS* session, const objmgr::declared_place& place);
 
 }  // namespace comserver

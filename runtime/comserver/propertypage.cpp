@@ -1,4 +1,4 @@
-// It keeps nothing of what people set here, and ignores the objects that it is shown for.
+// The page stores nothing that the user sets on it, and ignores the objects that it is shown for.
 #include "propertypage.h"
 
 #include "comserver.h"
@@ -34,7 +34,7 @@ HWND make_window(HWND parent) {
 
 class property_page : public com::object<IPropertyPage> {
   public:
-    ~property_page() override { (void)Deactivate(); }  // never fails
+    ~property_page() override { (void)Deactivate(); }  // does nothing without a window
 
     HRESULT SetPageSite(IPropertyPageSite* site) override {
         site_ = com::reference(site);
@@ -80,7 +80,7 @@ class property_page : public com::object<IPropertyPage> {
   private:
     com::reference<IPropertyPageSite> site_;
     HWND window_ = nullptr;
-    draw::size area_{300, 100};  // as long as nobody shows it
+    draw::size area_{300, 100};  // until the page has a site
 };
 
 }  // namespace

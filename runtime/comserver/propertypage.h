@@ -1,4 +1,4 @@
-// The page for what the product itself has of a control, which stands beside the control's own.
+// Orvant's property page for a control, which is shown beside the control's own pages.
 #pragma once
 
 #include "com/unknown.h"

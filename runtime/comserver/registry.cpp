@@ -1,4 +1,4 @@
-// What the registry has of the product itself.
+// The registry entries of Orvant itself.
 #include <string>
 
 #include "application.h"
@@ -42,7 +42,7 @@ constexpr struct {
              u"%1\\LY190.EXE"}};
 constexpr std::size_t first_of_reports = 19;
 
-// Each mark of this kind with the text that the letter behind it stands for; others stand for themselves.
+// Replaces a mark and the letter behind it by the letter's text. Before other letters, the mark is removed.
 std::u16string expanded(std::u16string_view text, char16_t mark, std::u16string_view first_letter,
                         std::u16string_view first, std::u16string_view second_letter,
                         std::u16string_view second) {

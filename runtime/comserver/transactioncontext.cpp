@@ -11,8 +11,8 @@ namespace {
 
 using com::reference;
 
-// Its transactions follow each other, and an object takes part in all of them as long as somebody has it.
-// Objects of other programs, or without an object control, take part in none.
+// Begins a new transaction when one ends. An object takes part as long as a program uses it. Objects of other
+// programs, or without IObjectControl, can't take part.
 class context : public com::object<ITransactionContextEx> {
   public:
     ~context() override { end(false, false); }
@@ -59,7 +59,7 @@ HRESULT context::end(bool commits, bool goes_on) {
     std::vector<COB_THIS*> sessions;
     for (const auto& each : objects) {
         COB_THIS* const session = session_behind(*each);
-        // One that an error has ended has lost its work.
+        // A session that an error has ended has lost its work, so all others roll back.
         commits = commits && session && !session->stop_requested;
         if (session) sessions.push_back(session);
     }
@@ -71,7 +71,7 @@ HRESULT context::end(bool commits, bool goes_on) {
             sql::enter_common_transaction(session);
             objects_.push_back(std::move(each));
         } else {
-            each->Deactivate();  // what its scripts do now is work of their own
+            each->Deactivate();  // its scripts run outside of the transaction now
         }
     }
     return commits ? S_OK : E_FAIL;

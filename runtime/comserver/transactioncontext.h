@@ -1,4 +1,4 @@
-// Makes the context in which the objects of several classes of ours share one transaction.
+// Makes the context in which objects of several deployed classes share a transaction.
 #pragma once
 
 #include "automation/transactions.h"

@@ -18,7 +18,7 @@ namespace {
 
 using clock = std::chrono::steady_clock;
 
-// For an answer that was given in time.
+// Added to the time limit, for an answer that was sent in time.
 constexpr std::chrono::milliseconds time_on_the_way(100);
 
 class question {
@@ -50,7 +50,7 @@ class question {
             if (!is_there(open_.partner)) break;
             const auto left = std::chrono::ceil<std::chrono::milliseconds>(deadline - clock::now()).count();
             if (left <= 0) break;
-            // An answer mostly comes before anybody would see the pointer change.
+            // The pointer changes only after 200 ms, since most answers come sooner.
             const auto slice = shows ? left : std::min<std::int64_t>(left, 200);
             if (MsgWaitForMultipleObjects(0, nullptr, false, static_cast<std::uint32_t>(slice),
                                           QS_ALLINPUT) == WAIT_TIMEOUT &&
@@ -75,8 +75,8 @@ class question {
                         : 0;
         return std::chrono::seconds(seconds > 0 ? seconds : usual_seconds);
     }
-    // Handles a message of a window or the user; what scripts have posted comes later. Empty when there is
-    // none, false when the program is to end.
+    // Handles a message of a window or the user; calls that scripts have posted must wait. Returns nothing
+    // when there is no message, false when the program is to end.
     static std::optional<bool> handle_message() {
         MSG message;
         if (!PeekMessageW(&message, nullptr, 0, WM_USER, PM_REMOVE)) return {};

@@ -1,5 +1,5 @@
-// Functions of scripts that ask others: by a channel that is open, or for this call alone by the names of
-// application and topic.
+// Script functions for the client of a conversation. They use an open channel, or begin a conversation for
+// one call, by the names of application and topic.
 #include "functions.h"
 
 using namespace sysfunc;
@@ -37,14 +37,14 @@ class counterpart {
         }
         has_null_ = given.has_null();
         const value_record* const next = server_ && given.has_more() ? given.value() : nullptr;
-        if (!next || next->type == type_boolean) return;  // which has no effect
+        if (!next || next->type == type_boolean) return;  // a boolean has no effect
         asker_ = window_of(next);
         has_null_ |= next->is_null();
     }
 
     bool has_null() const { return has_null_; }
 
-    // Its answer to a question, or the result when there is none.
+    // Sends a message and waits for the answer, which `got` receives. Returns the result for the script.
     std::int16_t ask(std::uint32_t message, saying said, answer& got) {
         if (!IsWindow(asker_)) return not_there;
         bool ends = false;
@@ -78,7 +78,7 @@ HWND read_asker(COB_THIS* session, arguments& given) {
     return given.has_more() ? read_window(given) : talking_window(session);
 }
 
-// Two windows have one conversation, whose channels and links begin and end by themselves.
+// Two windows have one conversation for all channels and links between them.
 void note_channel(HWND asker, HWND server, const std::u16string& application, const std::u16string& topic) {
     window_talk* const talk = talk_of(asker);
     if (!talk) return;
@@ -155,7 +155,7 @@ std::uint32_t set_remote(COB_THIS* session, std::uint32_t count) {
     return give_int(session, got.kind == reply::ended ? refused : result);
 }
 
-// The names that both functions for links begin with.
+// The first arguments of both functions for links.
 struct link_names {
     explicit link_names(arguments& given)
         : item(given.text()), application(given.text()), topic(given.text()), has_null(given.has_null()) {}

@@ -1,4 +1,4 @@
-// What the functions of both sides share. Each is also a method of windows: that window talks then.
+// Shared by functions for clients and servers. Each is also a method of windows, and acts for that window.
 #pragma once
 
 #include "app/records/controldata.h"
@@ -9,7 +9,7 @@
 
 namespace conversations {
 
-// The window that talks: that of the event, or the one whose method is called.
+// The window that a function acts for: that of the event, or the one whose method is called.
 inline HWND talking_window(COB_THIS* session) {
     return windows_of(session) ? windows_of(session)->current : nullptr;
 }
@@ -40,7 +40,7 @@ class method_of_window {
     bool is_other_ = false;
 };
 
-// Takes leave of a server: false when it has not answered, or did not know of a conversation.
+// Ends the conversation with a server. Returns false when it has not answered, or knew of none.
 bool leave(COB_THIS* session, HWND asker, HWND server);
 
 }  // namespace conversations

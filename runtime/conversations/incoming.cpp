@@ -38,7 +38,7 @@ void answer_with(HWND partner, HWND from, std::uint32_t message, const saying& a
     post(partner, from, message, std::move(said));
 }
 
-// While a script of the window runs, it can ask for the message and decide on the answer.
+// Gives the script of an event access to the message, and lets it decide on the answer.
 class told_event {
   public:
     told_event(FN_CTLDATA& window, HWND partner, std::uint32_t message, const saying& said)
@@ -66,21 +66,21 @@ open_question* find_question(COB_THIS* session, HWND asker, std::uint32_t number
     return each;
 }
 
-// What nobody waits for any more is dropped. Null then.
+// Returns the question that the message answers; null, and drops the message, when no script waits for it.
 const open_question* take_answer(FN_CTLDATA& window, HWND partner, reply kind, saying& said) {
     open_question* const asked = find_question(window.session, window.window, said.answers);
     if (asked && asked->got.kind == reply::none) asked->got = {kind, partner, std::move(said)};
     return asked;
 }
 
-// What nobody waits for any more is not agreed on, or it would last without anybody's knowledge.
+// Whether the asking script has given up. It would not know of a conversation or link that began now.
 bool comes_too_late(const saying& said) {
     const auto now = std::chrono::steady_clock::now().time_since_epoch();
     return std::chrono::floor<std::chrono::milliseconds>(now) > said.until;
 }
 
-// In a session all windows are asked, and the first one that serves the topic, or has one inside that does,
-// agrees. From elsewhere only that one is asked.
+// Answers a client that looks for a topic. Within a session all windows are asked, and the first agrees that
+// serves the topic or contains one that does. Other clients ask only the serving window.
 void begin(FN_CTLDATA& window, HWND client, const saying& wanted) {
     const open_question* const asked = find_question(window.session, client, wanted.question);
     if ((asked && asked->got.kind != reply::none) || comes_too_late(wanted)) return;
@@ -102,7 +102,7 @@ void begin(FN_CTLDATA& window, HWND client, const saying& wanted) {
         post(client, server->window, WM_DDE_ACK, std::move(said));
 }
 
-// False when this was an answer; else the partner takes leave by himself.
+// Ends conversations with a partner. Returns false when the message only answers this window's own farewell.
 bool end(FN_CTLDATA& window, HWND partner, saying& said) {
     if (said.answers) {
         take_answer(window, partner, reply::ended, said);

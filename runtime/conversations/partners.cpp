@@ -26,7 +26,7 @@ std::uint32_t number_of(HWND window) {
 }
 HWND window_of(std::uint32_t number) { return reinterpret_cast<HWND>(std::uintptr_t{number}); }
 
-// Ahead of the two texts in the pipe. A receiver of 0 is the program itself.
+// Stands before the two texts in the pipe. When `to` is 0, the message is for the program itself.
 struct header {
     std::uint32_t message, from, to, question, answers, item_length, text_length;
     std::uint8_t agrees, is_known, as_client, as_server;
@@ -36,9 +36,9 @@ static_assert(sizeof(header) == 40);
 
 struct link {
     std::unique_ptr<win::stream> pipe;
-    std::u16string name;  // of the pipe, when this program has opened it
+    std::u16string name;  // the pipe's name, if this program has opened it
     std::mutex writing;
-    bool has_ended = false;  // under the lock of the meeting place
+    bool has_ended = false;  // guarded by the lock of meeting_place
 
     bool send(std::uint32_t to, HWND from, std::uint32_t message, const saying& said) {
         if (said.item.size() + said.text.size() > longest_text) return false;
@@ -59,7 +59,7 @@ struct link {
         if (pipe->write({reinterpret_cast<const char*>(&head), sizeof head},
                         {reinterpret_cast<const char*>(texts.data()), texts.size() * sizeof(char16_t)}))
             return true;
-        pipe->stop();  // half of it may have gone
+        pipe->stop();  // a part may have been sent
         return false;
     }
     bool receive(header& head, saying& said) {
@@ -80,7 +80,7 @@ struct link {
     }
 
   private:
-    // Grows with what really comes.
+    // Memory grows as the text arrives, since the announced length may be wrong.
     bool read_text(std::u16string& text, std::size_t length) {
         constexpr std::size_t piece = 1 << 20;
         while (text.size() < length) {
@@ -93,13 +93,13 @@ struct link {
     }
 };
 
-// A window of another program, and those of this one that it has talked with. It stays while messages from it
-// wait in queues, or nobody could answer them.
+// Stands for a window of another program. `partners` are the windows here that talk with it. It is kept while
+// messages from it wait in queues, so that they can be answered.
 struct stand_in {
     std::shared_ptr<link> its_link;
     std::uint32_t window;
     std::vector<HWND> partners;
-    std::shared_ptr<void> waiting = std::make_shared<char>();  // each message has it, too
+    std::shared_ptr<void> waiting = std::make_shared<char>();  // each queued message holds it, too
 
     bool is_done() const { return window && partners.empty() && waiting.use_count() == 1; }
 };
@@ -109,7 +109,7 @@ struct offered_topic {
     std::u16string application, topic;
 };
 
-// Threads of links use it until the process has gone.
+// Never destroyed: threads of links use it until the process ends.
 struct meeting_place {
     std::mutex lock;
     std::map<std::uint32_t, stand_in> stand_ins;
@@ -118,7 +118,7 @@ struct meeting_place {
     std::shared_ptr<win::stream_listener> door;  // open while there are offers
     std::u16string door_name;
 
-    // The number of the window; 0 when there are too many.
+    // Returns the number that stands for the window; 0 when there are too many.
     std::uint32_t number_for(const std::shared_ptr<link>& its_link, std::uint32_t window) {
         if (its_link->has_ended) return 0;
         for (const auto& [number, each] : stand_ins)
@@ -130,8 +130,8 @@ struct meeting_place {
         stand_ins[last_number] = {its_link, window, {}};
         return last_number;
     }
-    // When the other program ends, it takes leave of those who have spoken with its windows and have not
-    // heard the last word yet.
+    // Updates the partners, which get a farewell when the other program ends. A window is no partner any more
+    // after the last message of its conversation.
     void note(std::uint32_t number, HWND partner, std::uint32_t message, const saying& said) {
         const auto found = stand_ins.find(number);
         if (found == stand_ins.end() || !found->second.window) return;
@@ -173,13 +173,13 @@ void deliver(const std::shared_ptr<link>& from, const header& head, saying said)
         return;
     }
     guard.unlock();
-    // Nobody is there who would answer.
+    // The window has gone, so the question is refused here.
     saying refusal;
     refusal.answers = said.question;
     if (said.question) from->send(head.from, nullptr, WM_DDE_ACK, refusal);
 }
 
-// A window that finds its partner gone has the farewell in its queue already.
+// Posts the farewells under the lock, so a window that finds its partner gone has them in its queue already.
 void take_leave(const std::shared_ptr<link>& ended) {
     saying farewell;
     farewell.as_client = farewell.as_server = true;
@@ -218,7 +218,7 @@ std::shared_ptr<link> make_link(std::unique_ptr<win::stream> pipe, std::u16strin
 
 constexpr std::u16string_view pipe_names = u"conversations";
 
-// The lock is held.
+// Called with the lock held.
 void open_door() {
     std::unique_ptr<win::stream_listener> opened;
     for (int number = 1; !opened; ++number) {

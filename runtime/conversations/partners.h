@@ -1,10 +1,10 @@
-// What windows in a conversation say to each other, and how it gets there.
+// Messages between windows in a conversation, also across programs.
 //
-// One window serves a topic of an application, the other one asks. Both may belong to one session, to two, or
-// to two programs of the same user. A window of another program has a number here below those of all windows:
-// whatever is posted there travels through a pipe and is posted to the window by its program. The programs
-// that serve something listen at pipes of their own; the first conversation with one opens a link to it,
-// which lasts as long as both programs do. When one of them ends, its windows take leave of their partners.
+// One window serves a topic of an application, the other one, its client, asks. Both may belong to one
+// session, to two, or to two programs of the same user. A window of another program has a number here, below
+// those of real windows. Messages to it go through a pipe, and its program posts them to the window. Programs
+// that serve topics listen at pipes. The first conversation opens a link, which lasts as long as both
+// programs. When one ends, the partners of its windows get a farewell.
 #pragma once
 
 #include <chrono>
@@ -20,24 +20,24 @@
 
 namespace conversations {
 
-// What the second parameter of a conversation's message leads to. The first is the partner.
+// The second parameter of a conversation's message points to this. The first is the partner.
 struct saying {
-    std::u16string item;         // of WM_DDE_INITIATE: the application
+    std::u16string item;         // the application in WM_DDE_INITIATE
     std::u16string text;         // the data, the command, or the topic
-    std::uint32_t question = 0;  // somebody waits for an answer with this number
-    // When that somebody gives up, on the machine's steady clock.
+    std::uint32_t question = 0;  // number of the question, if an answer is awaited
+    // When the asking script gives up, on the machine's steady clock.
     std::chrono::milliseconds until = std::chrono::milliseconds::max();
     std::uint32_t answers = 0;  // the question that this is the answer to
-    bool agrees = false;        // of an answer
-    bool is_known = false;      // the answer to WM_DDE_INITIATE: the two talk about this already
-    bool as_client = false, as_server = false;  // of WM_DDE_TERMINATE: what the partner ceases to be
+    bool agrees = false;        // in an answer: whether the partner agrees
+    bool is_known = false;      // in an answer to WM_DDE_INITIATE: the conversation exists already
+    bool as_client = false, as_server = false;  // in WM_DDE_TERMINATE: the roles that the sender gives up
 };
 
-// False when the partner has gone.
+// Returns false when the partner has gone.
 bool post(HWND to, HWND from, std::uint32_t message, saying said);
 bool is_there(HWND partner);
-// One of another program is known for that scope, unless the program ends: it may close a conversation of its
-// own before it answers.
+// While this exists, the number of another program's window stays valid. That program may end a conversation
+// of its own before it answers.
 class kept_partner {
   public:
     explicit kept_partner(HWND partner);
@@ -50,15 +50,15 @@ class kept_partner {
     std::shared_ptr<void> waiting_;
 };
 
-// Others find what a window serves from here on. Only one topic for each window.
+// Lets clients find the topic that a window serves. A window can serve only one.
 void offer(HWND window, const std::u16string& application, const std::u16string& topic);
 void withdraw(HWND window);
-// A window of this process that serves the topic, or null. Those of the calling thread come first.
+// Returns a window of this process that serves the topic, or null. Those of the calling thread come first.
 HWND find_offer(const std::u16string& application, const std::u16string& topic);
-// Those that serve anything, the oldest first. WM_DDE_INITIATE may be posted to them as to windows.
+// Returns the programs that serve topics, the oldest first. WM_DDE_INITIATE can be posted to them.
 std::vector<HWND> other_programs();
 
-// Takes what another program says until the pipe ends.
+// Delivers the messages of another program until the pipe ends.
 void listen_to(std::unique_ptr<win::stream> pipe);
 
 }  // namespace conversations

@@ -1,4 +1,4 @@
-// Functions of scripts that serve others, and those that ask and answer in the events of conversations.
+// Script functions for the server of a conversation, and for events of both sides.
 #include "functions.h"
 
 using namespace sysfunc;
@@ -9,7 +9,7 @@ namespace {
 
 constexpr std::int16_t done = 1, failed = -1, not_closed = -3;
 
-// A window object, if it is given, then application and topic.
+// The first arguments: a window object, which may be left out, application and topic.
 struct server_names {
     server_names(COB_THIS* session, arguments& given) {
         const value_record* const first = given.value();
@@ -88,7 +88,7 @@ std::uint32_t stop_server(COB_THIS* session, std::uint32_t count) {
     return give_int(session, stop_server(session, names));
 }
 
-// The message whose event runs; null outside of such events.
+// Returns the message whose event is running; null outside of such events.
 told_saying* told_to(COB_THIS* session) {
     return windows_of(session) ? session_talk::of(session).told : nullptr;
 }
@@ -123,7 +123,7 @@ std::uint32_t get_data_origin(COB_THIS* session, std::uint32_t count) {
     const conversation* const its =
         told && told->message != WM_DDE_EXECUTE ? conversation_of(*told) : nullptr;
     if (!its) return give_int(session, failed);
-    const conversation known = *its;  // fields may have scripts of their own
+    const conversation known = *its;  // storing the texts may run scripts
     return give_texts(session, count, {known.application, known.topic, told->said->item});
 }
 
@@ -162,7 +162,7 @@ std::int16_t answer_event(told_saying* told, std::u16string_view text) {
     return post(told->partner, told->window, WM_DDE_DATA, std::move(data)) ? done : failed;
 }
 
-// To all who want to be told of the item.
+// Sends data to all clients that have a link to the item.
 std::int16_t tell_links(const FN_CTLDATA& window, const saying& data, const std::u16string& application,
                         const std::u16string& topic) {
     std::int16_t result = failed;

@@ -1,8 +1,7 @@
-// What a session and its windows know of their conversations.
+// The conversations of a session and its windows.
 //
-// A script that asks a partner waits for the answer to its own question. The session's other messages are
-// handled meanwhile, so events may ask and be asked, too. The data that an event of a conversation gets
-// belongs to that event alone.
+// A script that asks a partner waits for the answer. Meanwhile the session handles other messages, so scripts
+// of events may ask and be asked, too. The data of a conversation's event belongs to that event alone.
 #pragma once
 
 #include <optional>
@@ -12,20 +11,20 @@
 
 namespace conversations {
 
-// What a window has with one partner.
+// The conversation of a window with one partner.
 struct conversation {
     HWND partner;
-    bool serves;  // this window does
+    bool serves;  // whether this window is the server
     std::u16string application, topic;
-    std::vector<std::u16string> items;  // that the one who asks wants to be told of
-    std::uint32_t channels = 0;         // that the one who asks has opened
+    std::vector<std::u16string> items;  // those that the client has links to
+    std::uint32_t channels = 0;         // opened by the client
 
     bool is_needed() const { return channels || !items.empty(); }
 };
 
 struct served_topic {
     std::u16string application, topic;
-    std::vector<std::u16string> items;  // none: every item
+    std::vector<std::u16string> items;  // when empty, all items are served
 };
 
 struct window_talk {
@@ -49,16 +48,16 @@ struct answer {
     bool is_agreed() const { return kind == reply::agreed; }
 };
 
-// A question of a script that is open, and those around it.
+// A question whose answer a script awaits, and the question around it.
 struct open_question {
     std::uint32_t number;
     HWND asker, partner;
-    bool is_search;  // for a partner, who is known with the answer
+    bool is_search;  // for a partner, which the answer names
     answer got;
     open_question* around;
 };
 
-// A message whose event runs, and those around it.
+// A message whose event is running, and the one around it.
 struct told_saying {
     std::uint32_t message;
     HWND window, partner;
@@ -75,9 +74,9 @@ struct session_talk {
     static session_talk& of(COB_THIS* session) { return windows_of(session)->attached.get<session_talk>(); }
 };
 
-// Posts the message and waits. No answer when the partner has gone or the time is over.
+// Posts the message and waits. Returns reply::none when the partner has gone or the time is over.
 answer ask(COB_THIS* session, HWND asker, HWND partner, std::uint32_t message, saying said);
-// Whoever serves the topic: in this session, in this process, in another program. It has agreed then.
+// Finds a window that serves the topic, in this process or another program, and begins a conversation.
 answer seek(COB_THIS* session, HWND asker, const std::u16string& application, const std::u16string& topic);
 
 }  // namespace conversations

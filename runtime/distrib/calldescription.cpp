@@ -70,11 +70,11 @@ class call_description final : public describing_half {
 
     slots::counted<peer_session> target_;
     objects_in_messages objects_;
-    OB_OBJECT_REMOTE* proxy_ = nullptr;  // until the request is written
+    OB_OBJECT_REMOTE* proxy_ = nullptr;  // used until the request is written
     std::u16string name_;
-    std::vector<ot_refpak*> references_;  // the caller's
+    std::vector<ot_refpak*> references_;  // the caller's variables that are passed by reference
     message_pointer request_;
-    // What compiled code expects.
+    // The type that compiled code expects of the result.
     declared_place result_place_{nullptr, type_any};
 };
 
@@ -84,7 +84,7 @@ ob_status call_description::writeRequest() {
     message made = session_request(kind_of(kind_, is_posted_), getSequenceNo());
     write_call_id(made, session_);
     made.write_uint32(proxy_->getTargetId());
-    // Scripts may run before the same request is sent again.
+    // A request that may be sent again needs copies of large blobs, since scripts may run in between.
     if (!target_->may_send_again()) made.borrow();
     failure error;
     if (kind_ == request_invoke)
@@ -230,7 +230,7 @@ failure call_description::read(const message& reply) {
     return has_result ? read_result(body) : failure();
 }
 
-// A variable keeps its type, whatever the other end says.
+// Converts a value to the type of the caller's variable; returns false when that is impossible.
 bool call_description::fits(const ot_refpak& packet, value_record& value) {
     const value_record& variable = *packet_target(session_, packet);
     if (values::takes_any(variable)) {
@@ -246,7 +246,7 @@ bool call_description::fits(const ot_refpak& packet, value_record& value) {
     return true;
 }
 
-// The caller's variables change only when all of it has arrived.
+// Changes the caller's variables only after the whole reply has been read.
 failure call_description::read_result(message_reader& body) {
     const traced_values values(objects_.trace(), u"Read Invoke Reply:");
     value_reader reader(body, objects_);
@@ -271,7 +271,7 @@ failure call_description::read_result(message_reader& body) {
 }
 
 bool call_description::fits_result() {
-    // An array brings its own bounds.
+    // The declaration has no bounds, so those of the received array hold.
     if (const auto* const array = result_.is_array() ? result_.pointer<ob_array>() : nullptr;
         array && !array->is_unbounded())
         result_place_.bounds = {array->bounds(), array->dimensions};

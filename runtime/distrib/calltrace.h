@@ -1,4 +1,4 @@
-// Lines of a trace for what one end asks of an object at the other. Both ends write them.
+// Trace lines for calls to objects at the other end. The caller and the server write them alike.
 #pragma once
 
 #include <utility>
@@ -8,23 +8,23 @@
 
 namespace distrib {
 
-// By the number that marshalers know.
+// Converts a request number of marshalers.
 request_kind kind_of(std::uint32_t kind, bool is_posted);
 
 struct traced_call {
     request_kind kind;
-    std::uint32_t session, object;  // those that serve it
+    std::uint32_t session, object;  // the session that serves the object, and the object's number there
     const char16_t* class_name = nullptr;
     const char16_t* member = nullptr;
-    const char16_t* type = nullptr;  // of a field; of a function its signature
+    const char16_t* type = nullptr;  // the type of a field, or the signature of a function
     std::size_t arguments = 0;
 };
 
-// A line ahead of those for values, which are indented as long as this lasts: for the option DumpArgs.
+// Writes a title, and indents the lines that follow until end(), if the trace has the option DumpArgs.
 class traced_values {
   public:
     traced_values(connection_trace& trace, std::u16string_view title);
-    // "Write" or "Read".
+    // `verb` is "Write" or "Read".
     traced_values(connection_trace& trace, std::u16string_view verb, const traced_call& call);
     ~traced_values() { end(); }
     traced_values(const traced_values&) = delete;

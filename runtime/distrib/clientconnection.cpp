@@ -24,7 +24,7 @@ namespace distrib {
 
 namespace {
 
-// The client's end of a conversation: the server may call back, and say that it wants no more.
+// The client's end of a conversation. The server may call the client's objects, and may end the connection.
 class client_end final : public conversation {
   public:
     client_end(connection& link, OB_ILOCAL_SESSION* session) : conversation(link) { set_session(session); }
@@ -58,7 +58,7 @@ class client_end final : public conversation {
     }
 };
 
-// Operations that have no meaning within the program itself.
+// The failure of operations that need a server, while the driver is "Local".
 failure not_when_local() { return fail(failures::not_when_local); }
 
 }  // namespace
@@ -101,7 +101,7 @@ failure client_connection::ask(message request, reply_kind wanted, message_point
 
 // ---- the connection
 
-// Otherwise it is told when no script runs.
+// Ends a session whose connection is lost. Without this call, that happens only when no script runs.
 void client_connection::notice_loss() {
     if (server_ && server_->is_open() && server_->talk().is_lost())
         server_->abandon(fail(failures::connection_lost));
@@ -183,7 +183,7 @@ void client_connection::disconnect() {
         return;
     }
     notice_loss();
-    // A window that closes after the server has gone asks for what is done already: that is only told.
+    // No event "error": a window often disconnects as it closes, when the server may have gone.
     if (!server_ || !server_->is_open()) {
         last_error = fail(failures::not_connected);
         return;
@@ -243,7 +243,7 @@ OB_OBJECT* client_connection::create_instance(const std::u16string& class_name,
 void client_connection::create_from_proxy(OB_OBJECT* proxy) {
     const char16_t* own_class = nullptr;
     value_record name{};
-    // What it would make here is of another class than the variables of the proxy.
+    // A local object would have another class than the variables that hold the proxy.
     if (is_local_) {
         last_error = not_when_local();
         return;
@@ -256,7 +256,7 @@ void client_connection::create_from_proxy(OB_OBJECT* proxy) {
     const auto* const text =
         name.is_null() ? nullptr : static_cast<const char16_t*>(ot_get_valptr(session_, &name));
     const std::u16string local_class = own_class;
-    // Null when a script destroys it meanwhile.
+    // Becomes null when a script destroys the proxy in create_instance().
     OB_OBJECT* kept = proxy;
     ob_insert_instance_ref(session_, proxy, &kept);
     OB_OBJECT* const made = create_instance(text ? text : u"", local_class);

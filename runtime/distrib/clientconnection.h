@@ -1,7 +1,7 @@
-// What stands behind an object of the class `connection`: a client of a server.
+// The native part of an object of the class `connection`: a client of a server.
 //
-// Each operation that fails asks the object's event "error" what to do: it may have it tried again. What is
-// left is told by last_error.
+// When an operation fails, the object's event "error" fires, whose script may have the operation repeated.
+// The outcome is in last_error.
 #pragma once
 
 #include "clientinfo.h"
@@ -19,16 +19,16 @@ class client_connection final : public connection_settings, public failure_handl
     bool is_connected() const { return is_local_ || components_ || (server_ && server_->is_open()); }
     void connect();
     void disconnect();
-    // Null after a failure. The class here is that of the first name that the session knows.
+    // Returns null after a failure. The proxy's class is the first of the two names that the session knows.
     OB_OBJECT* create_instance(const std::u16string& class_name, const std::u16string& local_class);
-    // All that refer to the proxy refer to the new object afterwards. The proxy tells the name of its class.
+    // Makes an instance of the class that the proxy names, and redirects all references to the proxy.
     void create_from_proxy(OB_OBJECT* proxy);
-    // See other_server; only that has components.
+    // See other_server::look_up(). Fails for this system's own servers, which have no components.
     OB_OBJECT* look_up(const std::u16string& component, const std::u16string& local_class,
                        const std::u16string& home);
     void stop_server();
     void stop_connection(const std::u16string& client);
-    // Null after a failure.
+    // Returns an empty list after a failure.
     std::vector<client_info> list_clients();
 
   private:
@@ -39,10 +39,10 @@ class client_connection final : public connection_settings, public failure_handl
         return trace->is_on(trace_object_calls | trace_object_life | trace_arguments);
     }
     void trace_call(const told_call& call) override;
-    // routine_ran when the event has a script; it tells the action.
+    // Returns routine_ran when the event has a script, which sets `action`.
     std::uint32_t fire_error(const failure& why, std::int16_t& action, value_record* substitute);
 
-    // Until it succeeds or nobody wants another try.
+    // Repeats the step until it succeeds, or until no script of the event "error" asks for another try.
     template <typename Step>
     bool attempt(Step step);
     void notice_loss();
@@ -51,14 +51,14 @@ class client_connection final : public connection_settings, public failure_handl
     // Sends the request and reads the head of its reply.
     failure ask(message request, reply_kind wanted, message_pointer& reply, message_reader& body);
     failure administer(message request);
-    // A line of the trace with the outcome.
+    // Writes a trace line with the outcome of the last operation.
     void tell(std::uint16_t message) const;
     OB_OBJECT* create_locally(const std::u16string& class_name);
 
     COB_THIS* const session_;
-    OB_OBJECT* object_;  // null when it has ended
+    OB_OBJECT* object_;  // null after it has been destroyed
     const bool has_error_script_;
-    // While it is connected, one of them.
+    // One of these three is set while the object is connected.
     slots::counted<peer_session> server_;
     std::unique_ptr<other_server> components_;
     bool is_local_ = false;

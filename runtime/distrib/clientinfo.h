@@ -1,4 +1,4 @@
-// What a server tells of its clients, and the record that carries it.
+// What a server tells an administrator about one of its clients.
 #pragma once
 
 #include <string>

@@ -6,7 +6,7 @@
 
 namespace distrib {
 
-// The service in replies to requests that no service understands.
+// The service number in replies to requests that no service understands.
 static constexpr std::uint8_t no_service = 255;
 
 static std::uint32_t size_of(const message& traced) { return static_cast<std::uint32_t>(traced.size()); }
@@ -70,7 +70,7 @@ void connection::received(message_pointer arrived) {
     trace_->message(trace_messages, error::message_processed,
                     {number_, header.is_reply ? u"reply" : u"request", size_of(*arrived),
                      std::uint32_t(header.service), header.sequence, error.outcome(), error.bits()});
-    // Nobody knows what else such an end would send.
+    // After a malformed header, the data that follows can't be trusted.
     if (error) {
         close();
         return link_lost();
@@ -80,7 +80,7 @@ void connection::received(message_pointer arrived) {
     if (header.service == 0) service_->serve(std::move(arrived));
 }
 
-// Programs of another encoding send requests that have no body here.
+// Answers a program that encodes messages in another way: its requests have no body that could be read here.
 void connection::refuse(std::uint32_t sequence) {
     const failure why = fail(failures::other_encoding);
     message answer = message::reply(no_service, sequence, false);

@@ -14,10 +14,10 @@ namespace {
 constexpr std::uint32_t interface_field = system_type::connection::field::interface;
 static_assert(interface_field == system_type::connectionlistener::field::interface);
 
-// What a script is told of a failure without a number.
+// The error number that scripts get for a failure without a number.
 constexpr std::uint16_t unknown_failure = 50;
 
-// Null for an object whose "create" has not run.
+// Returns the native part of an object; null when its event "create" has not run.
 template <typename Kind = connection_settings>
 Kind* behind(COB_THIS* session, OB_OBJECT* object) {
     return static_cast<Kind*>(
@@ -52,7 +52,7 @@ std::uint32_t end(COB_THIS* session) {
     return 1;
 }
 
-// An operation that tells no more than its outcome.
+// Runs an operation whose only result for the script is an error number.
 template <typename Kind, typename Step>
 std::uint32_t run(COB_THIS* session, Step step) {
     if (session->run_mode == mode_build) return 1;
@@ -192,7 +192,7 @@ OV_EXPORT std::uint32_t DOVCreateInstanceFromProxy(COB_THIS* session, std::uint3
                                   [&](client_connection& client) { client.create_from_proxy(proxy); });
 }
 
-// The home that is told counts for this call, else the one among the options.
+// A third argument names the home interface; without it the option EJBHome does.
 OV_EXPORT std::uint32_t DOVLookup(COB_THIS* session, std::uint32_t count) {
     return run<client_connection>(session, [&](client_connection& client) {
         arguments given(session, count);

@@ -1,8 +1,8 @@
-// What every object of the classes `connection` and `connectionlistener` has behind it. The object's field
-// `interface` has its address. Only the thread of its session uses it.
+// The native part of objects of the classes `connection` and `connectionlistener`. The object's field
+// `interface` holds its address. Only the session's thread uses it.
 //
-// Scripts may destroy the object while one of its operations waits or has fired an event. So who runs one
-// holds a share, and what stands behind outlasts the object until then.
+// A script may destroy the object while one of its operations waits or has fired an event. So each operation
+// holds a shared pointer until it ends.
 #pragma once
 
 #include <memory>
@@ -16,13 +16,13 @@ namespace distrib {
 class connection_settings : public std::enable_shared_from_this<connection_settings> {
   public:
     virtual ~connection_settings() = default;
-    // The object ends.
+    // Called when the object is destroyed.
     virtual void leave_object() = 0;
 
     connect_properties properties;
     std::shared_ptr<connection_trace> trace = std::make_shared<connection_trace>();
-    failure last_error;                                    // of the script's own calls
-    std::shared_ptr<connection_settings> share_of_object;  // until it ends
+    failure last_error;                                    // the outcome that scripts can ask for
+    std::shared_ptr<connection_settings> share_of_object;  // set until the object is destroyed
 };
 
 }  // namespace distrib

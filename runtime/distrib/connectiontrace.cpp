@@ -117,7 +117,7 @@ void connection_trace::write(std::u16string_view text) {
         std::erase(bytes, '\r');
         std::fwrite(bytes.data(), 1, bytes.size(), stderr);
     }
-    // A full disk ends no connection.
+    // A failed write, as on a full disk, does not end the connection.
     if (log_) static_cast<void>(log_.write({reinterpret_cast<const char*>(text.data()), text.size() * 2}));
 }
 

@@ -1,5 +1,5 @@
 // The trace of a connection: lines and bytes that a program asks for, in a file or on standard error. Any
-// thread may write. Nothing is worked out for categories that are off.
+// thread may write. Nothing is formatted for categories that are off.
 #pragma once
 
 #include <atomic>
@@ -36,13 +36,13 @@ enum trace_category : std::uint32_t {
 
 class connection_trace {
   public:
-    // Names with numbers, where anything but 0 switches on: "Level=1, Log=/tmp/calls.txt". The file is made
-    // anew. Fails at what is malformed; what stood before it counts.
+    // Takes options such as "Level=1, Log=/tmp/calls.txt"; any number but 0 switches a category on. The file
+    // is overwritten. Fails at the first malformed option; those before it take effect.
     ob_minor_status set_options(std::u16string_view text);
     std::u16string options() const;
 
     bool is_on(std::uint32_t categories) const { return flags_.load(std::memory_order_relaxed) & categories; }
-    // A text of the text table.
+    // Writes a message of messages.def.
     void message(std::uint32_t categories, std::uint16_t number, std::initializer_list<detail> details);
     void line(std::uint32_t categories, std::u16string_view text);
     void dump(std::uint32_t categories, std::string_view bytes);
@@ -55,7 +55,7 @@ class connection_trace {
 
     std::atomic<std::uint32_t> flags_{0};
     std::atomic<std::int32_t> indent_{0};
-    mutable std::mutex lock_;  // for what follows
+    mutable std::mutex lock_;  // guards the members below
     std::u16string options_;
     win::file log_, activity_log_;
 };

@@ -90,7 +90,7 @@ void connect_properties::set(std::u16string_view name, std::optional<std::u16str
 }
 
 void connect_properties::set_options(std::u16string_view name, std::optional<std::u16string_view> value) {
-    // What is malformed is left out, as far as it can be read.
+    // Options after the first malformed one are ignored.
     std::vector<named_text> former, options;
     static_cast<void>(read_options(text(name), former));
     for (const named_text& option : former) set(option.name, {});

@@ -33,7 +33,7 @@ bool conversation::forget(std::uint32_t sequence) {
 }
 
 void conversation::answer(message reply) {
-    // A client that has gone needs no answer.
+    // A failure means that the client has gone, which needs no answer.
     static_cast<void>(send(std::make_shared<const message>(std::move(reply))));
 }
 
@@ -83,7 +83,7 @@ slots::counted<OB_IREMOTE_REFERENCE> conversation::find(std::uint32_t number) {
                                                                         : found->second.reference.get());
 }
 
-// Letting go of a reference may end its object, so that comes when the lock is free again.
+// `dropped` is destroyed after the lock is released, since the last reference may destroy its object.
 void conversation::take_back(std::uint32_t number) {
     decltype(objects_)::node_type dropped;
     const std::scoped_lock guard(lock_);

@@ -1,10 +1,10 @@
 // The session service: what the sessions of two programs say to each other over a connection.
 //
-// A message that arrives becomes a request of this end's session, and so does a reply that the session waits
-// for. Scripts and objects are only touched on the session's thread.
+// Each request that arrives, and each reply that the session waits for, is added to the queue of this end's
+// session. Scripts and objects are only touched on the session's thread.
 //
-// Each end knows which objects it has handed to the other one, and serves requests for these alone. It counts
-// them as often as they were handed out, since each proxy gives back its own count.
+// Each end keeps a table of the objects that it has handed out, and serves requests for these alone. It
+// counts how often each was handed out, since each proxy at the other end gives back one count.
 #pragma once
 
 #include <atomic>
@@ -28,22 +28,22 @@ class conversation : public service {
     explicit conversation(connection& link) : link_(link) {}
 
     connection& link() const { return link_; }
-    // It lasts as long as its connection.
+    // The pointer also keeps the connection alive.
     std::shared_ptr<conversation> share() { return {link_.shared_from_this(), this}; }
 
-    // The session at the other end, for this end's session's thread; null while there is none.
+    // The session at the other end; null while there is none. Only for the thread of this end's session.
     peer_session* peer() const { return peer_; }
     void set_peer(peer_session* peer) { peer_ = peer; }
 
-    // The session's thread receives itself what arrives while it waits.
+    // Lets the session's thread read from the link itself while it waits.
     void receive_while_waiting(COB_THIS* session);
 
-    // For any thread.
+    // Any thread may call this.
 
     [[nodiscard]] failure send(message_pointer sent);
-    // The session gets a received_reply in any case.
+    // Sends a request. The session gets a received_reply in any case, also when sending fails.
     void ask(message_pointer sent);
-    // All calls that still wait for a reply fail.
+    // Closes the connection. All calls that still wait for a reply fail.
     void close();
     void answer(message reply);
     void answer_error(const failure& why, std::uint32_t sequence);
@@ -59,24 +59,24 @@ class conversation : public service {
     void take_reply(message_pointer reply) final;
     void connection_lost() final;
     bool is_busy() override;
-    // Also before the session has been told.
+    // Whether the connection is lost, even if the session has not been told yet.
     bool is_lost() const { return is_lost_; }
-    // Asked right before a call runs: a caller that has gone would never get the answer, and may have called
+    // Called right before a call runs: a caller that has gone would never get the answer, and may have called
     // another server since.
     bool has_lost_caller() const { return is_lost_ || link_.has_lost_other_end(); }
 
   protected:
-    // The session stays the caller's, who takes it away again before it ends.
+    // The caller owns the session, and sets null here before the session ends.
     void set_session(OB_ILOCAL_SESSION* session);
     [[nodiscard]] virtual failure serve_kind(request_kind kind, const message_pointer& request,
                                              message_reader& body) = 0;
     [[nodiscard]] failure serve_object_request(request_kind kind, const message_pointer& request,
                                                message_reader& body);
-    // The other end has gone, and all who waited for it have been told.
+    // Called when the other end has gone, after all waiting calls have failed.
     virtual void end_after_loss() = 0;
 
   private:
-    peer_session* peer_ = nullptr;  // see peer()
+    peer_session* peer_ = nullptr;
 
     bool forget(std::uint32_t sequence);
     void end_waits(const failure& why);
@@ -92,7 +92,7 @@ class conversation : public service {
         slots::counted<OB_IREMOTE_REFERENCE> reference;
         std::uint32_t count;
     };
-    std::mutex lock_;  // for what follows; nothing is called under it
+    std::mutex lock_;  // guards the members below; no other object is called under it
     std::unordered_map<std::uint32_t, handed_out> objects_;
     std::unordered_set<std::uint32_t> awaited_;
 };
@@ -105,7 +105,7 @@ class OV_INTERFACE received_reply final : public OB_REPLY_REQUEST {
 
     void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
 
-    // What waits for a number of a conversation gets no other kind.
+    // The cast is safe: the replies that a conversation delivers are all of this class.
     static received_reply& of(OB_REQUEST* reply) { return *static_cast<received_reply*>(reply); }
     const message_pointer& reply() const { return reply_; }
     const failure& error() const { return error_; }
@@ -115,7 +115,7 @@ class OV_INTERFACE received_reply final : public OB_REPLY_REQUEST {
     const failure error_;
 };
 
-// The call id of the session's present call, as requests begin with it.
+// Writes the id of the session's current call, with which most requests begin.
 void write_call_id(message& to, COB_THIS* session);
 
 }  // namespace distrib

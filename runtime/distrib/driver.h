@@ -1,8 +1,8 @@
-// Drivers carry whole messages between the two ends of a connection. They know nothing of what these mean.
+// Drivers carry whole messages between the two ends of a connection, without reading them.
 //
-// A driver opens links and, if it has two ends, doors at which links arrive. Connections choose drivers by
-// name. A name can bring its library: Foo@foodrv.so means the driver Foo, whose functions GetConnection_Foo
-// and GetListener_Foo the library exports; later, Foo alone will do.
+// A driver opens links and, for servers, doors at which the links of clients arrive. Connections choose
+// drivers by name. A name can bring its library: Foo@foodrv.so means the driver Foo, whose functions
+// GetConnection_Foo and GetListener_Foo the library exports; later, Foo alone will do.
 #pragma once
 
 #include <functional>
@@ -18,43 +18,43 @@
 
 namespace distrib {
 
-// What a link tells its owner.
+// The callbacks of a link.
 class link_owner {
   public:
     virtual ~link_owner() = default;
-    // On a thread of the driver, or that of a sender in the same connection; one message after the other.
+    // Called for one message after the other, on a thread of the driver or of a sender.
     virtual void received(message_pointer arrived) = 0;
-    // Once, when the other end has gone and all that it sent has been received. Not after a close().
+    // Called once when the other end has gone and all its messages are received, but not after close().
     virtual void link_lost() = 0;
 };
 
-// One end. Any thread may send and close. Destroying closes, also within received().
+// One end of a connection. Any thread may send and close. The destructor closes it, also within received().
 class link {
   public:
     virtual ~link() = default;
-    // Nothing is received before. The driver keeps the owner alive only while it calls it.
+    // Begins to receive. The driver keeps the owner alive only during its callbacks.
     [[nodiscard]] virtual failure start(std::weak_ptr<link_owner> owner) = 0;
-    // Never waits for the other end to work on earlier messages. Nobody changes the message any more.
+    // Never waits for the other end to work on earlier messages. The message must not change any more.
     [[nodiscard]] virtual failure send(message_pointer sent) = 0;
-    // For who sends in parts: until no more than so many bytes of what was sent are left. False when the
-    // other end has gone, or takes nothing for a minute, which ends the link.
+    // Waits until at most so many bytes are left to be sent, for an answer that is made in parts. Returns
+    // false when the other end has gone, or takes nothing for a minute, which ends the link.
     [[nodiscard]] virtual bool wait_until_taken(std::size_t) { return true; }
-    // Until then a link that came to a door takes small messages alone, and goes when its other end leaves
-    // more than a few unread.
+    // Called when the other end has been admitted. Before, a link that arrived at a door accepts only small
+    // messages, and ends when the other end leaves more than a few unread.
     virtual void trust() {}
-    // Whether it sends messages with lent parts.
+    // Whether it sends messages with lent parts (message.h).
     virtual bool can_borrow() const { return false; }
-    // What was sent still arrives. Nothing more is received, but for what is being received just now.
+    // Messages already sent still arrive. Nothing more is received but the message just being delivered.
     virtual void close() = 0;
-    // Known before all that it has sent has been received, and before link_lost().
+    // May be true before link_lost() is called, while data from the other end is still unread.
     virtual bool has_lost_other_end() const { return false; }
-    // As if the other end had gone, unless it has sent what is still to be read.
+    // Ends the link as if the other end had gone, unless data from there is still unread.
     virtual void drop_if_silent() {}
-    // For a thread that waits for what arrives, to receive it itself. Null when that would be no gain.
+    // Lets a thread that waits for an answer read it itself. Null when that would not be faster.
     virtual std::shared_ptr<win::waiting_reader> reader() { return nullptr; }
 };
 
-// Where links arrive. Destroying it stops it: no link comes any more, but for one that is being accepted.
+// Listens for links. After it is destroyed no link arrives any more, except for one that is being accepted.
 class door {
   public:
     virtual ~door() = default;
@@ -69,37 +69,37 @@ struct outcome {
 
 struct link_request {
     std::u16string location, application;
-    const connect_properties& properties;  // for the call alone
+    const connect_properties& properties;  // valid during the call only
     std::shared_ptr<connection_trace> trace;
 };
-// On a thread of the driver or of the one who connects. It takes the link, or destroys it.
+// Called for each link that arrives, on a thread of the driver or of the client that connects.
 using link_taker = std::function<void(std::unique_ptr<link> arrived)>;
 
 using open_link = outcome<link> (*)(const link_request& request);
 using open_door = outcome<door> (*)(const link_request& request, link_taker taker);
 
-// Takes the place of one with that name. Without a function the driver can't do that.
+// Replaces a driver of the same name. The driver can't connect without `links`, nor listen without `doors`.
 void register_driver(std::u16string_view name, open_link links, open_door doors);
 // Fail for drivers that don't exist.
 [[nodiscard]] outcome<link> connect_by(std::u16string_view driver, const link_request& request);
 [[nodiscard]] outcome<door> listen_by(std::u16string_view driver, const link_request& request,
                                       link_taker taker);
 
-// Within the process, whatever the address: one door at a time.
+// Connections within the process. They ignore the address, so only one door can be open at a time.
 outcome<link> connect_in_process(const link_request& request);
 outcome<door> listen_in_process(const link_request& request, link_taker taker);
-// Without another end: what is sent is received by the owner, before send() returns.
+// A link without another end: its owner receives each message itself, before send() returns.
 outcome<link> connect_locally(const link_request& request);
 
-// Ports of TCP, and pipes of this machine. The property TimeOut has the milliseconds that the other end gets
-// to finish.
+// TCP ports, and pipes on this machine. The property TimeOut has the milliseconds that the other end gets to
+// finish when a link is closed.
 outcome<link> connect_to_port(const link_request& request);
 outcome<door> listen_at_port(const link_request& request, link_taker taker);
 outcome<link> connect_to_pipe(const link_request& request);
 outcome<door> listen_at_pipe(const link_request& request, link_taker taker);
 
-// For drivers: the size of a block that was sent or has been received and, if asked for, its bytes, without
-// those that hold a password.
+// For drivers: write to the trace the size of a message that was sent or received and, if asked for, its
+// bytes, but no passwords.
 void trace_sent(connection_trace& trace, const message& sent);
 void trace_received(connection_trace& trace, const message& received);
 

@@ -19,7 +19,7 @@ struct driver {
     open_door doors = nullptr;
 };
 
-// Lasts as long as the process, and so do the libraries: links may be open until its end.
+// Never destroyed, nor are the libraries unloaded: links may be open until the process ends.
 struct driver_table {
     std::mutex lock;
     std::vector<driver> all{{u"Local", connect_locally, nullptr},
@@ -58,7 +58,7 @@ driver load_driver(std::u16string_view name, std::u16string_view file) {
     return made;
 }
 
-// Without functions when there is no such driver.
+// Returns a driver without functions when there is none of that name.
 driver find_driver(std::u16string_view name) {
     driver_table& drivers = table();
     const std::scoped_lock guard(drivers.lock);
@@ -70,7 +70,7 @@ driver find_driver(std::u16string_view name) {
     return *drivers.find(own_name);
 }
 
-// The request for a session has a password behind its header.
+// Hides what follows the header of a request for a session, since it holds a password.
 std::string_view shown_part(const message& shown) {
     message_reader reader = shown.body();
     const session_header header = read_session_header(reader);

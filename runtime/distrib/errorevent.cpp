@@ -1,4 +1,4 @@
-// What scripts decide about failures of calls to other programs.
+// The event "error", in which scripts decide what happens after a failed call to another program.
 #include <span>
 #include <vector>
 

@@ -31,7 +31,7 @@ std::u16string from_table(std::uint16_t message, std::span<const detail> details
     return text;
 }
 
-// The next detail of that kind; `taken` counts those before it.
+// Returns the next detail of that kind; `taken` counts those returned before.
 template <typename Kind>
 Kind next(std::span<const detail> details, std::size_t& taken, Kind otherwise) {
     std::size_t index = 0;

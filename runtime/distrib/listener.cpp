@@ -10,10 +10,10 @@ namespace distrib {
 
 namespace {
 
-// A connection must have begun its session after so many milliseconds, or it would keep others out.
+// The milliseconds within which a new connection must begin its session. Otherwise it would keep others out.
 constexpr std::uint32_t time_to_begin = 30000;
-// How many connections may be open that have not begun a session yet. The oldest makes room for the next one,
-// and they take at most half of the files that the process may open.
+// Returns how many connections without a session may be open: at most half of the files that the process may
+// open. Beyond that, the oldest makes room for a new one.
 std::ptrdiff_t most_strangers() {
     constexpr rlim_t most = 256;
     rlimit files{};
@@ -22,7 +22,7 @@ std::ptrdiff_t most_strangers() {
                : most;
 }
 
-// Until the connection has been idle for too long.
+// Returns the milliseconds until the connection has been idle for too long.
 std::uint32_t time_left(const connection& each, std::uint32_t idle_limit) {
     const auto rest = [](std::uint32_t limit, std::uint32_t passed) {
         return limit - std::min(limit, passed);
@@ -48,7 +48,7 @@ failure listener::start(const connect_properties& properties, std::uint32_t idle
     set_open(true);
     const link_request request{std::u16string(properties.text(property::location)),
                                std::u16string(properties.text(property::application)), properties, trace_};
-    // The driver may still accept while the listener ends.
+    // Weak, since the driver may still accept a link while the listener is destroyed.
     outcome<door> found =
         listen_by(driver, request, [self = weak_from_this()](std::unique_ptr<link> arrived) {
             if (const std::shared_ptr<listener> living = self.lock()) living->accept(std::move(arrived));
@@ -62,7 +62,7 @@ failure listener::start(const connect_properties& properties, std::uint32_t idle
     return std::move(found.error);
 }
 
-// A system that has no thread left serves without.
+// When no thread can be started, the listener works all the same, but ends no idle connections.
 void listener::begin_to_watch(std::uint32_t idle_limit) try {
     watchdog_ = std::thread([this, idle_limit] { watch(idle_limit); });
 } catch (const std::system_error&) {
@@ -86,7 +86,7 @@ void listener::accept(std::unique_ptr<link> arrived) {
     const std::shared_ptr<connection> made = connection::make(trace_, maker_, weak_from_this());
     connection_list strangers;
     {
-        // Listed first: it may end as soon as it has started.
+        // Added before it starts, since it may end at once.
         const std::scoped_lock guard(lock_);
         if (!is_open_) return;
         std::ranges::copy_if(connections_, std::back_inserter(strangers),
@@ -132,7 +132,7 @@ void listener::shut_connections_down() {
     }
 }
 
-// Looks as soon as the first of them may have been idle for long enough, but no more often than it must.
+// Ends idle connections. Wakes when the next one may be due, but at most every 10 seconds.
 void listener::watch(std::uint32_t idle_limit) {
     constexpr std::uint32_t shortest_wait = 10000;
     std::uint32_t wait = time_to_begin;

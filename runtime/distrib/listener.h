@@ -13,15 +13,15 @@ namespace distrib {
 
 class listener final : public std::enable_shared_from_this<listener> {
   public:
-    // A client may ask for it to be stopped: `stop_asked` is called on a thread that must not wait.
+    // `stop_asked` is called when a client asks to stop the server, on a thread that must not wait.
     static std::shared_ptr<listener> make(std::shared_ptr<connection_trace> trace, service_maker maker,
                                           std::function<void()> stop_asked = {});
 
-    // Driver, location and application are properties. Connections may be idle for `idle_limit` milliseconds,
-    // or for ever when it is 0; those that have not begun are ended after a while in any case.
+    // The properties name the driver, the location and the application. Connections may be idle for
+    // `idle_limit` milliseconds (0: for ever); those without a session end after a while.
     [[nodiscard]] failure start(const connect_properties& properties, std::uint32_t idle_limit);
-    // Nobody can connect any more. Connections stay. The owner that has started it calls
-    // this before it releases it.
+    // Accepts no more connections; the open ones stay. The owner must call this before it releases the
+    // listener.
     void stop();
     void shut_connections_down();
     void ask_to_stop() {
@@ -30,9 +30,9 @@ class listener final : public std::enable_shared_from_this<listener> {
 
     using connection_list = std::vector<std::shared_ptr<connection>>;
     connection_list connections() const;
-    // Null when there is none of that number.
+    // Returns null when there is no connection of that number.
     std::shared_ptr<connection> find(std::uint32_t number) const;
-    // Services tell it when their connection has ended; until then it keeps them.
+    // Called by a service when its connection has ended. Until then the listener keeps the connection alive.
     void forget(const connection& ended);
 
   private:
@@ -47,7 +47,7 @@ class listener final : public std::enable_shared_from_this<listener> {
     const std::function<void()> stop_asked_;
     std::unique_ptr<door> door_;
 
-    mutable std::mutex lock_;  // for what follows; nothing is called under it
+    mutable std::mutex lock_;  // guards the members below; no other object is called under it
     connection_list connections_;
     std::condition_variable closing_;
     bool is_open_ = false;

@@ -20,7 +20,7 @@ void describing_half::free_result() {
     result_ = {};
 }
 
-// The value stays as it is when it can't.
+// Returns false, and leaves the value as it is, when it can't be converted.
 static bool convert_to(COB_THIS* session, const objmgr::declared_place& place, value_record& value) {
     const std::uint16_t group =
         is_system_class(place.type) ? session->system_typedef_group_id : place.group->id;

@@ -35,7 +35,7 @@ ob_status read_header(std::string_view bytes, message_header& header) {
     return status::ok;
 }
 
-// It lasts as long as the process: threads may still have messages while that ends.
+// Never destroyed, since threads may still hold messages while the process ends.
 shr_heap* message_heap() {
     static shr_heap* const only = shr_heap_create(0);
     return only;
@@ -88,7 +88,7 @@ std::optional<std::u16string> message_reader::read_text() {
         if (!unit) return text;
         text += unit;
     }
-    // Its end is missing.
+    // The 0 that ends the text is missing.
     fail();
     return {};
 }
@@ -158,7 +158,7 @@ void message::write_double(double value) { write_number(std::bit_cast<std::uint6
 
 void message::write_text(std::optional<std::u16string_view> text) {
     if (!text) return write_uint32(null_text);
-    // An ending 0 stands in the message, so nothing can follow one.
+    // Texts end with a 0 in messages, so only what comes before the first 0 can be sent.
     const std::u16string_view written = text->substr(0, text->find(u'\0'));
     write_uint32(static_cast<std::uint32_t>(written.size() + 1));
     const std::size_t start = bytes_.size();
@@ -184,7 +184,7 @@ void message::write_datetime(const shr_datetime& value) {
 }
 
 void message::write_bytes(std::string_view bytes) {
-    // With room for what mostly follows, or all of it would be copied then.
+    // Reserves more than is needed: the small values that usually follow would cause another copy.
     if (const std::size_t size = bytes_.size() + bytes.size(); size > bytes_.capacity())
         bytes_.reserve(size + 4096);
     bytes_ += bytes;
@@ -206,7 +206,7 @@ std::size_t message::size() const {
 }
 
 std::string_view message::from(std::size_t place) const {
-    std::size_t passed = 0;  // of the own bytes
+    std::size_t passed = 0;  // own bytes that lie before the current part
     for (const lent_part& each : lent_) {
         const std::size_t before = each.place - passed;
         if (place < before) return bytes().substr(passed + place, before - place);

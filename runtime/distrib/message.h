@@ -1,4 +1,4 @@
-// Messages between processes: a header of 18 bytes, then a body that the service named there understands.
+// Messages between processes: a header of 18 bytes, then a body for the service that the header names.
 //
 //     offset  0  2  length of the header, 18
 //             2  6  "SMIMSG"
@@ -46,8 +46,8 @@ struct message_header {
 void* allocate_for_message(std::size_t size);
 void free_of_message(void* block);
 
-// Reads a body, which comes from outside. At the first thing that is not there it fails: from then on
-// everything reads as 0 or empty. So ask once, before using what was read. The message must last.
+// Reads a message body, which comes from outside. When a part is missing, failed() becomes true and all that
+// follows reads as 0 or empty, so check once before using the values. The message must outlive the reader.
 class message_reader {
   public:
     explicit message_reader(std::string_view rest) : rest_(rest) {}
@@ -55,7 +55,7 @@ class message_reader {
     bool failed() const { return failed_; }
     void fail();
     std::size_t size_left() const { return rest_.size(); }
-    // 0 at the end.
+    // Returns 0 at the end.
     std::uint8_t next_byte() const { return rest_.empty() ? 0 : static_cast<std::uint8_t>(rest_.front()); }
 
     std::uint8_t read_byte() { return static_cast<std::uint8_t>(read_number(1)); }
@@ -67,11 +67,11 @@ class message_reader {
     float read_float();
     double read_double();
     char16_t read_char() { return read_uint16(); }
-    // Nothing for a null text.
+    // Returns std::nullopt for a null text.
     std::optional<std::u16string> read_text();
     shr_dec read_decimal();
     shr_datetime read_datetime();
-    // In place.
+    // The result points into the message.
     std::string_view read_blob() { return read_bytes(read_uint32()); }
     std::string_view read_bytes(std::size_t count);
 
@@ -82,7 +82,7 @@ class message_reader {
     bool failed_ = false;
 };
 
-// Large messages are frequent, or none come: their memory is a heap's, which keeps some for the next one.
+// Takes memory from a heap that keeps freed blocks, since one large message is often followed by others.
 template <typename Item>
 struct message_memory {
     using value_type = Item;
@@ -100,24 +100,24 @@ using message_bytes = std::basic_string<char, std::char_traits<char>, message_me
 
 class message {
   public:
-    // What has arrived; see header_status().
+    // For a message that has arrived; see header_status().
     explicit message(message_bytes bytes);
-    // For a sequence number of 0 a request takes a new one.
+    // When the sequence number is 0, the request takes a new one.
     static message request(std::uint8_t service, std::uint32_t sequence = 0);
     static message reply(std::uint8_t service, std::uint32_t sequence, bool succeeded, bool more = false);
 
     // 0, or what is wrong with the header, which is then empty.
     ob_status header_status() const { return header_status_; }
     const message_header& header() const { return header_; }
-    // Without what is lent.
+    // The message's own bytes, without lent parts.
     std::string_view bytes() const { return bytes_; }
-    // The whole is as long, and this stands there, as far as it lies together.
+    // Both count lent parts. from() returns the bytes at an offset, up to the end of their part.
     std::size_t size() const;
     std::string_view from(std::size_t place) const;
     bool has_lent_parts() const { return !lent_.empty(); }
     message_reader body() const;
 
-    // Blobs that are written afterwards may be lent.
+    // Allows write_blob() to lend blobs from now on.
     void borrow() { borrows_ = true; }
     void write_byte(std::uint8_t value) { write_number(value, 1); }
     void write_boolean(bool value) { write_byte(value); }
@@ -136,7 +136,7 @@ class message {
 
   private:
     struct lent_part {
-        std::size_t place;  // among the own bytes
+        std::size_t place;  // offset in bytes_ where the part belongs
         std::string_view bytes;
     };
 
@@ -151,7 +151,7 @@ class message {
 };
 
 using message_pointer = std::shared_ptr<const message>;
-// The message, or one with copies of what was lent to it.
+// Returns the message itself, or a copy that owns the bytes of all parts.
 message_pointer without_lent_parts(message_pointer message);
 
 }  // namespace distrib

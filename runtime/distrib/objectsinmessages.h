@@ -1,5 +1,5 @@
-// Objects in the messages of a conversation: those of this end get a number there, those of the other end
-// become proxies. Only some travel (servedobjects.h).
+// Objects in the messages of a conversation: objects of this end are sent as numbers, those of the other end
+// become proxies. may_travel() (servedobjects.h) tells which objects can be sent.
 #pragma once
 
 #include "conversation.h"
@@ -21,7 +21,8 @@ class objects_in_messages final : public object_exchange {
 
     std::u16string name_there(std::u16string name) const override;
     std::u16string name_here(std::u16string name) const override;
-    // Who calls by a proxy expects its class also where the session has the server's own, too.
+    // If the called object has a proxy class, objects in the answer get theirs, too, even when this program
+    // has classes with the server's names.
     void prefer_proxies_for(const OB_RUNTIME_CLASS& called);
 
   private:

@@ -1,4 +1,4 @@
-// Classes of proxies as programs had them before. Each of their functions leads to one of these.
+// Functions of proxy classes in programs that were built with older versions.
 #include "engine/engine.h"
 
 constexpr std::uint32_t old_proxy = 20589;

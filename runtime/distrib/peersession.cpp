@@ -8,7 +8,7 @@ namespace distrib {
 
 namespace {
 
-// A request of the session itself, as one that it may wait for.
+// Wraps a message as a request, so that the session can wait for the reply.
 class OV_INTERFACE message_request final : public OB_LOCAL_REQUEST {
   public:
     explicit message_request(message_pointer sent) : sent_(std::move(sent)) {
@@ -57,7 +57,7 @@ ob_status peer_session::addRequest(OB_REQUEST* request) {
     void* found = nullptr;
     if (request->QueryInterface(IID_request_message, &found) < 0) return status::fail;
     const message_pointer& sent = *static_cast<message_pointer*>(found);
-    // After the end nobody would bring a reply. A proxy that came with the last calls may still ask.
+    // A proxy may outlive the conversation. Its requests would get no reply.
     if (talk_->peer() != this) return fail(failures::not_connected).code;
     if (request->isSynchronous()) {
         ++waits_;

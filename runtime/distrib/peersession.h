@@ -21,23 +21,23 @@ class OV_INTERFACE peer_session final : public distant_session {
     conversation& talk() const { return *talk_; }
     void set_id(std::uint32_t id) { id_ = id; }
     bool is_open() const { return is_open_; }
-    // It hears of nothing more.
+    // From now on the handler gets no more failures.
     void drop_handler() { handler_.reset(); }
 
-    // Sends a request in the session's chain of calls and waits for the reply; calls back are served
-    // meanwhile. Null with a failure.
+    // Sends a request and waits for the reply; calls from the other end are served meanwhile. Returns null
+    // and sets `error` after a failure.
     message_pointer ask(message_pointer request, failure& error);
 
-    // Called when a reply has been awaited and read.
+    // Called when an awaited reply has been read.
     void end_wait();
-    // Says that this end leaves; later, when it waits for replies. All proxies go.
+    // Destroys all proxies and disconnects; if calls still wait for replies, after the last one.
     failure leave();
-    // Without an answer: its object goes, which can't wait. If an error ends it, the server finds it lost,
-    // and takes back what is not committed.
+    // Disconnects without waiting for an answer, since the script's object is being destroyed. When an error
+    // causes that, the server isn't told: it finds the client lost, and rolls back what is not committed.
     void leave_at_once();
-    // The other end is gone already.
+    // Ends the session when the other end has gone, and tells the handler why.
     void abandon(const failure& why);
-    // Of a call that was posted. What is released may have gone there already, which tells nobody anything.
+    // Tells the handler that a posted call was refused. An object that no longer exists is no failure.
     void hear_refusal(const message& reply);
     ob_status handle(const failure& why, value_record* substitute);
     bool may_send_again() const {
@@ -68,7 +68,7 @@ class OV_INTERFACE peer_session final : public distant_session {
     objmgr::proxy_set proxies_;
 };
 
-// What requests answer with their message, a message_pointer, when they are asked for this.
+// QueryInterface() of a request returns its message, a message_pointer, for this id.
 inline constexpr OVIID IID_request_message{
     0x6F1C52A0, 0x93B4, 0x4E07, {0x8D, 0x21, 0x5A, 0xC3, 0x70, 0x1E, 0xB6, 0x04}};
 

@@ -14,7 +14,7 @@ namespace {
 
 class message_queue {
   public:
-    // False when the receiver has closed its end.
+    // Returns false when the receiver has closed its end.
     bool add(message_pointer added) {
         const std::scoped_lock guard(lock_);
         if (closed_ || finished_) return false;
@@ -22,7 +22,7 @@ class message_queue {
         changed_.notify_one();
         return true;
     }
-    // Null when there will be none any more.
+    // Waits for the next message; returns null when none can come any more.
     message_pointer take() {
         std::unique_lock guard(lock_);
         changed_.wait(guard, [&] { return closed_ || finished_ || !messages_.empty(); });
@@ -31,13 +31,13 @@ class message_queue {
         messages_.pop_front();
         return taken;
     }
-    // The sender has gone.
+    // Called when the sender has gone.
     void finish() {
         const std::scoped_lock guard(lock_);
         finished_ = true;
         changed_.notify_one();
     }
-    // The receiver wants no more.
+    // Called when the receiver closes its end.
     void close() {
         std::deque<message_pointer> dropped;
         const std::scoped_lock guard(lock_);
@@ -107,7 +107,7 @@ struct listener {
     std::shared_ptr<connection_trace> trace;
 };
 
-// The only one who listens.
+// The process has only one listener at a time.
 struct listening_place {
     std::mutex lock;
     std::shared_ptr<const listener> current;

@@ -14,22 +14,22 @@ namespace distrib {
 
 class reading_turn {
   public:
-    // For the link's thread: returns when nobody else has read for a while. False when there is nothing more
-    // to read.
+    // For the link's thread: returns when no other thread has read for a while. False when there is nothing
+    // more to read.
     bool wait_for_need();
-    // False when somebody else has begun to read.
+    // Returns false when another thread has begun to read.
     bool take();
     void leave();
-    // For others. No turn comes after a failure to read.
+    // For threads that wait for an answer. After a failure to read, try_take() returns false.
     bool try_take();
     void give_back(bool has_failed);
-    // The link's thread alone reads what still comes.
+    // From now on only the link's thread reads.
     void close();
 
   private:
     std::mutex lock_;
     std::condition_variable changed_;
-    std::uint32_t visits_ = 0, seen_visits_ = 0;  // of others
+    std::uint32_t visits_ = 0, seen_visits_ = 0;  // how often other threads have read
     bool is_taken_ = false, is_closed_ = false, has_failed_ = false;
     bool is_awaited_ = false;  // the link's thread wants to be told when the turn is free
 };

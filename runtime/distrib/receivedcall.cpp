@@ -27,8 +27,8 @@ namespace {
 
 using namespace objmgr;
 
-// Reads the call and answers it. Nobody has checked what it says: only public members can be reached, and a
-// call by signature, which is run without conversions, must have the arguments that the routine expects.
+// Reads the call and answers it. The call may hold anything: only public members can be reached, and a call
+// by signature, which runs without conversions, must have the arguments that the routine expects.
 class serving_marshaler final : public answering_half {
   public:
     serving_marshaler(conversation& from, COB_THIS* session, request_kind kind, std::uint32_t sequence,
@@ -87,10 +87,10 @@ class serving_marshaler final : public answering_half {
     std::vector<reference> references_;
     std::string told_shapes_;
     std::size_t cut_argument_ = arrived_call::no_argument;
-    bool has_told_why_ = false;  // its answer can't travel
+    bool has_told_why_ = false;  // the caller knows that the result can't be sent
 };
 
-// The runtime error that a script gets in such a case.
+// Makes a failure with the number and text of a runtime error.
 failure script_error(COB_THIS* session, std::uint32_t message, const char16_t* name) {
     rt_error_record* const error = rt_build_error_struct(session, message, name);
     failure told = failure_of(error);
@@ -98,7 +98,7 @@ failure script_error(COB_THIS* session, std::uint32_t message, const char16_t* n
     return told;
 }
 
-// Told before the routine runs, whose work would count though the caller hears of a failure.
+// Checked before the routine runs: its work would be done although the caller hears of a failure.
 failure serving_marshaler::check_call(ob_group* group, const ob_prototype& prototype) const {
     const std::u16string why = why_not_run(session_, by_message(), group, prototype, arrived());
     return why.empty() ? failure() : fail(failures::without_form, {why});
@@ -162,7 +162,7 @@ failure serving_marshaler::read_reference(message_reader& body, value_reader& re
     variable.flags |= declaration_of(variable, flags);
     std::uint16_t class_group = session_->system_typedef_group_id;
     if (variable.type == no_class) {
-        // A null item of an enumeration does not say of which.
+        // A null value of an enumeration does not name its class, so the declared class counts.
         std::uint16_t group_id;
         const ob_class_hndl declared = ob_global_reference(session_, made.declared_class.c_str(), &group_id);
         if (!ob_is_class_enum(session_, declared))
@@ -197,7 +197,7 @@ bool serving_marshaler::fits(const ob_prototype_argument& parameter, ob_group* g
     if (!is_packet) return false;
     auto& packet = *argument.pointer<ot_refpak>();
     value_record& variable = *packet_target(session_, packet);
-    // The routine writes what it likes into the variable.
+    // The routine may store any type in the variable, if it is declared as any.
     if (values::takes_any(variable) != (place.type == type_any && !place.is_array)) return false;
     if (values::is_enumerated(variable)) {
         packet.class_group = is_system_class(place.type) ? session_->system_typedef_group_id : group->id;
@@ -234,7 +234,7 @@ failure serving_marshaler::find_by_signature(const std::u16string& signature) {
     return check_call(routine_group, prototype);
 }
 
-// The name may lead to a routine that is not public. One that it doesn't lead to is told by the call.
+// Refuses routines that are not public. When there is none of that name, the call itself reports it.
 failure serving_marshaler::check_named() {
     OB_RUNTIME_CLASS* const its_class = ob_get_obinst_record(target_->getObject());
     const bool is_event = name_.starts_with(u'+');

@@ -1,4 +1,3 @@
-// A call of the other end on an object that it has been given.
 #pragma once
 
 #include "conversation.h"
@@ -6,18 +5,18 @@
 
 namespace distrib {
 
-// A call from another program. It waits for the session's thread and runs there. The caller gets an answer,
-// unless the call was posted.
+// A call from another program to an object of this one. It waits for the session's thread and runs there. The
+// caller gets an answer, unless the call was posted.
 class OV_INTERFACE received_call final : public OB_REQUEST {
   public:
-    // The body goes on behind the number of the target.
+    // `body` is positioned behind the number of the target.
     received_call(std::shared_ptr<conversation> from, request_kind kind, message_pointer request,
                   const message_reader& body, slots::counted<OB_IREMOTE_REFERENCE> target);
 
     void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
     ob_status execute(COB_THIS* session) override;
     ob_status abort(COB_THIS* session) override;
-    void cancel(COB_THIS* session) override { (void)abort(session); }  // which tells the caller
+    void cancel(COB_THIS* session) override { (void)abort(session); }  // abort() also answers the caller
     std::uint32_t isSynchronous() override {
         return kind_ != request_kind::invoke_posted && kind_ != request_kind::release_instance;
     }
@@ -28,7 +27,7 @@ class OV_INTERFACE received_call final : public OB_REQUEST {
     const std::shared_ptr<conversation> from_;
     const request_kind kind_;
     const std::uint32_t sequence_;
-    message_pointer request_;  // until its arguments have been read
+    message_pointer request_;  // kept until its arguments have been read
     const message_reader body_;
     const slots::counted<OB_IREMOTE_REFERENCE> target_;
 };

@@ -6,19 +6,19 @@
 
 namespace distrib {
 
-// Memory is taken as the bytes come: the size is only what the other end says.
+// Memory is allocated as the bytes arrive, since the size that the other end announces may be wrong.
 static constexpr std::size_t part = 256 * 1024, most_reserved = 64 * 1024 * 1024;
 
 std::span<char> record_reader::room() {
     if (head_) {
-        // A part fits at any time, or there would be small reads between the large ones.
+        // There is always room for a whole part, or there would be small reads between the large ones.
         const std::size_t wanted = std::clamp(filled_, buffer_.size(), part);
         if (filled_ >= part) message_.reserve(std::min<std::size_t>(head_->size, most_reserved));
         if (message_.size() - filled_ < wanted)
             message_.resize(std::min<std::size_t>(head_->size, filled_ + 2 * wanted));
         return std::span(message_).subspan(filled_);
     }
-    // Less than a record is left.
+    // Moves the rest, which is less than a record, to the front.
     std::memmove(buffer_.data(), buffer_.data() + start_, end_ - start_);
     end_ -= std::exchange(start_, 0);
     return std::span(buffer_).subspan(end_);

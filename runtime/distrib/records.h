@@ -1,11 +1,11 @@
-// What sockets carry. Before each message stands a record, whose numbers have their lowest byte first:
+// The format of data on sockets: a record before each message. Its numbers have their lowest byte first:
 //
 //     offset  0  4  size of the message, 0 when none follows
 //             4  4  1 when a message follows
-//             8  4  what else it says: 1 farewell, 2 answer to a farewell, 3 question whether somebody is
-//                   there, 4 answer to it, which also comes at once behind a first request
-//            12  8  a number of the one who says farewell, for the answer
-//            20  8  1 from an end that answers the question, 0 from older ones, which are never asked
+//             8  4  1 farewell, 2 answer to a farewell, 3 question whether the other end is alive, 4 answer
+//                   to that, also sent at once behind a first request; otherwise 0
+//            12  8  a number in a farewell, which the answer returns
+//            20  8  1 from a sender that answers questions, 0 from older ones, which are never asked
 #pragma once
 
 #include <array>
@@ -39,17 +39,17 @@ class record_reader {
         record head;
         message_bytes message;
     };
-    // The next one that is complete.
+    // Returns the next complete record with its message, if there is one.
     std::optional<arrived> next(std::uint32_t largest = largest_message);
-    // A part of a message has come.
+    // Whether a message has arrived in part.
     bool is_inside() const { return head_.has_value(); }
-    // What has come is no record, or too large.
+    // Whether the data is no record, or announces a message that is too large.
     bool is_broken() const { return is_broken_; }
 
   private:
     bool begin_message(std::uint32_t largest);
 
-    // What comes while no large message is on its way.
+    // Receives records, and what arrives together with them.
     std::array<char, 4096> buffer_;
     std::size_t start_ = 0, end_ = 0;
 

@@ -4,7 +4,7 @@ namespace distrib {
 
 failure read_reply(const message& reply, reply_kind wanted, message_reader& body) {
     body = reply.body();
-    // What other encodings send has no body here.
+    // A program that encodes messages in another way sends a reply without a body that could be read here.
     if (!body.size_left()) return fail(failures::other_encoding);
     const session_header header = read_session_header(body);
     if (header.status < 0) return fail(header.status, {0u});

@@ -1,4 +1,4 @@
-// Reading replies of the session service. An error that the other end tells is the failure.
+// Reads replies of the session service. An error reply is returned as a failure.
 #pragma once
 
 #include "distrib/failures.h"
@@ -6,9 +6,9 @@
 
 namespace distrib {
 
-// The body stands behind the header then.
+// Leaves `body` positioned behind the header.
 failure read_reply(const message& reply, reply_kind wanted, message_reader& body);
-// One that says no more than that all went well.
+// Reads a reply that has no result.
 failure read_plain_reply(const message& reply);
 
 }  // namespace distrib

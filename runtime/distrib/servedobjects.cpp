@@ -53,7 +53,7 @@ failure failure_of(const rt_error_record* error) {
 
 failure fire_connection_event(COB_THIS* session, std::uint16_t event, const connect_texts& who,
                               std::uint16_t& result) {
-    // What the script does not handle is the client's error.
+    // An exception that the script does not handle is returned to the client.
     const objmgr::nesting_scope nesting(session);
     value_record arguments[3];
     const std::u16string* const texts[] = {&who.user, &who.password, &who.connect_string};

@@ -28,7 +28,7 @@ failure server_end::serve_kind(request_kind kind, const message_pointer& request
     }
     if (is_ending_) return fail(failures::server_closing);
     if (kind == request_kind::create_session || kind == request_kind::run_web_request) {
-        // The session's thread has all that belongs to it.
+        // Each connection has one session at most.
         if (has_begun_) return fail(failures::no_session_made, {u"session"});
         return kind == request_kind::create_session ? create_session(sequence, body)
                                                     : run_web_request(sequence, body);
@@ -61,7 +61,7 @@ failure server_end::serve_kind(request_kind kind, const message_pointer& request
 
 failure server_end::create_session(std::uint32_t sequence, message_reader& body) {
     const auto text = [&] { return body.read_text().value_or(u""); };
-    text();  // the call id, which no session knows yet
+    text();  // skips the call id, which no session knows yet
     client_info told;
     told.machine = text();
     told.system_user = text();
@@ -89,7 +89,7 @@ failure server_end::begin_session(std::function<void(COB_THIS* session)> work) {
     has_begun_ = true;
     if (ob_get_process_mgr(&manager) < 0 || manager->createSession(&made) < 0)
         return fail(failures::no_session_made, {u"session"});
-    // The listener may end this connection meanwhile.
+    // Keeps the session until this function ends, since the listener may end the connection meanwhile.
     const auto kept = slots::counted<OB_ILOCAL_SESSION>::adopt(made);
     if (made->activate() < 0) return fail(failures::no_session_made, {u"thread"});
     own_session_ = slots::counted<OB_ILOCAL_SESSION>(made);
@@ -102,7 +102,7 @@ failure server_end::begin_session(std::function<void(COB_THIS* session)> work) {
     return add_to_session(first.get()) ? failure() : fail(failures::no_session_made, {u"request"});
 }
 
-// One request, one connection.
+// A web gateway makes a connection for each request.
 failure server_end::run_web_request(std::uint32_t sequence, message_reader& body) {
     const auto request = std::make_shared<web_request>(*this, sequence);
     if (failure error = request->read(body)) {
@@ -130,7 +130,7 @@ void server_end::serve_gateway(COB_THIS* session, web_request& request) {
     }
     link().trust();
     if (!request.run(session)) {
-        session->run->is_given_up = true;  // nor does anything run that it has posted
+        session->run->is_given_up = true;  // calls that the request has posted must not run
         return;
     }
     static_cast<void>(fire(session, system_type::application::slot::connectionend, ignored));
@@ -273,9 +273,9 @@ void server_end::shut_down() {
 }
 void server_end::end_after_loss() { end_later(reason::client_is_lost); }
 
-// A client that waits for the end may still be called by the event.
+// Ends the session on its own thread. While a client waits for that, "connectionend" may call it back.
 void server_end::end_later(reason why, std::uint32_t sequence, const std::optional<std::u16string>& call_id) {
-    // A request of a gateway is whole, and ends by itself.
+    // The request of a web gateway has arrived completely, and its session ends by itself.
     if (serves_gateway_ || is_ending_.exchange(true)) return;
     const slots::counted<OB_REQUEST> work(slots::make<session_work>(
         why == reason::client_leaves ? session_work::awaited : session_work::for_client,
@@ -289,7 +289,7 @@ void server_end::end(COB_THIS* session, reason why, std::uint32_t sequence) {
     failure error;
     std::uint16_t ignored;
     if (why == reason::client_leaves)
-        static_cast<void>(sql::take_refusal(session));  // of earlier calls
+        static_cast<void>(sql::take_refusal(session));  // forgets work that was lost in earlier calls
     else
         sql::give_up_session(session);
     if (privilege_ != privilege::none)
@@ -311,7 +311,7 @@ void server_end::end(COB_THIS* session, reason why, std::uint32_t sequence) {
     let_go();
 }
 
-// The session ends with its last count, when it has done what it was sent.
+// Closes the connection, and releases the session, which ends when it has served all its requests.
 void server_end::let_go() {
     const std::shared_ptr<conversation> kept = share();
     privilege_ = privilege::none;

@@ -1,9 +1,9 @@
-// The server's end of a conversation. It makes a session for its client, with application, global variables
-// and thread of its own, and ends it when the client has gone.
+// The server's end of a conversation. It makes a session for its client, with its own application object,
+// global variables and thread, and ends it when the client has gone.
 //
-// The application's event "connectionbegin" decides what the client may do; without a script everybody is
-// served. Nothing that a client has sent ahead of that decision runs. The event "connectionend" runs once,
-// for clients that were served, when all that they have sent has been done.
+// The application's event "connectionbegin" decides what the client may do; without a script, every client is
+// served. No request that the client sends before that decision runs. The event "connectionend" runs once,
+// for clients that were served, after all their requests.
 #pragma once
 
 #include "clientinfo.h"
@@ -29,7 +29,7 @@ class server_end final : public conversation {
     failure serve_kind(request_kind kind, const message_pointer& request, message_reader& body) override;
     void end_after_loss() override;
 
-    // The client's session, which is this one's from then on; the work is the first that it does.
+    // Makes the client's session and has it run `work` first.
     failure begin_session(std::function<void(COB_THIS* session)> work);
     failure create_session(std::uint32_t sequence, message_reader& body);
     failure run_web_request(std::uint32_t sequence, message_reader& body);
@@ -40,10 +40,10 @@ class server_end final : public conversation {
     failure stop_server(std::uint32_t sequence);
     client_info info();
 
-    // On the session's thread.
+    // These two run on the session's thread.
     void begin(COB_THIS* session, std::uint32_t sequence, std::uint32_t client_session);
     void make_instance(COB_THIS* session, std::uint32_t sequence, const std::u16string& class_name);
-    // The event with the three texts as its arguments; its result if it has a script.
+    // Fires an event of the application with texts_. Changes `result` only when the event has a script.
     failure fire(COB_THIS* session, std::uint16_t event, std::uint16_t& result);
 
     enum class reason { client_leaves, client_is_lost, server_ends };
@@ -51,7 +51,7 @@ class server_end final : public conversation {
     void end(COB_THIS* session, reason why, std::uint32_t sequence);
     void let_go();
 
-    // The session has the thread that serves this client. Its count goes last.
+    // The client's session, with a thread of its own. The first member, since it must be released last.
     slots::counted<OB_ILOCAL_SESSION> own_session_;
     slots::counted<peer_session> client_;
     connect_texts texts_;

@@ -12,7 +12,7 @@ namespace distrib {
 
 namespace {
 
-// Those that listen, of all sessions. Each belongs to its session's thread.
+// All objects that listen, with their sessions. Only the session's thread may use an object.
 struct listening {
     std::mutex lock;
     std::vector<std::pair<COB_THIS*, server_listener*>> all;
@@ -47,14 +47,14 @@ failure server_listener::open() {
     const std::u16string_view driver = properties.text(property::driver);
     if (driver.empty()) return fail(failures::missing_property, {u"DriverName"});
     if (same_name(driver, u"Local")) return fail(failures::not_when_local);
-    // A client may ask for the end, which is then this session's work.
+    // When a client asks to stop the server, this session's thread does it.
     objmgr::bind_to_this_thread(session_);
     const auto stop_asked = [session = session_, local = ob_get_local_session(session_), self = this] {
         const slots::counted<OB_REQUEST> work(
             slots::make<session_work>(session_work::own, [session, self](COB_THIS*) {
                 if (server_listener* const found = place().find(session, self)) found->stop();
             }));
-        // A session that refuses is ending, and its listener with it.
+        // A session that refuses the request is ending, and stops its listeners itself.
         if (work && place().find(session, self)) (void)local->addRequest(work.get());
     };
     const std::shared_ptr<listener> made = listener::make(
@@ -88,7 +88,7 @@ void server_listener::stop() {
     trace->message(trace_connection, error::listening_ends, {0u, last_error.outcome(), last_error.bits()});
     if (!listener_) return;
     end();
-    // This may end the object.
+    // May destroy this object.
     ob_clear_instance_ref(session_, &held_);
 }
 

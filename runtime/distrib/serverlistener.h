@@ -1,4 +1,4 @@
-// What stands behind an object of the class `connectionlistener`. The object lives while it listens.
+// The native part of an object of the class `connectionlistener`. The object is kept alive while it listens.
 #pragma once
 
 #include "connectionsettings.h"
@@ -13,7 +13,7 @@ class server_listener final : public connection_settings {
 
     void leave_object() override;
     void start();
-    // All its clients are disconnected.
+    // Also disconnects all clients.
     void stop();
     bool is_listening() const { return listener_ != nullptr; }
 
@@ -28,7 +28,7 @@ class server_listener final : public connection_settings {
 
     COB_THIS* const session_;
     OB_OBJECT* const object_;
-    OB_OBJECT* held_ = nullptr;  // the same, while it listens
+    OB_OBJECT* held_ = nullptr;  // holds object_ while it listens
     std::shared_ptr<listener> listener_;
 };
 

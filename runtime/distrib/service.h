@@ -11,24 +11,23 @@ namespace distrib {
 
 class connection;
 
-// All but is_busy() is called on the thread that receives or that of a listener, which must not be kept
-// waiting for anything that this end does.
+// All functions but is_busy() are called on a thread that receives or listens, so they must never wait.
 class service {
   public:
     virtual ~service() = default;
-    // It answers requests itself, also those that it refuses.
+    // Must answer each request, even if it refuses it.
     virtual void serve(message_pointer request) = 0;
     virtual void take_reply(message_pointer reply) = 0;
-    // The other end has gone. Once, and nothing is received any more.
+    // Called once, when the other end has gone. Nothing is received afterwards.
     virtual void connection_lost() = 0;
-    // This end wants no more of the connection, and the service is to close it.
+    // Asks the service to end the conversation and close the connection.
     virtual void shut_down() = 0;
     virtual bool is_busy() = 0;
-    // Whether the other end has said who it is.
+    // Whether the other end has begun a session.
     virtual bool has_begun() const { return true; }
 };
 
-// The service goes before its connection.
+// The service is destroyed before its connection.
 using service_maker = std::function<std::unique_ptr<service>(connection& owner)>;
 
 }  // namespace distrib

@@ -20,24 +20,24 @@ enum class reply_kind : std::uint8_t {
     done = 128,
     error = 129,
     session = 130,     // number of the session, privilege
-    instance = 131,    // its number
-    result = 132,      // as marshalers write it
+    instance = 131,    // number of the instance
+    result = 132,      // the result, then the arguments by reference
     connections = 133  // version, count, records
 };
 
 message session_request(request_kind kind, std::uint32_t sequence = 0);
-// An error counts as not succeeded.
+// reply_kind::error clears the flag "succeeded" in the header.
 message session_reply(reply_kind kind, std::uint32_t sequence);
-// What scripts at the other end are told.
+// Makes an error reply, from which the other end raises a runtime error.
 message session_error_reply(const failure& why, std::uint32_t sequence);
 
 struct session_header {
-    ob_status status = failures::wrong_format;  // with it the kind and the version are 255
+    ob_status status = failures::wrong_format;  // after a failure the kind and the version are 255
     std::uint8_t kind = 255, version = 255;
 };
-// The reader stands at the start of the body, and then behind the header.
+// Reads the header at the start of a body.
 session_header read_session_header(message_reader& reader);
-// The rest of an error reply; for what can't be read, a failure that says so.
+// Reads the rest of an error reply. Returns failures::message_cut when that is malformed.
 failure read_error(message_reader& reader);
 
 }  // namespace distrib

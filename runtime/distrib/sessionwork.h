@@ -1,6 +1,5 @@
-// Work for a session's thread, behind all that waits there already. That of clients is its own affair, which
-// runs whenever a script yields. What a client awaits has a call id: when the session itself waits within
-// that call, it runs at once.
+// Runs a function on a session's thread, as a request of the session itself (`own`) or of a client. One that
+// a client awaits has a call id: when the session itself waits within that call, it runs at once.
 #pragma once
 
 #include <functional>

@@ -1,8 +1,8 @@
-// Whether the other end of a link still works, while somebody waits for its answer.
+// Finds out whether the other end of a link still works, while a thread waits for its answer.
 //
-// Scripts may work for hours, so only the time counts in which nothing comes at all. Ends are asked whether
-// they are there, and answer beside the scripts. Older ones don't: once they have spoken they have all the
-// time that they want.
+// Scripts may work for hours, so only silence counts: the other end is asked whether it is there, and its
+// link answers even while scripts run. Older versions don't answer; once they have sent anything, they are
+// never given up.
 #pragma once
 
 #include <algorithm>
@@ -13,9 +13,10 @@ namespace distrib {
 
 class signs_of_life {
   public:
-    // Any thread. Each byte makes up for a millisecond, so that single ones keep nobody waiting.
+    // Any thread reports bytes sent or received. Each cancels only a millisecond of silence, so single bytes
+    // don't keep a link alive.
     void moved(std::size_t bytes) { moved_ += bytes; }
-    // True for the first time.
+    // Called when a record has arrived. Returns true for the first one.
     bool spoke(bool answers_questions) {
         answers_questions_ = answers_questions;
         has_spoken_ = true;
@@ -23,7 +24,7 @@ class signs_of_life {
     }
 
     enum class finding { lively, quiet, lost };
-    // For the one who has waited so many milliseconds again.
+    // Called by a waiting thread when it has waited so many milliseconds more.
     finding look(std::size_t waited) {
         constexpr std::size_t usual_pause = 10'000, patience = 60'000;
         if (has_spoken_.exchange(false)) silence_ = asked_at_ = 0;

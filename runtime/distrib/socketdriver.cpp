@@ -1,12 +1,12 @@
-// Links over sockets: "Winsock" for ports of TCP, "NamedPipes" for pipes of this machine. Both carry the same
-// bytes, which records.h tells.
+// Links over sockets: "Winsock" for TCP ports, "NamedPipes" for pipes on this machine. Both carry the format
+// of records.h.
 //
 // The end that closes a link sends a farewell behind all its messages, and reads on until the answer comes:
 // if it closed the socket earlier, the system would drop what is still on its way.
 //
-// Each link has a thread that reads, while nobody does who waits for what arrives. Senders write themselves
-// as long as the other end keeps reading; a second thread comes for the rest, and goes when all has been
-// written. Threads and link share what they need, so none waits for another to end.
+// Each link has a thread that reads, except while a thread that waits for an answer reads itself
+// (readingturn.h). Senders write directly as long as the other end keeps reading; a second thread writes the
+// rest, and then ends. The threads share the socket_end with the link, so none waits for another to end.
 #include <poll.h>
 
 #include <atomic>
@@ -36,7 +36,7 @@ namespace {
 constexpr std::int32_t usual_patience = 1000;  // milliseconds for the answer to a farewell
 constexpr std::uint32_t patience_of_senders = 2;
 
-// How large messages may be, and how much may wait because the other end does not read.
+// The largest message, and how many bytes may wait because the other end does not read.
 struct limits {
     std::uint32_t message;
     std::size_t unread;
@@ -45,11 +45,11 @@ constexpr limits for_strangers{4 << 20, 64 << 10}, for_trusted{largest_message, 
 
 struct outgoing {
     record head;
-    message_pointer content;  // null for records alone
+    message_pointer content;  // null when only the record is sent
 
     std::string_view head_bytes() const { return {reinterpret_cast<const char*>(&head), sizeof head}; }
     std::size_t size() const { return sizeof head + (content ? content->size() : 0); }
-    // What it takes while it waits.
+    // The memory that it takes while it waits to be sent.
     std::size_t memory() const { return size() + sizeof *this + sizeof(message); }
 };
 
@@ -131,8 +131,8 @@ class socket_end final : public win::waiting_reader, public std::enable_shared_f
 
     void receive();
     bool read_on();
-    // A thread has waited for so many milliseconds more. One that waits for an answer calls this several
-    // times a second; a longer wait is that of an idle session.
+    // Called when a thread has waited for the link, with the milliseconds. A thread that waits for an answer
+    // calls this several times a second; a longer wait is that of an idle session.
     void watch(std::uint32_t waited) {
         constexpr std::uint32_t longest = 1000;
         const signs_of_life::finding found = other_end_.look(std::min(waited, longest));
@@ -145,7 +145,7 @@ class socket_end final : public win::waiting_reader, public std::enable_shared_f
         trace_->message(trace_driver_errors, message, {GetLastError()});
     }
 
-    // Under the lock.
+    // These are called under the lock, except for write_rest().
     bool put(outgoing added);
     bool break_off();
     bool write_what_fits();
@@ -166,11 +166,11 @@ class socket_end final : public win::waiting_reader, public std::enable_shared_f
     bool has_failed_ = false;
     std::uint32_t waits_since_ = 0;
 
-    std::mutex lock_;                  // for what follows
+    std::mutex lock_;                  // guards the members below
     std::condition_variable changed_;  // something was written, or it is broken
     std::deque<outgoing> waiting_;
-    std::size_t unread_ = 0;   // the memory of those that wait
-    std::size_t written_ = 0;  // of the first that waits
+    std::size_t unread_ = 0;   // bytes of memory in waiting_
+    std::size_t written_ = 0;  // bytes of the first item in waiting_ that are written
     bool is_closed_ = false;   // by this end
     bool is_broken_ = false;   // nothing can be read or written any more
     bool has_writer_ = false;
@@ -243,7 +243,7 @@ void socket_end::write_while_taken(std::unique_lock<std::mutex>& guard, std::uin
     }
 }
 
-// To a thread, which also sees to it that the other end takes no longer than it may when this one has closed.
+// Leaves the rest to a new thread. After close() it also limits the time of the other end.
 bool socket_end::leave_rest() {
     if (!has_writer_ && (is_closed_ || !waiting_.empty())) {
         for (outgoing& each : waiting_)
@@ -254,7 +254,7 @@ bool socket_end::leave_rest() {
     return !is_broken_;
 }
 
-// An end that has closed gives the other one some time for each step, and then goes.
+// Runs on its own thread. After close(), the other end has some time for each step, then the socket closes.
 void socket_end::write_rest() {
     std::unique_lock guard(lock_);
     for (bool was_closed = false; !was_closed && !is_broken_ && !waiting_.empty();) {
@@ -280,7 +280,7 @@ void socket_end::hand_on(message_bytes bytes) {
     receiver->received(arrived);
 }
 
-// Waits for some bytes and hands on what is complete. False when nothing more is to be read.
+// Waits for some bytes and delivers complete messages. Returns false when nothing more is to be read.
 bool socket_end::read_on() {
     const std::int64_t count = stream_->read(arriving_.room());
     if (count <= 0) return false;
@@ -290,8 +290,8 @@ bool socket_end::read_on() {
         const record& head = found->head;
         const bool is_first = other_end_.spoke(head.answers_questions != 0);
         if (head.size) {
-            // The answer may take long, and a client asks only a server that it has heard of. Web gateways,
-            // which ask nothing, expect their message at once.
+            // Answers the first request at once: its reply may take long, and a client asks only servers that
+            // it has heard from. Web gateways never ask, and expect nothing but the reply.
             if (is_first && head.answers_questions) tell(say::answer);
             hand_on(std::move(found->message));
         } else if (head.said == say::farewell) {
@@ -357,7 +357,7 @@ class socket_link final : public link {
 class socket_door final : public door {
   public:
     explicit socket_door(std::unique_ptr<win::stream_listener> listener) : listener_(std::move(listener)) {}
-    // The address is free afterwards.
+    // Afterwards the address is free for another listener.
     ~socket_door() override {
         listener_->stop();
         if (!accepting_.joinable()) return;
@@ -367,7 +367,7 @@ class socket_door final : public door {
             accepting_.join();
     }
     bool start(const link_request& request, link_taker taker) {
-        // What links need of the request, for as long as some come.
+        // The thread needs copies, since the request is valid during the call only.
         auto accept = [listener = listener_, taker = std::move(taker), properties = request.properties,
                        trace = request.trace] {
             const link_request accepted{{}, {}, properties, trace};
@@ -414,7 +414,7 @@ outcome<door> open_socket_door(const link_request& request, std::unique_ptr<win:
     return {std::move(opened), {}};
 }
 
-// Pipes lead nowhere else.
+// Pipes can't be opened on other machines.
 bool is_this_machine(std::u16string_view location) {
     return location.empty() || location == u"." || same_name(location, u"localhost") ||
            same_name(location, win::machine_name());

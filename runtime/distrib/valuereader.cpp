@@ -19,7 +19,7 @@ constexpr std::uint8_t form_bits = 0x7F;
 
 failure malformed() { return fail(failures::wrong_format, {0u}); }
 
-// Native code trusts the fields of all other classes of the system.
+// Whether copies of the class may arrive. Native code trusts the fields of all other system classes.
 bool may_be_copied(COB_THIS* session, ob_class_hndl handle) {
     const ob_class_hndl structure =
         class_handle(session->system_typedef_group_id, system_type::structure::id);
@@ -28,7 +28,7 @@ bool may_be_copied(COB_THIS* session, ob_class_hndl handle) {
             ob_is_class_descendant(session, structure, handle));
 }
 
-// Whether the class is one of those that it could be here.
+// Whether the class is an enumeration, a structure or another class, as the form in the message says.
 bool is_of_kind(COB_THIS* session, ob_class_hndl handle, std::uint8_t kind) {
     if (handle == no_class_handle) return false;
     const bool is_enumeration = ob_is_class_enum(session, handle);
@@ -37,7 +37,7 @@ bool is_of_kind(COB_THIS* session, ob_class_hndl handle, std::uint8_t kind) {
                                      : !is_enumeration;
 }
 
-// Counts of items and bounds that fit together, and a message that could hold so many.
+// Whether the count fits the bounds, and the rest of the message can hold so many items.
 bool is_possible(const std::vector<ob_array_bound>& bounds, std::uint32_t count, std::size_t size_left) {
     if (count > size_left) return false;
     std::uint64_t items = 1;
@@ -99,7 +99,7 @@ failure value_reader::read_form(value_record* place, bool is_item) {
     }
 }
 
-// Null without memory.
+// Reads a value that needs memory of its own; returns null when that runs out.
 void* value_reader::read_cell(std::uint8_t type) {
     switch (type) {
         case type_double: {
@@ -238,7 +238,7 @@ failure value_reader::read_array(value_record* place) {
     if (from_.failed()) return fail(failures::message_cut);
     if (!is_possible(bounds, count, from_.size_left())) return malformed();
 
-    // The array's own flags tell of its items, too. Only the places of decimals are the sender's to say.
+    // The array's flags also describe its items. Only null and the places of decimals come from the sender.
     std::uint16_t item_flags = objmgr::flags_of_received(session_, items) | (given_flags & value_flag::null);
     if (kind == type_decimal)
         item_flags = (item_flags & ~value_flag::detail) | (given_flags & value_flag::detail);
@@ -248,7 +248,7 @@ failure value_reader::read_array(value_record* place) {
     return read_items(array, kind == form::structure ? items : no_class_handle);
 }
 
-// Structures stand without their class, which is given then.
+// `structures` is the class of the items if they are structures, which don't name it themselves.
 failure value_reader::read_items(ob_array* array, ob_class_hndl structures) {
     const objmgr::declared_place wanted{find_group(session_, array->item_group), array->item_type, false};
     for (std::uint32_t i = 0; i < array->size(); ++i) {

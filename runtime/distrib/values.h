@@ -5,7 +5,7 @@
 //     0 to 19  a simple value of that type: the number, text, blob, date or decimal
 //     0x79     array: type of the items (with bit 7 when it has bounds), their class and the class it is
 //              declared with, their flags, bounds, count, items
-//     0x7A     item of an enumeration: its name, the number
+//     0x7A     item of an enumeration: name of the enumeration, number of the item
 //     0x7C     structure: class, count, fields. As items these have neither form nor class.
 //     0x7D     object variable without an object
 //     0x7E     object of the sender: 0, session, its number there, class, declared class
@@ -22,19 +22,19 @@
 
 namespace distrib {
 
-// What messages carry.
+// Tells which types messages can carry.
 const objmgr::carrier& by_message();
 
-// How objects get into messages and out of them.
+// How objects are sent and received.
 class object_exchange {
   public:
     virtual ~object_exchange() = default;
     virtual COB_THIS* session() = 0;
     virtual connection_trace& trace() = 0;
-    // The number under which the other end reaches it from now on; 0 without success.
+    // Returns the number by which the other end can call the object from now on; 0 when it can't be sent.
     virtual std::uint32_t hand_out(OB_OBJECT* object) = 0;
-    // A proxy that nobody holds yet; null without success. The class here is that of the first name that the
-    // session knows.
+    // Returns a proxy that no variable holds yet; null after a failure. Its class is the first of the two
+    // names that the session knows.
     virtual OB_OBJECT* take_in(std::uint32_t number, const std::u16string& class_name,
                                const std::u16string& declared_class) = 0;
     // A class may have one name here and another one at the other end.
@@ -46,10 +46,10 @@ class value_writer {
   public:
     value_writer(message& to, object_exchange& objects)
         : to_(to), objects_(objects), session_(objects.session()) {}
-    // The class is that of the place that the value is for. After a failure the message is of no use.
+    // `declared_class` is that of the variable which gets the value. After a failure the message is useless.
     [[nodiscard]] failure write(const value_record& value, const char16_t* declared_class = nullptr);
     const objmgr::carried_items& items() const { return items_; }
-    // Of the structures and enumerations that it has met, each once.
+    // The classes of all structures and enumerations written so far, each once.
     std::span<const ob_class_hndl> classes() const { return classes_; }
 
   private:
@@ -71,9 +71,9 @@ class value_reader {
   public:
     value_reader(message_reader& from, object_exchange& objects)
         : from_(from), objects_(objects), session_(objects.session()) {}
-    // The place owns the value and holds its object, also a part of it after a failure; it must not move.
+    // `place` owns the value and holds its object, after a failure a part of it. It must not move.
     [[nodiscard]] failure read(value_record* place, bool is_item = false);
-    // Whether a field had less room than a value of all these.
+    // Whether any value was too long for the field that it was stored into.
     bool has_cut() const { return has_cut_; }
     const objmgr::carried_items& items() const { return items_; }
 
@@ -86,7 +86,7 @@ class value_reader {
     [[nodiscard]] failure read_object(value_record* place, bool is_item);
     void* read_cell(std::uint8_t type);
     [[nodiscard]] failure read_items(ob_array* array, ob_class_hndl structures);
-    // no_class_handle when the session has none of that name.
+    // Returns no_class_handle when the session has no class of that name.
     ob_class_hndl read_class(std::u16string& name);
 
     message_reader& from_;
@@ -96,17 +96,17 @@ class value_reader {
     objmgr::carried_items items_;
 };
 
-// How the sender has declared what is in the values stands behind them. Who does not know that reads no
-// further.
+// The sender's declarations of the classes that its values use (objmgr/declaredshapes.h). They stand behind
+// the values, where older versions don't read them.
 void write_shapes(message& to, const objmgr::declared_shapes& shapes);
 std::string_view read_shapes(message_reader& from);
-// A failure where what was read means something else here.
+// Fail when a class or an item of an enumeration is declared otherwise here.
 [[nodiscard]] failure compare_shapes(COB_THIS* session, std::string_view told,
                                      const objmgr::carried_items& items);
 [[nodiscard]] failure compare_items(COB_THIS* session, std::string_view told,
                                     const objmgr::carried_items& items);
 
-// What a variable is declared as, beside the type of its value: only that may come from outside.
+// Returns those of a variable's flags that belong to its declaration. Others must not come from outside.
 std::uint16_t declaration_of(const value_record& value, std::uint16_t flags);
 
 }  // namespace distrib

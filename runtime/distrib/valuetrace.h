@@ -1,4 +1,4 @@
-// Lines of a trace for the values in messages, as its option DumpArgs asks for them.
+// Trace lines for the values in messages, which the trace option DumpArgs shows.
 #pragma once
 
 #include "connectiontrace.h"

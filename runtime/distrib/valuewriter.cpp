@@ -20,7 +20,7 @@ namespace {
 class message_carrier final : public objmgr::carrier {
   public:
     bool carries(std::uint16_t simple_type) const override { return form::is_simple(simple_type); }
-    // A variable of an ancestor's class may hold an object that travels.
+    // A variable of an ancestor's class may hold an object that can be sent.
     bool carries_objects(COB_THIS* session, ob_class_hndl declared) const override {
         const ob_class_hndl travelling =
             class_handle(session->system_typedef_group_id, system_type::nonvisualobject::id);
@@ -33,7 +33,7 @@ failure without_form(const char16_t* type) {
     return fail(failures::without_form, {shr::format(u"a %s can't be passed", type ? type : u"value")});
 }
 
-// Structures stand without their class, if each is there.
+// Structures are sent without their class, unless one of them is null.
 std::uint8_t form_of_items(COB_THIS* session, ob_array* array) {
     if (!is_class_type(array->item_type)) return static_cast<std::uint8_t>(array->item_type);
     const ob_class_hndl items = class_handle(array->item_group, array->item_type);
@@ -104,7 +104,7 @@ failure value_writer::write_simple(const value_record& value) {
     return {};
 }
 
-// A value of the program's own enumerations tells its class only in an any.
+// The declared class names the program's own enumerations; in an any, the value itself does.
 failure value_writer::write_enumerated(const value_record& value, const char16_t* declared_class) {
     if (value.is_null()) return to_.write_byte(form::enumerated | form::null_bit), failure();
     const bool is_declared = !is_system_class(value.type) && declared_class && *declared_class;

@@ -30,14 +30,14 @@ message begin_reply(web_reply kind, std::uint32_t sequence, bool more = false) {
 
 constexpr std::u16string_view failed_call = u"Runtime error calling method '%1' in object '%2'";
 
-// Most numbers arrive as decimals, and single characters as texts: the call converts them.
+// Most numbers are passed as decimals, and characters as strings: the call converts them.
 std::uint16_t type_on_the_way(std::uint16_t type) {
     if (type == type_any || type == type_char) return type_string;
     if (type == type_real) return type_double;
     return ot_type_attr(type) == 1 && type != type_double ? std::uint16_t{type_decimal} : type;
 }
 
-// The call would cut off what a variable of the type has no room for.
+// Whether the type can hold the number; the call would cut it off.
 bool has_room(std::uint16_t type, const shr_dec& number) {
     return numbers::visit(type, [&](auto known) {
         const shr_dec kept = numbers::convert<shr_dec>(numbers::convert<numbers::number<known>>(number));
@@ -88,7 +88,7 @@ bool parse(COB_THIS* session, std::uint16_t declared, const std::u16string& text
     }
 }
 
-// Null for what is no value of the type.
+// Returns a null value when the text is no value of the type.
 value_record value_of(COB_THIS* session, std::uint16_t declared, const std::u16string& text) {
     const std::uint16_t type = type_on_the_way(declared);
     value_record value{0, objmgr::flags_of_received(session, class_handle(no_index, type)), type};
@@ -165,7 +165,7 @@ value_record web_request::argument(COB_THIS* session, const ob_group* group,
     if (!parameter.is_array())
         return value_of(session, parameter.type, values->empty() ? u"" : values->front());
 
-    // No text is a structure or an object.
+    // A text can't become a structure or an object.
     const std::size_t count = is_class_type(type) ? 0 : values->size();
     value_record list{0, value_word::array, type};
     const ob_class_hndl items = objmgr::declared_class(session, group->id, type);
@@ -196,7 +196,7 @@ bool web_request::run_once(COB_THIS* session, const value_record& holder, const 
     call.end(ran != routine_ran);
     const failure error = take_script_error(session);
     if (!error && ran == routine_ran) return true;
-    sql::end_all(session, sql::ending::rollback);  // what has led to the parts before counts no more
+    sql::end_all(session, sql::ending::rollback);  // also undoes the work behind earlier parts
     refuse(failed_call, error.text);
     return false;
 }
@@ -224,8 +224,7 @@ bool web_request::call(COB_THIS* session, const value_record& holder, const meth
             last_trace_ = gives_text ? error::web_text_sent : error::web_blob_sent;
             return true;
         }
-        // One that reads slowly does not get all parts kept in memory. Nobody waits for more when the gateway
-        // has gone.
+        // Waits for a slow gateway, so that memory does not fill with parts. Stops when the gateway has gone.
         if (!send(std::make_shared<const message>(std::move(reply)), error::web_blob_sent, u"TRUE") ||
             !from_.link().wait_until_taken(length / 4)) {
             sql::end_all(session, sql::ending::rollback);
@@ -235,8 +234,8 @@ bool web_request::call(COB_THIS* session, const value_record& holder, const meth
     return true;
 }
 
-// As those of any client, they run before the session ends. What they post in turn runs behind the answer, or
-// one that always posts another would keep it back.
+// Runs the calls that the request has posted, before it is answered. Calls that these post run after the
+// answer, since a call that always posts another would delay it for ever.
 bool web_request::run_posted(COB_THIS* session) {
     objmgr::run_waiting_requests(session, objmgr::whose_requests::own);
     if (!objmgr::is_interrupted(session)) return true;
@@ -256,7 +255,7 @@ void web_request::finish(const shr::db::outcome& kept) {
     if (!kept)
         refuse(failed_call, kept.message);
     else if (last_reply_ && send(std::exchange(last_reply_, nullptr), last_trace_, u"FALSE"))
-        static_cast<void>(from_.link().wait_until_taken(0));  // the connection ends behind it
+        static_cast<void>(from_.link().wait_until_taken(0));  // the connection is closed then
 }
 
 bool web_request::run(COB_THIS* session) {
@@ -283,7 +282,7 @@ bool web_request::run(COB_THIS* session) {
         refuse(u"Orvant method needs to return a string or blob, method '%1' in object '%2'");
     else
         is_done = call(session, holder, called) && (!last_reply_ || run_posted(session));
-    // What is still posted to the object counts when the request has led to something.
+    // After success, the object lives until the calls posted to it have run.
     if (is_done && last_reply_)
         ot_free_out_node(session, &holder);
     else if (holder.bits)

@@ -1,9 +1,9 @@
-// Requests of web gateways. Each names a class and one of its public functions, which gives a text or, in as
-// many calls as it likes, a blob. Its arguments come as texts, by name or in their order; those of the
-// gateway itself go before those of the user.
+// Requests of web gateways. Each names a class and one of its public functions, which returns a text or a
+// blob. A blob may come in parts: the function is called again until it returns an empty one. The arguments
+// are texts, by name or in order; the gateway's own go before those of the user.
 //
-// The body has class, function, and twice a count with so many names and values. A reply has a byte that says
-// what it is, then the text or the blob.
+// A request holds the names of class and function, then the user's arguments and the gateway's, each as a
+// count with names and values. A reply holds a byte for its kind, then the text or the blob.
 #pragma once
 
 #include <map>
@@ -21,17 +21,17 @@ namespace distrib {
 
 class web_arguments {
   public:
-    // The trace gets a line with this message, and one for each argument.
+    // Writes a trace line with this message and the count, and one for each argument.
     void read(message_reader& body, connection_trace& trace, std::uint16_t message);
-    // All values that came with the name; null without one. When some came without a name, all are handed out
-    // one after the other.
+    // Return all values of an argument, null when there is none. When an argument came without a name,
+    // next_or_by_name() ignores the names and returns one after the other.
     const std::vector<std::u16string>* by_name(std::u16string_view name) const;
     const std::vector<std::u16string>* next_or_by_name(std::u16string_view name);
     void start_again() { next_ = 0; }
 
   private:
     std::vector<std::vector<std::u16string>> all_;  // the values of each argument
-    std::map<std::u16string, std::size_t> places_;  // by name; nobody can make it slow, as a hash table
+    std::map<std::u16string, std::size_t> places_;  // a hash table could be slowed by chosen names
     bool has_unnamed_ = false;
     std::size_t next_ = 0;
 };
@@ -41,12 +41,12 @@ class web_request {
     web_request(conversation& from, std::uint32_t sequence) : from_(from), sequence_(sequence) {}
 
     [[nodiscard]] failure read(message_reader& body);
-    // False when something went wrong, which has been told. The last answer waits for finish().
+    // Returns false after a failure, which the gateway knows. The last answer waits for finish().
     bool run(COB_THIS* session);
-    // Success is told when what the request has led to counts.
+    // Sends the last part of the answer, or an error if the databases have refused the request's work.
     void finish(const shr::db::outcome& kept);
-    // %1 in the text is the name of the function, %2 that of the class. What a script has said stands behind
-    // it.
+    // Sends an error. In its text, %1 stands for the function and %2 for the class; a script's error text
+    // comes last.
     void refuse(std::u16string_view why, std::u16string_view reason = {});
 
   private:
@@ -58,9 +58,9 @@ class web_request {
     // The holder is empty when a script has destroyed the object.
     bool call(COB_THIS* session, const value_record& holder, const method& called);
     bool run_once(COB_THIS* session, const value_record& holder, const method& called);
-    // False when that has failed, which has been told.
+    // Returns false after a failure, which the gateway has been told.
     bool run_posted(COB_THIS* session);
-    // False when the gateway has gone.
+    // Returns false when the gateway has gone.
     bool send(message_pointer reply, std::uint16_t traced, std::u16string_view more);
     value_record argument(COB_THIS* session, const ob_group* group, const ob_prototype_argument& parameter);
 

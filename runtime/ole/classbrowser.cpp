@@ -20,7 +20,7 @@ namespace {
 using com::class_kind;
 using lines = std::vector<shown_member>;
 
-// What the tree begins with.
+// The lines at the top of the tree.
 struct root {
     class_kind kind;
     const char16_t* title;
@@ -50,7 +50,7 @@ lines name_of_library(const CLSID& id) {
     return is_told ? lines{{u"TypeLib = " + std::u16string(name.view()), u""}} : lines();
 }
 
-// As the registry has it; a name on the bus has nothing there.
+// Returns the registry's entries for a class; none for a class on the bus.
 lines information_on(const CLSID& id) {
     const std::u16string key = com::class_key(id);
     lines found = lines_below(key);
@@ -68,7 +68,7 @@ class class_browser final : public gui::dialog {
     explicit class_browser(HWND owner);
 
     void show_all();
-    // Shows that class alone, with all its groups open.
+    // Shows only that class, with all its groups open.
     void show(const root& kind, const com::class_entry& its_class, const com::reference<IUnknown>& object);
 
   protected:
@@ -79,16 +79,16 @@ class class_browser final : public gui::dialog {
     // What a line of the tree stands for.
     struct entry {
         std::u16string script = {};
-        const root* kind = nullptr;  // of a root or a class
+        const root* kind = nullptr;  // set for roots and classes
         std::optional<com::class_entry> its_class = {};
-        com::reference<IUnknown> object = nullptr;  // that tells the members of the class
+        com::reference<IUnknown> object = nullptr;  // an object of the class, which tells its members
         bool is_loaded = false;
     };
 
     struct group {
         const char16_t* title;
         std::string_view drawing, drawing_of_lines;
-        std::u16string script;  // also of lines that have none
+        std::u16string script;  // for lines that have none of their own
     };
 
     int add_line(int parent, std::u16string_view label, int picture, entry what, bool children);
@@ -106,7 +106,7 @@ class class_browser final : public gui::dialog {
     std::vector<entry> entries_;
     const std::shared_ptr<draw::picture_list> pictures_ =
         std::make_shared<draw::picture_list>(draw::size{16, 16});
-    std::map<std::string_view, int> drawings_;  // their places among these
+    std::map<std::string_view, int> drawings_;  // index in pictures_
     HWND tree_, script_, accept_;
 };
 

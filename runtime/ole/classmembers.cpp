@@ -93,7 +93,7 @@ std::u16string declared(std::u16string name, bool is_taken) {
 
 bool is_variable(const com::parameter& each) { return each.flags & PARAMFLAG_FOUT; }
 
-// How a script declares what arrives.
+// The type with which a script declares an argument.
 struct script_type {
     std::u16string_view name;
     bool is_array = false;
@@ -102,7 +102,7 @@ script_type type_in_script(const com::parameter& of) {
     const VARTYPE type = of.type & VT_TYPEMASK;
     if (of.type & VT_ARRAY) {
         if (type == VT_UI1) return {u"blob"};
-        if (type == VT_UI8) return {u"longlong", true};  // those that fit, which most do
+        if (type == VT_UI8) return {u"longlong", true};  // larger values don't fit, but are rare
     }
     const bool is_array = of.type & VT_ARRAY;
     switch (const std::uint16_t arrives = automation::type_of_variable(type)) {
@@ -122,7 +122,7 @@ std::u16string type_name(VARTYPE type, std::uint16_t flags = 0) {
     return automation::type_name(nullptr, told, flags);
 }
 
-// Some have no names.
+// Returns the parameter's name, or one such as "value2" when it has none.
 std::u16string name_of(const member& of, std::size_t place) {
     const std::u16string& name = of.parameters[place].name;
     if (!name.empty()) return declared(name, is_among(own_fields, name));
@@ -235,7 +235,7 @@ class_members members_in(const com::type_description& type, class_kind kind) {
     return found;
 }
 
-// Empty when it can't be asked.
+// Returns null when the object does not describe itself, or crashes.
 template <class Class>
 type_description ask_for_description(const Class& its) {
     type_description type;

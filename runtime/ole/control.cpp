@@ -19,7 +19,7 @@
 
 namespace ole {
 
-// Where an object lives: in a folder of a script's storage, or in a compound file of the control.
+// Where an object is stored: in a folder of a script's storage, or in a compound file of the control.
 struct control::home : lodger {
     explicit home(control& whose) : owner(whose) {}
     ~home() {
@@ -39,7 +39,7 @@ struct control::home : lodger {
         owner.object_->moves_to(folder);
     }
     void storage_closes() override {
-        owner.clear();  // and this with it
+        owner.clear();  // also destroys this home
     }
 
     control& owner;
@@ -61,7 +61,7 @@ com::reference<automation::dispatcher> members_for(COB_THIS* session, OB_OBJECT*
     return com::reference(is_made ? automation::dispatcher_of(session, members) : nullptr);
 }
 
-// The object's members for scripts. The form's object hears of failures.
+// Gives scripts the members of the object. Failures are reported by the form's object.
 class control::object_members final : public automation::dispatcher_owner {
   public:
     object_members(control& own, com::reference<automation::dispatcher> members)
@@ -73,7 +73,7 @@ class control::object_members final : public automation::dispatcher_owner {
         members_->disconnect();
     }
 
-    // Documents have none.
+    // Documents have no members.
     void connect() {
         IUnknown* const its = own_.object_ ? own_.object_->identity() : nullptr;
         com::reference<IDispatch> called;
@@ -109,25 +109,25 @@ void control::move_to(std::unique_ptr<control_site> site) {
 
 automation::dispatcher* control::members() const { return members_ ? &members_->its() : nullptr; }
 
-// False when there was nothing new.
+// Takes over changes of the object. Returns false when there are none.
 bool control::keep_changes() {
     if (!object_ || !object_->settle()) return false;
     home_->has_changed();
     return true;
 }
 
-// Before the object is stored or copied. False when there is none.
+// Called before the object is stored or copied. Returns false when there is none.
 bool control::settle() {
     keep_changes();
     return object_ != nullptr;
 }
 
-// Before it is given up: what its program has saved at the last moment is stored.
+// Called before the object is released. Stores what its program has saved at the last moment.
 void control::finish() {
     if (!object_) return;
     drop_work();
     const bool has_saved = object_->take_back();
-    if (object_->take_news().saved || has_saved) (void)store();  // nobody is left to be told
+    if (object_->take_news().saved || has_saved) (void)store();  // a failure can't be reported any more
 }
 
 void control::clear() {
@@ -169,7 +169,7 @@ outcome control::put(embed::folder folder, const object_place& at, std::u16strin
         where->file = embed::compound_file::temporary(std::move(folder));
         return take(std::move(where), source);
     }
-    if (lives_at(at)) clear();  // nothing can fail any more
+    if (lives_at(at)) clear();  // the new object is complete
     return where->move_in(at, std::move(folder)) ? take(std::move(where), source) : outcome::member_not_made;
 }
 
@@ -276,8 +276,8 @@ void control::show_icon(bool as_icon) {
     choose(wanted);
 }
 
-// A media type makes an empty document, which its program fills. A control is tried first: what it replaces
-// may live at the same place.
+// A media type makes an empty document, which its program fills. A control is made once for trial, before the
+// object is removed that may be stored at the same place.
 outcome control::insert_class(std::u16string_view name, const object_place& at) {
     if (const auto control = embed::control_named(std::u16string(name))) {
         const embed::folder place = embed::folder_of_control(*control);
@@ -294,14 +294,14 @@ outcome control::insert_class(std::u16string_view name, const object_place& at) 
     return can_be_empty ? put(embed::folder_of_data(type, {}), at) : outcome::object_not_held;
 }
 
-// Null when it is none.
+// Reads a file of an older program; returns null when it is none.
 static embed::folder older_object_in(const std::u16string& path) {
     win::file file = CreateFileW(path, GENERIC_READ, 0, OPEN_EXISTING);
     const auto bytes = file ? file.read_rest() : std::nullopt;
     return bytes ? embed::read_older_object(*bytes) : nullptr;
 }
 
-// One that nobody may write to can be read by several.
+// A file that can't be written is opened for reading, as several programs may do.
 static std::shared_ptr<embed::compound_file> open_file(const std::u16string& path) {
     SetLastError(0);
     auto opened = embed::compound_file::open(path, access::read_write, 0);
@@ -349,7 +349,7 @@ outcome control::save_as(std::u16string_view path) {
     if (!settle()) return outcome::no_object;
     const auto full = path.empty() ? std::nullopt : GetFullPathNameW(path);
     if (!full) return outcome::bad_member_name;
-    // One that somebody has removed is made anew.
+    // store() also writes a file that has been removed.
     if (home_->file && home_->file->lies_at(*full)) return store();
     auto where = std::make_unique<home>(*this);
     where->folder = home_->folder;
@@ -413,7 +413,7 @@ outcome control::activate(int kind) {
     constexpr int verbs[] = {embed::verb_open,     embed::verb_show,    embed::verb_hide,
                              embed::verb_activate, embed::verb_primary, embed::verb_discard_undo,
                              embed::verb_primary,  embed::verb_primary};
-    constexpr int deactivate = std::size(verbs);  // only what works in place
+    constexpr int deactivate = std::size(verbs);  // ends the work in place
     if (!object_) return outcome::no_object;
     if (kind == deactivate) return end_work();
     if (kind < 0 || kind > deactivate) return outcome::unknown_activation;
@@ -457,8 +457,7 @@ std::u16string control::document_name() const {
     return source_.empty() ? object_->name() : source_;
 }
 
-// Its program has saved it, or somebody has made a picture of it. Any of the events may give the control
-// another object.
+// Fires the events for what has happened to the object. Any of them may give the control another object.
 void control::take_news() {
     const auto self = shared_from_this();
     if (const std::uint32_t drop = std::exchange(drop_, 0)) {
@@ -466,7 +465,7 @@ void control::take_news() {
         site_->tell(notice::drag_drop);
     }
     tell_news();
-    // A link that would follow its file. The user may lead it to another one.
+    // A new link whose file is missing: the user may choose another one.
     if (std::exchange(lacks_source_, false) && settings_.link_update == 0 && IsWindow(site_->window()))
         (void)check_link();  // which has told the user
 }

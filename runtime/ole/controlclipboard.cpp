@@ -1,5 +1,5 @@
-// Objects on the clipboard: among programs of ours whole, for all others as the file that they hold, as text
-// and as a picture.
+// Objects on the clipboard and in drags: whole for Orvant's own programs; as a file, text or picture for
+// others.
 #include <atomic>
 #include <cstring>
 #include <mutex>
@@ -29,7 +29,7 @@ std::vector<std::byte> as_bytes(std::string_view text) {
     return {bytes.begin(), bytes.end()};
 }
 
-// The clipboard, or what is dragged.
+// A source of data: the clipboard, or what is dragged.
 struct exchange {
     std::vector<std::string> (*kinds)();
     std::optional<std::vector<std::byte>> (*fetch_bytes)(const std::string& kind);
@@ -53,7 +53,7 @@ struct exchange {
         }
         return {};
     }
-    // What a control can hold, the best first; null when there is nothing.
+    // Returns the best kind of data that a control can hold; null when there is none.
     const char* best() const {
         const auto* const found = std::ranges::find_if(held, [this](const char* kind) { return has(kind); });
         return found == std::end(held) ? nullptr : *found;
@@ -64,7 +64,7 @@ struct exchange {
 constexpr exchange clipboard{gui::kinds_on_clipboard, gui::fetch_from_clipboard};
 constexpr exchange dragged{gui::dragged_kinds, gui::fetch_dragged};
 
-// The first kind that can be had: an address may lead to no file here.
+// Takes the first kind that works, since an address may lead to no file here.
 outcome take_from(control& own, const exchange& source) {
     outcome first = outcome::nothing_to_embed;
     for (const char* const kind : exchange::held) {
@@ -92,7 +92,7 @@ gui::clipboard_kind as_link(const std::u16string& path) {
     return {files, giver_of(shr::file_address(win::to_utf8(path)) + "\r\n")};
 }
 
-// For programs that open files. Theirs is a copy, which goes when something else is dragged.
+// Offers the object as a file. Programs get a copy, which is removed when something else is dragged.
 gui::clipboard_kind as_file(const embed::held_object& object, const embed::stored_file& document) {
     if (const std::u16string linked = object.source(); !linked.empty()) return as_link(linked);
     struct copy {
@@ -111,7 +111,7 @@ gui::clipboard_kind as_file(const embed::held_object& object, const embed::store
             }};
 }
 
-// For people. One that stands there alone has no name but that of its type.
+// Fills in type and name for the dialog. Data without a file have the name of their type.
 void describe_clipboard(embed::pasted_object& what) {
     if (clipboard.has(files)) {
         const std::u16string path = clipboard.file();
@@ -180,7 +180,7 @@ outcome control::insert_data(const std::string& media_type, std::string bytes) {
 outcome control::paste() { return take_from(*this, clipboard); }
 outcome control::paste_link() { return link_from(*this, clipboard); }
 
-// Scripts run meanwhile, and the program of the document may save it: then both have one.
+// Scripts run meanwhile, and the document's program may save it. Then it is not removed here after a move.
 outcome control::drag() {
     auto whole = stored();
     if (!whole) return outcome::no_object;
@@ -209,7 +209,7 @@ outcome control::drag() {
     return outcome::dragged_out;
 }
 
-// Only another control may give its object away: a file manager would remove the file.
+// Returns the effect of a drop. Only controls may give an object away: a file manager would remove the file.
 gui::drop_effect control::looks_at(gui::drop_effect wanted) const {
     using gui::drop_effect;
     const char* const kind = is_dragged_ ? nullptr : dragged.best();
@@ -218,7 +218,7 @@ gui::drop_effect control::looks_at(gui::drop_effect wanted) const {
     if (settings_.allowed == (is_linked ? embed::contents::embedded : embed::contents::linked))
         return drop_effect::none;
     if (wanted != drop_effect::link) return kind == stored_object ? wanted : drop_effect::copy;
-    // The copy of a link is one. Other objects have no file that would last.
+    // The copy of a link is a link. Other objects have no permanent file.
     if (kind == stored_object) return drop_effect::copy;
     return kind == files ? wanted : drop_effect::none;
 }
@@ -231,12 +231,12 @@ gui::drop_effect control::take_drop(gui::drop_effect wanted) {
     return taken == outcome::ok ? effect : gui::drop_effect::none;
 }
 
-// What is dragged over the control. Scripts may refuse it, and may close the window.
+// Handles drags over the control. Scripts may refuse them, and may close the window.
 class control::drops final : public gui::drop_target {
   public:
     explicit drops(control& own) : own_(own.weak_from_this()) {}
 
-    // What was refused when it came stays so, and nothing more is told of it, until it comes again.
+    // A drag that a script refuses here stays refused, without further events, until it comes again.
     gui::drop_effect enter(gui::drop_effect wanted) override {
         is_welcome_ = allows(notice::drag_enter);
         return answer(is_welcome_, wanted);
@@ -247,7 +247,7 @@ class control::drops final : public gui::drop_target {
     void leave() override {
         if (is_welcome_) allows(notice::drag_leave);
     }
-    // The event follows when the other program has its answer.
+    // The event fires after the other program has got its answer.
     gui::drop_effect drop(gui::drop_effect wanted) override {
         const auto own = own_.lock();
         const gui::drop_effect done = own ? own->take_drop(wanted) : gui::drop_effect::none;

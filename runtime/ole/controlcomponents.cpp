@@ -1,4 +1,4 @@
-// What windows ask and tell of controls from shared objects.
+// Calls from windows to controls that come from shared objects.
 #include <algorithm>
 
 #include "automation/outsidecall.h"

@@ -1,4 +1,4 @@
-// What hosts ask and tell of a control beyond the requests of scripts.
+// Functions for host programs that scripts don't have.
 #include "automation/outsidecall.h"
 #include "com/mediatypes.h"
 #include "com/registry.h"
@@ -117,7 +117,7 @@ std::uint32_t OVROI_ControlGetInvisibleAtRuntime(control* own, std::uint32_t* is
     });
 }
 
-// Controls always show what they are.
+// Components are never shown as an icon.
 std::uint32_t OVROI_ControlSetDisplayType(control* own, std::uint32_t code) {
     return set(own, [&](ole::control_settings& wanted) {
         if (!own->is_component()) wanted.shown = static_cast<ole::display>(code);
@@ -213,7 +213,7 @@ std::uint32_t OVROI_ControlListBox(control* own, const ole_members_box* where) {
             constexpr WPARAM from_first{~WPARAM{0}};
             return SendMessageW(box.box, message, from_first, reinterpret_cast<LPARAM>(line));
         };
-        // Enumerations share many of their values.
+        // Enumerations share many values, which are listed once.
         if (tell(box.is_drop_down ? CB_FINDSTRING : LB_FINDSTRING) < 0)
             tell(box.is_drop_down ? CB_ADDSTRING : LB_ADDSTRING);
         return 0;
@@ -223,7 +223,7 @@ std::uint32_t OVROI_ControlListBox(control* own, const ole_members_box* where) {
     return OVROI_ControlEnumSyntax(own, &listing);
 }
 
-// Its place in a window.
+// Work in place in a host's window.
 std::uint32_t OVROI_ControlInPlaceWindowActivated(control* own, std::uint32_t, std::uint32_t is_active) {
     return tell(own, {}, [is_active](control& its) {
         its.window_activated(is_active != 0);
@@ -248,7 +248,7 @@ std::uint32_t OVROI_ControlPointInIPWindow(control* own, std::int32_t x, std::in
     return own && own->is_work_at({x, y});
 }
 
-// Its parts.
+// Interfaces of the control.
 std::uint32_t OVROI_ControlGetDispatcher(control* own, automation::dispatcher** lent) {
     *lent = own ? own->members() : nullptr;
     return own ? 0 : ole::told(outcome::no_control, {});
@@ -284,7 +284,7 @@ std::uint32_t OVROI_ControlGetIROIControlSite(control* own, IROIControlSite** si
     return 0;
 }
 
-// What is stored.
+// The stored form of the object.
 std::uint32_t OVROI_ControlHasBinary(control* own, std::uint32_t* has) {
     *has = own && own->has_object();
     return own ? 0 : plain(outcome::no_control);
@@ -314,7 +314,7 @@ std::uint32_t OVROI_ControlFreeBinary(control* own, ole_binary* stored) {
     return 0;
 }
 
-// Notes.
+// Notifications from the host.
 std::uint32_t OVROI_ControlInvalidate(control* own) {
     return note(own, [](control& its) { its.site().repaint(); });
 }
@@ -346,7 +346,7 @@ std::uint32_t OVROI_ControlSetNotify(control* own, ole_notice_receiver notify, s
     });
 }
 
-// Keys.
+// Keys and messages for the object.
 std::uint32_t OVROI_ControlEatsEscape(control* own, std::uint32_t* does) {
     return note(own, [does](control& its) { *does = its.wants_key(VK_ESCAPE); });
 }
@@ -393,7 +393,7 @@ std::uint32_t OVROI_ControlRunHelp(control* own, HWND) {
         com::reference<ITypeLib> library;
         if (const outcome found = ole::find_library(*id, library); found != outcome::ok) return found;
         com::bstr told;
-        (void)library->GetDocumentation(-1, nullptr, nullptr, nullptr, told.receive());  // or it has none
+        (void)library->GetDocumentation(-1, nullptr, nullptr, nullptr, told.receive());  // may be empty
         const std::u16string file(told.view());
         if (file.empty()) return outcome::interface_missing;
         return com::open_in_program(com::media_type(file), win::native_path(file)) ? outcome::ok
@@ -401,7 +401,7 @@ std::uint32_t OVROI_ControlRunHelp(control* own, HWND) {
     });
 }
 
-// The object of a column. A wrong argument leaves the call without a result.
+// Runs a method for a control in a column. Gives no result when an argument is wrong.
 std::uint32_t OVROI_ControlInvokeOVMethod(control* own, COB_THIS* session) {
     using namespace sysfunc;
     arguments given(session, 3);

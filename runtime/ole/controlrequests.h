@@ -1,4 +1,4 @@
-// How native libraries ask something of a control.
+// Helpers for functions by which native libraries use a control.
 #pragma once
 
 #include <memory>
@@ -8,7 +8,7 @@
 
 namespace ole {
 
-// Its events may end it.
+// Holds the control, since its events may end it.
 template <typename Step>
 std::uint32_t tell(control* own, outcome_codes special, Step step) {
     if (!own) return told(outcome::no_control, special);
@@ -16,7 +16,7 @@ std::uint32_t tell(control* own, outcome_codes special, Step step) {
     return told(step(*kept), special);
 }
 
-// The status alone.
+// The outcome alone, without a code for scripts.
 constexpr std::uint32_t plain(outcome what) { return static_cast<std::uint32_t>(what); }
 
 template <typename Step>

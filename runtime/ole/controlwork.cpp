@@ -10,7 +10,7 @@ template <class Call>
     return automation::call_outside(rt_get_current_this(), std::forward<Call>(call));
 }
 
-// An icon leads to the properties.
+// For an icon, all verbs show the object's properties.
 bool control::can_be_worked_on() const {
     return object_ && object_->in_place() && !shows_icon() && site_->offers_work();
 }
@@ -32,7 +32,7 @@ outcome control::begin_work() {
     if (!work_) {
         const auto place = site_->open_work(*this);
         if (object_ != object || !place) return outcome::no_place_for_verb;
-        keep_changes();  // what is new at the end is then what people have done
+        keep_changes();  // later changes are then those of the user
         work_ = place;
         if (const auto receiver = work_receiver_) receiver(true);
         if (!guarded([&] { object->in_place()->work_begins(*place); })) {
@@ -53,12 +53,12 @@ void control::drop_work() {
     if (!work_) return;
     const auto object = object_;
     const auto work = std::exchange(work_, nullptr);
-    (void)guarded([&] { object->in_place()->work_ends(); });  // it has ended in any case
+    (void)guarded([&] { object->in_place()->work_ends(); });  // the work ends even after a crash
     work->end();
     if (const auto receiver = work_receiver_) receiver(false);
 }
 
-// An object that crashes holds up nobody. One that asks people first is not asked again meanwhile.
+// An object that crashes can't refuse. One that is asking the user is not asked again meanwhile.
 outcome control::end_work() {
     if (!work_) return outcome::ok;
     if (asks_to_end_) return outcome::still_at_work;
@@ -81,7 +81,7 @@ outcome control::end_work() {
 void control::window_activated(bool is_active) {
     const auto object = object_;
     if (work_)
-        (void)guarded([&] { object->in_place()->window_activated(is_active); });  // it is told, no more
+        (void)guarded([&] { object->in_place()->window_activated(is_active); });  // crashes are ignored
 }
 
 void control::place_tools(embed::tool_border at, const draw::rectangle& inside) {
@@ -96,7 +96,7 @@ bool control::takes_key(const MSG& key) {
 void control::run_command(std::uint16_t number) {
     const auto self = shared_from_this();
     const auto object = object_;
-    if (work_) (void)guarded([&] { object->in_place()->command(number); });  // then it has not run
+    if (work_) (void)guarded([&] { object->in_place()->command(number); });  // after a crash it has not run
 }
 
 bool control::is_work_at(draw::point place) const {

@@ -20,7 +20,7 @@ data_format::data_format(std::int16_t number)
                                                        : ""),
       number_(number) {}
 
-// Files may begin with a mark that tells how they are written.
+// Decodes a text by its byte order mark, without one as UTF-8.
 static std::u16string decoded(std::string_view bytes) {
     const shr::encoding which = shr::encoding_by_mark(bytes, shr::encoding::utf8);
     const std::string_view mark = shr::byte_order_mark(which);

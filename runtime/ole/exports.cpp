@@ -1,5 +1,5 @@
-// Storages and streams for native libraries. What the operations answer is the code that scripts get; the
-// tables add the status that tells more.
+// Storages and streams for native libraries. Results have the code that scripts get in the lower half, and a
+// more precise status in the upper half.
 #include <algorithm>
 
 #include "gui/controls/combobox/combobox.h"
@@ -20,7 +20,7 @@ constexpr std::uint32_t outcome(std::int32_t status, int code) {
     return static_cast<std::uint32_t>(status) << 16 | static_cast<std::uint16_t>(code);
 }
 
-// The statuses of the codes from -1 on, then that of -9.
+// The statuses for the codes -1, -2 and so on, then the one for all others.
 struct statuses {
     std::int32_t by_code[7];
     std::int32_t other;

@@ -1,5 +1,5 @@
-// The functions of the classes olestorage and olestream. Their first field leads to the native object; -99
-// where there is none.
+// The functions of the classes olestorage and olestream. The objects' first field has the address of the
+// native object; without one, the functions give -99.
 #include <algorithm>
 
 #include "objmgr/objects.h"
@@ -28,7 +28,7 @@ std::uint32_t create(COB_THIS* session) {
     return give_number<type_longptr>(session, address);
 }
 
-// `read` takes the arguments and answers what is to be done with the native object.
+// `read` reads the arguments and returns the step to run with the native object.
 template <typename Native, typename Read>
 std::uint32_t give_outcome(COB_THIS* session, std::uint32_t count, Read read) {
     arguments given(session, count);
@@ -38,7 +38,7 @@ std::uint32_t give_outcome(COB_THIS* session, std::uint32_t count, Read read) {
     return give_int(session, native ? static_cast<std::int16_t>(step(*native)) : no_object);
 }
 
-// 77 is what a variable holds that nobody has given a value.
+// 77 is the value of a variable that has never been set.
 std::int32_t read_choice(arguments& given) {
     constexpr std::int32_t unset = 77;
     const std::int32_t choice = given.has_more() ? given.enumerated() : 0;
@@ -82,7 +82,7 @@ OV_EXPORT std::uint32_t fnCloseStg(COB_THIS* session, std::uint32_t count) {
                                  [](arguments&) { return [](storage& own) { return own.close(); }; });
 }
 
-// After it the object has no storage any more.
+// Releases the native storage, so the object can't be used afterwards.
 OV_EXPORT std::uint32_t fnSTGClear(COB_THIS* session, std::uint32_t count) {
     return give_outcome<storage>(session, count, [session](arguments&) {
         return [session](storage& own) {
@@ -194,7 +194,7 @@ OV_EXPORT std::uint32_t fnSeek(COB_THIS* session, std::uint32_t count) {
     });
 }
 
-// The number of bytes, which must fit the result; -100 at the end.
+// Gives the number of bytes, which must fit an int, or -100 at the end.
 OV_EXPORT std::uint32_t fnRead(COB_THIS* session, std::uint32_t count) {
     constexpr std::int16_t at_end = -100;
     return give_outcome<stream>(session, count, [](arguments& given) {

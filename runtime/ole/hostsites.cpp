@@ -12,7 +12,7 @@ namespace ole {
 
 using automation::call_outside;
 
-// The numbers of notices in the interface count from here.
+// The first `notice` of the interface IROIControlSite, which counts from 0.
 static constexpr std::uint32_t first_notice = 30;
 
 template <class... Parameters, class... Given>
@@ -28,7 +28,7 @@ std::optional<std::uint32_t> host_site::ask(OVRESULT (IROIControlSite::*question
 
 namespace {
 
-// Windows of hosts on this thread, which give their messages to the control first, as those of forms do.
+// Windows of hosts on this thread. As in forms, the control gets their messages first.
 struct led_window {
     WNDPROC usual;
     std::weak_ptr<control> shows;
@@ -38,7 +38,7 @@ std::map<HWND, led_window>& led_windows() {
     return all;
 }
 
-// A press keeps the pointer until the control knows that it has ended.
+// The pointer is captured while its button is pressed, so that the control also gets the release.
 LRESULT give_to_control(HWND window, std::uint32_t message, WPARAM first, LPARAM second) {
     const auto found = led_windows().find(window);
     if (found == led_windows().end()) return DefWindowProcW(window, message, first, second);
@@ -88,13 +88,13 @@ std::int32_t host_site::tell(notice what) {
         ask(row->tells, static_cast<std::uint32_t>(what) - first_notice).value_or(0));
 }
 
-// For these messages the answers mean nothing.
+// The answers to these messages mean nothing.
 void host_site::repaint() { (void)ask(&IROIControlSite::InvalidateControl); }
 void host_site::leaves_storage() { (void)ask(&IROIControlSite::OnStorageReleased); }
 
 void host_site::object_changes(embed::held_object* object) {
     const auto lead = [this](embed::control_host* host) {
-        if (shown_) (void)call_outside(session_, [&] { shown_->set_host(host); });  // it can still be seen
+        if (shown_) (void)call_outside(session_, [&] { shown_->set_host(host); });  // crashes are ignored
     };
     lead(nullptr);
     auto* const its = dynamic_cast<embed::control_object*>(object);
@@ -114,13 +114,13 @@ HWND host_site::window() const {
     return ask(&IROIControlSite::GetControlWindow, &found) ? found : nullptr;
 }
 
-// A site that shows one ink picture in many places, as a column does, stores what is drawn at once.
+// When one ink picture serves many places, as in a column, each stroke is stored at once.
 void host_site::has_changed(std::u16string_view property) {
     const auto own = own_.lock();
-    if (own && property == u"Ink") (void)OVROI_ControlSaveData_InkPic(own.get());  // others have no places
+    if (own && property == u"Ink") (void)OVROI_ControlSaveData_InkPic(own.get());  // fails for other objects
 }
 
-// A host has windows of its own, in which we know nobody else.
+// Returns only this object, since the others in a host's window are unknown.
 std::vector<com::reference<IUnknown>> host_site::objects_around() {
     const auto own = own_.lock();
     if (!own || !own->has_object()) return {};
@@ -175,7 +175,7 @@ bool is_sheet_area(HWND window) {
 
 LOGFONTW told_font(const draw::font_request& font) {
     LOGFONTW told{};
-    told.lfHeight = -font.pixels;  // there the line's height is the positive one
+    told.lfHeight = -font.pixels;  // negative: the height of letters, not of lines
     told.lfWeight = font.weight;
     told.lfItalic = font.italic;
     told.lfUnderline = font.underlined;
@@ -186,7 +186,7 @@ LOGFONTW told_font(const draw::font_request& font) {
     return told;
 }
 
-// The window with the control answers for itself. Once it is gone, all answers are failures.
+// Answers hosts for a control in a form. All functions fail when its window has gone.
 class form_site final
     : public interop::object<interop::answers<IROIControlSite, OVIID_IROIControlSite, classic_root>> {
   public:
@@ -211,7 +211,7 @@ class form_site final
     OVRESULT GiveCopyFeedback(ole_status status) override { return show_drag(status); }
     OVRESULT GiveMoveFeedback(ole_status status) override { return show_drag(status); }
     OVRESULT GiveLinkFeedback(ole_status status) override { return show_drag(status); }
-    // The next move of the pointer shows that of the window below it.
+    // Nothing to do: the next move of the pointer restores its shape.
     OVRESULT EndDragFeedback(ole_status status) override {
         return with(status, [](control&) {});
     }

@@ -7,7 +7,7 @@
 
 namespace ole {
 
-// Asks the host. What it doesn't tell, or crashes over, the control does without.
+// Asks the host. Where it does not answer, or crashes, the control uses a default.
 class host_site final : public control_site, public embed::control_host {
   public:
     host_site(IROIControlSite* site, COB_THIS* session, OB_OBJECT* object)
@@ -35,7 +35,7 @@ class host_site final : public control_site, public embed::control_host {
     bool take_ink(const ole_drawn_ink& drawn) override;
 
   private:
-    // The status, or nothing.
+    // Returns the host's status, or nothing after a failure.
     template <class... Parameters, class... Given>
     std::optional<std::uint32_t> ask(OVRESULT (IROIControlSite::*question)(Parameters...),
                                      Given... given) const;
@@ -48,10 +48,10 @@ class host_site final : public control_site, public embed::control_host {
     com::reference<embed::window_control> shown_;
 };
 
-// In which a control is painted there: on the ground that the site tells.
+// Returns how a control is painted in its window, with the background that the site tells.
 gui::look look_at(control_site& site);
 
-// The caller releases it.
+// The caller must release the result.
 IROIControlSite* site_for_hosts(control& own);
 
 }  // namespace ole

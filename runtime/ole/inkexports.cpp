@@ -1,4 +1,4 @@
-// Ink pictures that stand for many places, and XPS documents, for native libraries (include/oleink.h).
+// Ink pictures that serve many places, as in a column, and XPS documents, for native libraries (oleink.h).
 #include <optional>
 
 #include "controlrequests.h"
@@ -20,19 +20,19 @@ namespace member = embed::ink_member;
 constexpr ole_ink_place no_place{-1, 0};
 
 struct ink_places {
-    std::weak_ptr<embed::held_object> object;      // that people draw on
-    embed::control_object* live = nullptr;         // the same
+    std::weak_ptr<embed::held_object> object;      // the object that the user draws on
+    embed::control_object* live = nullptr;         // the same object
     std::unique_ptr<embed::control_object> other;  // draws all other places
     ole_ink_place shown = no_place;
     bool is_enabled = true;
-    std::string to_save;  // the state of a place that was given for this; empty: the live one
+    std::string to_save;  // the state of a place that is to be saved next; when empty, that of `live`
 };
 
 constexpr bool operator==(ole_ink_place a, ole_ink_place b) {
     return a.first == b.first && a.second == b.second;
 }
 
-// Null when the control has none, or another object by now.
+// Returns null when the control has no places, or another object by now.
 ink_places* places_in(const control& its) {
     ink_places* const places = its.attached.find<ink_places>();
     const auto object = places ? places->object.lock() : nullptr;
@@ -45,7 +45,7 @@ std::vector<ink::stroke> strokes_in(const ob_blob* ink) {
         .value_or(std::vector<ink::stroke>());
 }
 
-// What a control keeps (embed::control_base), but of these properties alone: the others stay as they are.
+// Makes a stored state (embed::control_base) of the ink alone: other properties stay as they are.
 std::string ink_alone(std::span<const ink::stroke> strokes) {
     std::string state;
     embed::put_number(state, member::ink);
@@ -76,7 +76,7 @@ void paint(const control& its, embed::control_object& what, draw::painter& on, c
     what.paint(on, {area.left, area.top, area.right, area.bottom}, ole::look_at(its.site()), {});
 }
 
-// What hosts call the properties, and how wide their values are.
+// The numbers of properties in the interface for hosts, and the size of their values.
 struct setting {
     std::uint32_t number;
     DISPID which;
@@ -110,7 +110,7 @@ std::int32_t read_as(const void* value) {
     return number;
 }
 
-// Controls of ours work in their window all the time, so only that is shown, hidden or moved.
+// Ink pictures need no activation, so only the window is shown, hidden or moved.
 outcome place(const control& its, const ole_activation& how) {
     constexpr std::uint32_t hide = 2, given_verb = 6, last = 8;
     if (how.kind > last) return outcome::unknown_activation;
@@ -129,7 +129,7 @@ std::uint32_t OVROI_ControlInsert_XPS(control* own) {
     return tell(own, {}, [](control& its) { return its.insert_class(u"Orvant.XPSDocument", {}); });
 }
 
-// What it shows is made for another platform.
+// These objects exist only on another platform.
 std::uint32_t OVROI_ControlInsert_WPF(control* own) {
     return tell(own, {}, [](control&) { return outcome::object_not_created; });
 }
@@ -168,7 +168,7 @@ std::uint32_t OVROI_ControlActivate_InkPic(control* own, const ole_ink_activatio
         if (const outcome done = place(its, how->how); done != outcome::ok) return done;
         places->to_save.clear();
         const bool is_shown = IsWindowVisible(window);
-        if (is_shown) (void)places->live->control().set_state(state);  // what we have written ourselves
+        if (is_shown) (void)places->live->control().set_state(state);  // can't fail for this state
         places->shown = is_shown ? how->place : no_place;
         return outcome::ok;
     });
@@ -199,7 +199,7 @@ std::uint32_t OVROI_ControlUpdate_InkPic(control* own, const ole_ink_property* w
         embed::put_number(state, static_cast<std::uint32_t>(found->which));
         embed::put_wide_text(state, shr::digits(value));
         for (embed::control_object* const each : {places->live, places->other.get()})
-            (void)each->control().set_state(state);  // a number fits all of them
+            (void)each->control().set_state(state);  // never fails: these properties are numbers
         return outcome::ok;
     });
 }
@@ -231,7 +231,7 @@ std::uint32_t OVROI_ControlSavePicture_InkPic(control* own, const char16_t* file
     if (!places) return 0;
     embed::window_control& other = places->other->control();
     if (!other.set_state(state_to_save(*places))) return 0;
-    if (!with_ink) (void)other.set_state(ink_alone({}));  // no ink can always be read
+    if (!with_ink) (void)other.set_state(ink_alone({}));  // never fails without ink
     RECT area{};
     GetClientRect(own->site().window(), &area);
     draw::picture seen({area.right, area.bottom}, draw::white);

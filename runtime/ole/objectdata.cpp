@@ -1,4 +1,4 @@
-// The object of a control as native code gets it: a component is itself, a document tells its data.
+// The object of a control for native code: a component itself, or an interface to the data of a document.
 #include <algorithm>
 
 #include "automation/outsidecall.h"
@@ -11,7 +11,7 @@ namespace ole {
 
 namespace {
 
-// Answers for one object of the control. Once another one is there, all answers are failures.
+// Gives the data of one object. All functions fail when the control has another one.
 class document_data final : public com::object<IDataObject> {
   public:
     explicit document_data(control& own) : own_(own.weak_from_this()), object_(own.object()) {}
@@ -77,7 +77,7 @@ com::reference<IUnknown> control::identity() {
         com::reference<IUnknown> counted;
         const bool has_answered =
             automation::call_outside(site_->session(), [&] { counted = com::reference(its); });
-        if (!has_answered) (void)counted.release();  // nobody knows what is left of it
+        if (!has_answered) (void)counted.release();  // a pointer to crashed code is not released
         return counted;
     }
     if (!document_) document_ = com::make<document_data>(*this);
@@ -86,7 +86,7 @@ com::reference<IUnknown> control::identity() {
 
 namespace {
 
-// The formats of the system that have such data, the best first, until one will do.
+// Calls `step` with the clipboard formats for such data, the best first, until one succeeds.
 template <class Step>
 bool try_formats(const std::string& media_type, Step step) {
     constexpr std::uint16_t numbers[] = {CF_UNICODETEXT, CF_TEXT, CF_DIB, CF_BITMAP};
@@ -99,7 +99,7 @@ bool try_formats(const std::string& media_type, Step step) {
 
 }  // namespace
 
-// Nothing for what it does not tell. After a crash nobody knows what is left of it.
+// Returns nothing when the component has no such data. After a crash, pointers to it are not released.
 std::optional<std::string> control::data_of_component(const std::string& media_type) {
     com::reference<IDataObject> its = data_object();
     std::optional<std::string> told;

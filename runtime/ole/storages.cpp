@@ -140,7 +140,7 @@ int storage::save_as(std::u16string_view name, storage* within) {
         within->folder_->members.push_back(copy);
         in->has_changed();
     }
-    hold();  // its streams may be the last that need it
+    hold();  // closing its streams may release the last reference
     move_to(in, copy);
     storage* const former = std::exchange(parent_, nullptr);
     if (former) std::erase(former->inner_, this);
@@ -154,8 +154,8 @@ bool storage::has_lodgers() const {
     return !lodgers_.empty() || std::ranges::any_of(inner_, &storage::has_lodgers);
 }
 
-// With its lodgers, and with those storages within it that have some. All else belongs to what was there
-// before, and closes.
+// Moves the storage to a copy, with its lodgers and the inner storages that have some. All else refers to the
+// old file, and closes.
 void storage::move_to(const std::shared_ptr<compound_file>& in,
                       const std::shared_ptr<shr::compound_member>& copy) {
     close_streams();
@@ -213,7 +213,7 @@ void storage::let_go(lodger& who) {
 
 void storage::leave() {
     if (!is_open()) return;
-    ++references_;  // until its members have gone
+    ++references_;  // keeps this until its members have closed
     close_streams();
     while (!lodgers_.empty()) {
         lodger& last = *lodgers_.back().who;

@@ -1,7 +1,7 @@
 // Storages and streams of scripts: folders and streams of compound files.
 //
-// Storages form a tree. One lives as long as its script object, a storage within it or an open stream needs
-// it. Changes reach the file when the outermost storage is saved or closed; when that fails, all stays open.
+// Storages form a tree. Each lives as long as its script object, an inner storage or an open stream needs it.
+// Changes reach the file when the outermost storage is saved or closed; when that fails, all stays open.
 #pragma once
 
 #include <span>
@@ -15,51 +15,51 @@ namespace ole {
 
 using embed::access, embed::compound_file;
 
-// Something that keeps an object in a folder of a storage, as a control does. It needs the storage as an open
-// stream does.
+// Keeps an object in a folder of a storage, as a control does. Like an open stream, it keeps the storage
+// alive.
 class lodger {
   public:
-    // The storage is about to be saved.
+    // Called before the storage is saved.
     virtual void settle() = 0;
-    // The storage goes on in a copy; that of the lodger's folder.
+    // Called when the storage continues in a copy, with the copy of the lodger's folder.
     virtual void moves_to(std::shared_ptr<shr::compound_member> folder) = 0;
-    // It closes, and the lodger has left it.
+    // Called when the storage closes, after the lodger has been removed.
     virtual void storage_closes() = 0;
 
   protected:
     ~lodger() = default;
 };
 
-// All operations answer 0 when they are done, -9 when they have failed, and what stands beside them.
+// All operations return 0 when they are done, -9 when they have failed, or a code that stands beside them.
 class stream;
 
 class storage {
   public:
-    // A file, or a folder within another storage. -1: there is no such file, or it is no compound file;
+    // Opens a file, or a folder within another storage. -1: there is no such file, or it is no compound file;
     // -2: the other storage is closed; -3: anything else.
     int open(std::u16string_view name, access how, std::int32_t sharing, storage* within,
              bool replaces = false);
-    // A new one without a file.
+    // Makes a storage without a file.
     int open_temporary();
     int save();    // -1: it is closed
     int close();   // saves first
     void leave();  // closes all within it, without saving
-    // Goes on in a copy with that name. -2: the name; -3: the other storage is closed; -6: it can't be
-    // written.
+    // Continues in a copy of that name. -2: bad name; -3: the other storage is closed; -4: the name exists;
+    // -6: not writable.
     int save_as(std::u16string_view name, storage* within);
-    void hold() { ++references_; }  // until `release`
-    // The script object has gone; false when something still needs the storage.
+    void hold() { ++references_; }  // keeps the storage until `release`
+    // Releases a reference. Returns false when something still needs the storage.
     bool release();
 
-    // -1: closed, -2: no such member, -4: it is open, or may not be changed, -6: there is one with that name.
+    // -1: closed; -2: no such member; -4: the member is open or can't be changed; -6: the name exists.
     int has_member(std::u16string_view name, bool& found) const;
     int remove_member(std::u16string_view name);
     int rename_member(std::u16string_view old_name, std::u16string_view name);
 
     const std::vector<std::shared_ptr<shr::compound_member>>& members() const { return folder_->members; }
 
-    // The lodger keeps its object in this folder, which takes the place of one with that name; without a
-    // folder in the one that is there. Null when it may not, or there is none.
+    // Gives a lodger the new folder, which replaces a member of that name, or without one the existing
+    // folder. Returns null when that is impossible.
     std::shared_ptr<shr::compound_member> take_in(lodger& who, std::u16string_view name,
                                                   std::shared_ptr<shr::compound_member> folder = nullptr);
     void let_go(lodger& who);
@@ -79,7 +79,7 @@ class storage {
   private:
     friend class stream;
     ~storage() = default;
-    int close_former();  // what was open here, before something else is
+    int close_former();  // before another storage is opened here
     int open_file(std::u16string_view name, access how, std::int32_t sharing, bool replaces);
     int open_within(std::u16string_view name, access how, std::int32_t sharing, storage& within);
     void settle(std::shared_ptr<compound_file> in, std::shared_ptr<shr::compound_member> folder,
@@ -111,13 +111,13 @@ class stream {
   public:
     ~stream() { close(); }
 
-    // -1: there is none; -2: there is one, though it must be new; -3: it is open already; -4: the storage is
-    // closed; -5: it is in use, or may not be changed; -6: the name.
+    // -1: does not exist; -2: exists, but must be new; -3: already open; -4: the storage is closed; -5: in
+    // use or not writable; -6: bad name.
     int open(storage& in, std::u16string_view name, access how, bool must_be_new = false);
-    int close();  // -1: it is closed, here and below
+    int close();  // -1 when the stream is closed, also below
     int read(std::span<char> room, std::size_t& count);
     int write(std::string_view bytes);
-    int replace(std::string bytes);  // all that it has
+    int replace(std::string bytes);  // replaces all bytes
     int seek(std::int32_t distance, std::int32_t origin);
     int length(std::int32_t& size) const;
 

@@ -10,7 +10,7 @@ namespace services {
 
 namespace {
 
-// What the object's private field tells.
+// The values of the object's private field.
 enum state : std::int64_t { idle, at_work, cancelled };
 constexpr std::uint16_t state_field = system_type::compressor::field::interface;
 static_assert(state_field == system_type::extractor::field::interface);

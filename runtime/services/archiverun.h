@@ -1,9 +1,9 @@
-// A call of a compressor or extractor while it is at work, and the events that it raises.
+// A running call of a compressor or extractor, and its events.
 //
 // The events run on the same thread, and a script may do anything in them: cancel the call, begin another one
 // with the same object, or destroy it. After an error that the script did not handle, a halt or the object's
-// end nothing more happens, and the work ends as if it were cancelled. So nothing that a script can change
-// may be used after the first event: whoever starts the work copies texts and blobs.
+// end, no more events fire, and the work ends as if it were cancelled. So nothing that a script can change
+// may be used after the first event: callers copy texts and blobs.
 #pragma once
 
 #include <array>
@@ -16,7 +16,7 @@ namespace services {
 
 class archive_run final : public shr::archive_watcher {
   public:
-    // The events have the same order in both classes. `total` is the slot of the first.
+    // `total` is the slot of the first event. The others follow in the same order in both classes.
     archive_run(COB_THIS* session, std::uint16_t total);
     ~archive_run();
     archive_run(const archive_run&) = delete;
@@ -25,10 +25,10 @@ class archive_run final : public shr::archive_watcher {
     bool total(std::int64_t bytes) override;
     bool done(std::int64_t bytes) override;
     bool begun(std::u16string_view name) override;
-    // The last events, then the function's result: 1 or -1.
+    // Fires the last events, and gives the function's result: 1 or -1.
     std::uint32_t end(shr::archive_failure failure);
 
-    // Ends the innermost call of the current object that is at work: 1, or 0 without one.
+    // Cancels the current object's innermost running call. Gives 1, or 0 when there is none.
     static std::uint32_t cancel(COB_THIS* session);
 
   private:
@@ -45,7 +45,7 @@ class archive_run final : public shr::archive_watcher {
     OB_OBJECT* object_;  // null once it was destroyed
     const OB_OBJECT* earlier_exception_;
     std::uint16_t first_event_;
-    std::int64_t outer_state_ = 0;  // of a call in whose event this one runs
+    std::int64_t outer_state_ = 0;  // state of the call in whose event this one runs
     std::int64_t done_ = 0, told_ = 0;
     clock::time_point last_told_ = clock::now();
 };

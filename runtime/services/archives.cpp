@@ -17,7 +17,7 @@ namespace {
 
 using name_list = std::vector<std::u16string>;
 
-// A text or an array of texts. Nothing when it or an item is null.
+// Reads a text or an array of texts. Returns nothing when it or an item is null.
 std::optional<name_list> names_in(COB_THIS* session, const value_record* given) {
     if (!given || given->is_null()) return std::nullopt;
     const auto text_of = [session](const value_record& value) -> std::u16string {
@@ -40,7 +40,7 @@ std::string copy_of(std::span<const std::byte> blob) {
     return {reinterpret_cast<const char*>(blob.data()), blob.size()};
 }
 
-// Numbers without a format stand for none.
+// Unknown numbers count as archive_kind::as_named.
 archive_kind read_format(arguments& given) {
     const std::int16_t number = given.has_more() ? given.enumerated() : std::int16_t{0};
     const bool is_known = number > 0 && number <= static_cast<std::int16_t>(archive_kind::xz);
@@ -51,7 +51,7 @@ std::u16string password_of(COB_THIS* session) {
     return std::u16string(object_fields(session, session->current_object).text(extractor::field::password));
 }
 
-// Gives the bytes to the variable, or none when there was a failure.
+// Stores the bytes in the variable, or none after a failure.
 std::uint32_t end_with_bytes(archive_run& run, const variable& target, archive_failure failure,
                              std::string_view bytes) {
     if (failure != archive_failure::none) bytes = {};
@@ -113,7 +113,7 @@ std::uint32_t extract_to_folder(COB_THIS* session, const std::u16string& path,
     return run.end(shr::unpack_archive(path, password, folder, names, &run));
 }
 
-// The names in an archive, those of folders with `/` at the end; nothing when it can't be read.
+// Returns the names in an archive, those of folders with `/` at the end; nothing when it can't be read.
 std::optional<name_list> list_archive(COB_THIS* session, const std::u16string& path) {
     const std::u16string password = password_of(session);
     shr::archive_reader archive(path, password);

@@ -1,5 +1,5 @@
-// What asks a server, which may take minutes, runs beside the session's thread. That paints windows
-// meanwhile, as in calls of other programs, and scripts may run there.
+// Runs work that waits for a server, which may take minutes, on a thread of its own. Meanwhile the session's
+// thread paints windows and may run scripts, as in calls of other programs.
 #pragma once
 
 #include <future>

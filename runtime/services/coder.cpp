@@ -1,4 +1,4 @@
-// The coder object of scripts. It holds nothing, so any number of them cost nothing.
+// The coder object of scripts, which has no state.
 #include "givenbytes.h"
 
 using namespace services;

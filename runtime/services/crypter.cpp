@@ -1,4 +1,4 @@
-// The crypter object of scripts. It holds nothing; keys stay with the script.
+// The crypter object of scripts. It has no state; scripts keep the keys.
 #include "givenbytes.h"
 #include "shr/secrets.h"
 
@@ -24,7 +24,7 @@ std::uint32_t run(COB_THIS* session, std::uint32_t count, cipher_step* step) {
     return give(session, step(choice, data, key));
 }
 
-// Also for digests with a key.
+// Runs a step that takes a kind, data and a key, such as a signature or a digest with a key.
 template <typename Kind>
 std::uint32_t run(COB_THIS* session, std::uint32_t count,
                   shr::crypt::result (*step)(Kind, shr::crypt::input, shr::crypt::input)) {
@@ -71,7 +71,7 @@ OV_EXPORT std::uint32_t fnCrypterObjectAsymmetricDecrypt(COB_THIS* session, std:
 OV_EXPORT std::uint32_t fnCrypterObjectAsymmetricSign(COB_THIS* session, std::uint32_t count) {
     return run(session, count, shr::crypt::sign);
 }
-// Data, key, signature: 1 when it is that of the key's owner, else 0.
+// Takes data, key and signature. Gives 1 when the key's owner has signed the data, else 0.
 OV_EXPORT std::uint32_t fnCrypterObjectAsymmetricVerifySign(COB_THIS* session, std::uint32_t count) {
     sysfunc::arguments given(session, count);
     const auto kind = static_cast<shr::crypt::key_kind>(given.enumerated());
@@ -109,7 +109,7 @@ OV_EXPORT std::uint32_t fnCrypterObjectHMAC(COB_THIS* session, std::uint32_t cou
     return run(session, count, shr::crypt::hmac);
 }
 
-// A database password for settings. Connecting takes it as it is.
+// Encrypts a database password for settings. Connecting accepts it in this form.
 OV_EXPORT std::uint32_t fnDbPassEncrypt(COB_THIS* session, std::uint32_t count) {
     sysfunc::arguments given(session, count);
     const std::u16string_view password = given.text();

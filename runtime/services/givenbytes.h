@@ -9,7 +9,7 @@
 
 namespace services {
 
-// Keys and passwords, which are wiped afterwards.
+// A key or password, which is wiped from memory at the end.
 struct secret_text {
     secret_text() = default;
     explicit secret_text(std::string it) : text(std::move(it)) {}
@@ -37,12 +37,12 @@ class given_bytes {
     bool is_whole_ = true;
 };
 
-// Raises the runtime error; the result is a null one of the type.
+// Raises the runtime error, and gives null of the type.
 std::uint32_t fail(COB_THIS* session, shr::crypt::failure failed, std::uint16_t type = type_blob);
-// The same for a text that is not whole.
+// Raises the error for a text that the code page can't hold, and gives null of the type.
 std::uint32_t fail_for_text(COB_THIS* session, std::uint16_t type = type_blob);
 
-// The blob, or the error.
+// Gives the blob, or raises the error.
 std::uint32_t give(COB_THIS* session, const shr::crypt::result& made);
 
 }  // namespace services

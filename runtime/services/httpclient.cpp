@@ -1,4 +1,4 @@
-// The requests of the HTTP client of scripts, whose bodies may go up and come down in pieces.
+// The requests of the HTTP client of scripts, whose bodies can be sent and read in pieces.
 #include "bodies.h"
 #include "systemtypes/services.h"
 #include "webclient.h"
@@ -10,7 +10,7 @@ namespace {
 
 constexpr std::int16_t last_selector = 5;
 
-// False after the runtime error.
+// Returns false after a runtime error.
 bool has_selector(COB_THIS* session) {
     const std::uint32_t field = system_type::httpclient::field::selector;
     return is_selector(session, ob_get_int_field(session, session->current_object, field), last_selector);
@@ -43,7 +43,7 @@ OV_EXPORT std::uint32_t fnPostDataStart(COB_THIS* session, std::uint32_t count) 
     return give_int(session, 1);
 }
 
-// At most the size: of a text in characters, of a blob in bytes.
+// Adds `size` characters of a text, or bytes of a blob, at most.
 OV_EXPORT std::uint32_t fnPostData(COB_THIS* session, std::uint32_t count) {
     arguments given(session, count);
     const bool is_blob = given.next_type() == type_blob;
@@ -68,7 +68,7 @@ OV_EXPORT std::uint32_t fnPostDataEnd(COB_THIS* session, std::uint32_t) {
     return give_success(session, send(session, *own, {u"POST", posted->url, {}, &posted->body}));
 }
 
-// The next bytes of the last response's body: 1, or 0 when there are no more.
+// Reads the next bytes of the last response's body. Gives 1, or 0 when there are no more.
 OV_EXPORT std::uint32_t fnReadData(COB_THIS* session, std::uint32_t count) {
     arguments given(session, count);
     const variable target = given.reference();

@@ -42,12 +42,12 @@ std::uint32_t load(COB_THIS* session, std::uint32_t count,
     return give_text(session, mistake);
 }
 
-// A function that reads a value, with what its errors tell.
+// A function that reads a value, with the words for its errors.
 struct getter {
     const char16_t* name;
     const char16_t* expected;
     std::uint16_t type;
-    std::uint32_t wrong_text = 0;  // a message
+    std::uint32_t wrong_text = 0;  // the error for a text that is no date or time
 };
 
 template <typename... Words>
@@ -101,7 +101,6 @@ std::uint32_t set_value(COB_THIS* session, std::uint32_t count, Read read) {
     return set_value(session, given, key, value);
 }
 
-// Puts the rows of a Gridlet under the key.
 bool put_rows(COB_THIS* session, std::u16string_view key, OB_OBJECT* of, const gridlet::json_choice& which) {
     document* const package = own_document(session);
     const auto gridlet = gridlets::find_defined(session, of);
@@ -179,7 +178,7 @@ OV_EXPORT std::uint32_t fnJPGRemove(COB_THIS* session, std::uint32_t count) {
     return give_success(session, is_removed);
 }
 
-// As JSON text, and so for what holds several values or is a text.
+// Gives an object, array or string as JSON text.
 OV_EXPORT std::uint32_t fnJPGGetValue(COB_THIS* session, std::uint32_t count) {
     const getter which{u"GetValue", u"object, array or string", type_string};
     return give_value(session, count, which, [session](const document& package, item found) {
@@ -193,7 +192,7 @@ OV_EXPORT std::uint32_t fnJPGGetValue(COB_THIS* session, std::uint32_t count) {
         }
     });
 }
-// JSON text, or the rows of a Gridlet: the changed ones with their states, unless the flag wants all.
+// Takes JSON text, or a Gridlet's rows: the changed ones with their states or, if the flag is false, all.
 OV_EXPORT std::uint32_t fnJPGSetValue(COB_THIS* session, std::uint32_t count) {
     arguments given(session, count);
     const std::u16string_view key = given.text();
@@ -215,7 +214,7 @@ OV_EXPORT std::uint32_t fnJPGSetValueByGridlet(COB_THIS* session, std::uint32_t 
     if (given.has_null()) return give_null(session, type_long);
     return give_long(session, put_rows(session, key, of, which) ? 1 : -1);
 }
-// Rows come behind those that are there, and count as retrieved unless the flag is false.
+// Appends the rows to those of the Gridlet. They count as retrieved unless the flag is false.
 OV_EXPORT std::uint32_t fnJPGGetValueToGridlet(COB_THIS* session, std::uint32_t count) {
     arguments given(session, count);
     const std::u16string_view key = given.text();

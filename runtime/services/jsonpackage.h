@@ -6,7 +6,7 @@
 
 namespace services {
 
-// Its document, whose root is always an object; null for what is no package.
+// Returns the document of a package, whose root is always an object; null for other objects.
 shr::json::document* package_of(COB_THIS* session, OB_OBJECT* object);
 
 }  // namespace services

@@ -34,7 +34,7 @@ std::uint32_t fail(COB_THIS* session, std::uint32_t message, std::uint16_t type)
     return goes_on;
 }
 
-// Value of the item, or of the one that has the key in it.
+// Gives the value of an item or, with a key, of its member.
 std::uint32_t give_value(COB_THIS* session, std::uint32_t count, std::uint16_t type) {
     arguments given(session, count);
     item which = given.long_number();

@@ -14,7 +14,7 @@ namespace services {
 
 namespace {
 
-constexpr shr::encoding usual_encoding = shr::encoding::utf16le;  // as that of Blob()
+constexpr shr::encoding usual_encoding = shr::encoding::utf16le;  // like Blob()
 
 constexpr int text_kind(std::uint16_t type) {
     return type == type_date ? shr_kind_date : type == type_time ? shr_kind_time : shr_kind_datetime;
@@ -71,7 +71,7 @@ reading give_item(COB_THIS* session, const document& from, item which, std::uint
     }
 }
 
-// JSON has no infinity, which stands for what is no number.
+// Returns infinity for a value that is no number. JSON has none, so no item is made.
 shr::json::value number_reader::operator()(arguments& given) {
     switch (given.next_type()) {
         case type_decimal: {

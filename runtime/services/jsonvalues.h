@@ -1,5 +1,5 @@
-// Items of JSON as values of scripts, and values of scripts as items: dates and times are texts, or seconds
-// since 1970 for a datetime; blobs are Base64.
+// Converts items of JSON to values of scripts, and back. Dates and times are texts, or seconds since 1970 for
+// a datetime; blobs are Base64.
 #pragma once
 
 #include <optional>
@@ -12,38 +12,38 @@ namespace services {
 
 enum class reading : std::uint8_t {
     done,
-    wrong_kind,  // of the item
-    wrong_text   // no date, time or datetime
+    wrong_kind,  // the item is of another kind
+    wrong_text   // the text is no date, time or datetime
 };
-// Gives the item as the result, which is null for JSON's null. Otherwise there is no result yet.
+// Gives the item as the function's result, null for JSON's null. After a failure there is no result yet.
 [[nodiscard]] reading give_item(COB_THIS* session, const shr::json::document& from, shr::json::item which,
                                 std::uint16_t type);
-// Null without a kind.
+// Gives null when there is no kind.
 std::uint32_t give_kind(COB_THIS* session, std::optional<shr::json::kind> kind);
 
-// With the fraction of a second when there is one. The type: type_date, type_time or type_datetime.
+// Includes the fraction of a second, if there is one. `type` is type_date, type_time or type_datetime.
 std::u16string item_text(const shr_datetime& value, std::uint16_t type);
 std::u16string item_text(std::span<const std::byte> blob);
-// Nothing for a datetime that does not exist.
+// Returns nothing for a datetime that does not exist.
 std::optional<std::int64_t> item_seconds(const shr_datetime& value);
 
-// What the next argument gives an item, for functions that are named after its type.
+// These read the next argument as an item, for functions that are named after the item's type.
 inline std::u16string_view read_text(sysfunc::arguments& given) { return given.text(); }
 inline bool read_boolean(sysfunc::arguments& given) { return given.enumerated() != 0; }
 inline std::u16string read_date(sysfunc::arguments& given) { return item_text(given.datetime(), type_date); }
 inline std::u16string read_time(sysfunc::arguments& given) { return item_text(given.datetime(), type_time); }
 inline std::u16string read_blob(sysfunc::arguments& given) { return item_text(given.blob()); }
 
-// A number of any type, with all its digits; what is none becomes no item.
+// Reads a number of any type, with all its digits. Other values make no item.
 class number_reader {
   public:
     shr::json::value operator()(sysfunc::arguments& given);
 
   private:
-    std::u16string digits_;  // that the value leads to
+    std::u16string digits_;  // the returned value refers to them
 };
 
-// Functions that both builders of documents have; null for an object without one.
+// Shared by the generator and the package. `from` is null for an object without a document.
 std::uint32_t give_json_text(COB_THIS* session, const shr::json::document* from);
 std::uint32_t give_json_blob(COB_THIS* session, std::uint32_t count, const shr::json::document* from);
 std::uint32_t save_json(COB_THIS* session, std::uint32_t count, const shr::json::document* from);

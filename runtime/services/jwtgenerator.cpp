@@ -56,7 +56,7 @@ std::uint32_t set_time(COB_THIS* session, std::uint32_t count, std::u16string_vi
     return given.has_null() ? sysfunc::give_null(session, type_int) : set_claim(session, name, seconds);
 }
 
-// Every member of a JSON object.
+// Adds each member of a JSON object as a claim.
 bool add_members(COB_THIS* session, std::u16string_view text) {
     json::document added;
     if (!added.read(text).empty() || added.kind_of(added.root()) != json::kind::object) return false;
@@ -70,10 +70,10 @@ bool add_members(COB_THIS* session, std::u16string_view text) {
     return true;
 }
 
-// A claim that is missing is an error, or empty.
+// Whether a claim that is missing is an error, or has an empty value.
 enum class missing : std::uint8_t { is_error, is_empty };
 
-// Reads a claim with a function that gives nothing for one of another type, which is an error.
+// Gives a claim. `read` returns nothing for one of another type, which is an error.
 template <typename Read, typename Give>
 std::uint32_t give_claim(COB_THIS* session, std::u16string_view name, missing without, Read read, Give give) {
     const token_claims claims(session);
@@ -104,7 +104,7 @@ std::optional<std::int32_t> read_long(const json::document& from, json::item whi
 struct signature_kind {
     std::string_view name;
     shr::crypt::hash hash;
-    std::optional<shr::crypt::key_kind> keys = {};  // else a common secret
+    std::optional<shr::crypt::key_kind> keys = {};  // none: a secret that both sides know
 };
 // In the order of the enumeration `tokenalgorithm`.
 constexpr signature_kind signature_kinds[] = {{"HS256", shr::crypt::hash::sha256},
@@ -117,7 +117,7 @@ std::string part_of_token(shr::crypt::input bytes) {
     return shr::crypt::encode(shr::crypt::coding::base64_url, bytes);
 }
 
-// Empty when the key does not serve. There are no tokens without a signature.
+// Returns an empty text when the key can't be used, since there are no tokens without a signature.
 std::string make_token(COB_THIS* session) {
     const object_fields fields(session, session->current_object);
     const auto which = static_cast<std::uint16_t>(fields.int_number(field::algorithm));
@@ -162,7 +162,7 @@ TIME_CLAIM(fnJWTSetExpiresAt, fnJWTGetExpiresAt, u"exp")
 TIME_CLAIM(fnJWTSetNotBefore, fnJWTGetNotBefore, u"nbf")
 TIME_CLAIM(fnJWTSetIssueAt, fnJWTGetIssueAt, u"iat")
 
-// A name with a value, or a whole JSON object.
+// Takes a name with a value, or a whole JSON object.
 OV_EXPORT std::uint32_t fnJWTAddClaim(COB_THIS* session, std::uint32_t count) {
     arguments given(session, count);
     const std::u16string_view name = given.text();
@@ -191,7 +191,7 @@ OV_EXPORT std::uint32_t fnJWTGetClaimLong(COB_THIS* session, std::uint32_t count
     return give_named_claim(session, count, read_long, sysfunc::give_long);
 }
 
-// -4 when there is none.
+// Gives -4 when there is no such claim.
 OV_EXPORT std::uint32_t fnJWTRemoveClaim(COB_THIS* session, std::uint32_t count) {
     arguments given(session, count);
     const std::u16string_view name = given.text();

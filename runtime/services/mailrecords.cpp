@@ -25,7 +25,7 @@ constexpr kind_row kinds[]{{kind::mailto, recipient_class::to},
                            {kind::mailbcc, recipient_class::blind_copy},
                            {kind::mailoriginator, recipient_class::originator}};
 
-// The structures in a field, in their order.
+// Returns the structures in an array field, in their order.
 std::vector<OB_OBJECT*> structures_in(COB_THIS* session, OB_OBJECT* object, std::uint32_t field) {
     std::uint32_t count = 0;
     ob_array* const array = ob_get_array_field(session, object, field, &count);
@@ -36,7 +36,7 @@ std::vector<OB_OBJECT*> structures_in(COB_THIS* session, OB_OBJECT* object, std:
     return found;
 }
 
-// New ones, each filled from one of the values.
+// Fills an array field with new structures, one for each value.
 template <class Value>
 void put_structures(COB_THIS* session, OB_OBJECT* object, std::uint32_t field, std::span<const Value> values,
                     void (*put)(COB_THIS*, OB_OBJECT*, const Value&)) {

@@ -1,5 +1,5 @@
-// The structures in which scripts hold messages, recipients and attachments, and what the mail layer makes of
-// them.
+// Converts the structures in which scripts hold messages, recipients and attachments to those of shr/mail.h,
+// and back.
 #pragma once
 
 #include <span>
@@ -19,7 +19,7 @@ void put_message(COB_THIS* session, OB_OBJECT* structure, const shr::mail::messa
 void put_recipients(COB_THIS* session, OB_OBJECT* message, std::span<const shr::mail::recipient> recipients);
 void put_recipient(COB_THIS* session, OB_OBJECT* structure, const shr::mail::recipient& recipient);
 
-// Into a field that is an array of texts.
+// Fills a field that is an array of texts.
 void set_texts(COB_THIS* session, OB_OBJECT* object, std::uint32_t field,
                std::span<const std::u16string> texts);
 

@@ -1,7 +1,7 @@
-// Mail for scripts. A mail session holds one of the layer's as its native part while it is logged on.
+// Mail for scripts. While a mail session is logged on, its native part holds a session of shr/mail.h.
 //
 // Dialogs, and the waits for a server and for the desktop's mail program, run scripts, which may log the
-// session off or destroy any object: nothing that was asked of these before counts after that.
+// session off or destroy any object. So all of these are looked up again afterwards.
 #include "services/mail.h"
 
 #include "askserver.h"
@@ -30,7 +30,7 @@ struct mail_part {
     std::shared_ptr<mail::session> session;
 };
 
-// Each function tells some of the layer's outcomes by a code of their own, and all others as a failure.
+// Each function has codes of its own for some outcomes, and gives mailfailure for all others.
 using outcomes = std::initializer_list<outcome>;
 
 std::int16_t code_of(outcome found, outcomes told) {
@@ -49,7 +49,7 @@ std::int16_t code_of(outcome found, outcomes told) {
     }
 }
 
-// One call of a function.
+// One call of a script function.
 class mail_call {
   public:
     mail_call(COB_THIS* its_session, std::uint32_t count)
@@ -57,7 +57,7 @@ class mail_call {
           given(its_session, count),
           object_(its_session, its_session->current_object) {}
 
-    // Null while the object is logged off.
+    // Returns null while the object is logged off.
     std::shared_ptr<mail::session> mail() const {
         if (!object_.exists() || !ob_get_longptr_field(session, object_, mail_session::field::session))
             return nullptr;
@@ -65,7 +65,7 @@ class mail_call {
     }
     OB_OBJECT* object() const { return object_; }
 
-    // Does the work when all that it needs is there.
+    // Runs the work if the object is logged on, and gives the code of its outcome.
     template <class Work>
     std::uint32_t answer(const char16_t* name, outcomes told, const Work& work) const {
         return answer_any(name, told, [&] {
@@ -73,7 +73,7 @@ class mail_call {
             return found ? work(*found) : outcome::failure;
         });
     }
-    // Answers with the outcome of work that needs no session.
+    // Runs work that needs no mail session, and gives the code of its outcome.
     template <class Work>
     std::uint32_t answer_any(const char16_t* name, outcomes told, const Work& work) const {
         if (sysfunc::is_refused(session, name)) return 0;
@@ -93,7 +93,7 @@ class mail_call {
     objmgr::object_in_use object_;
 };
 
-// A session that was there before is logged off only now, when it has a successor.
+// An earlier session is logged off only after the new one has been made.
 outcome log_on(const mail_call& call, const mail::profile& profile, const std::u16string& password) {
     std::unique_ptr<mail::session> made;
     const outcome result =
@@ -119,7 +119,7 @@ outcome log_on_by_dialog(const mail_call& call) {
     }
 }
 
-// A draft that was read begins with an originator whom it doesn't have.
+// Whether the user must complete the message. An empty originator, as in read drafts, is no recipient.
 bool is_for_the_mail_program(const mail::message& message) {
     const auto first = std::ranges::find_if(message.recipients, [](const mail::recipient& each) {
         return each.kind != mail::recipient_class::originator || !each.name.empty() || !each.address.empty();
@@ -129,11 +129,11 @@ bool is_for_the_mail_program(const mail::message& message) {
 
 outcome compose(const mail::message& draft) {
     return mail::compose(draft, [](bool (*is_over)(void*), void* argument) {
-        static_cast<void>(gui::run_messages_until(is_over, argument));  // a quit waits for the loop outside
+        static_cast<void>(gui::run_messages_until(is_over, argument));  // a quit is handled by the outer loop
     });
 }
 
-// The user is asked when there are several.
+// Lets the user choose when several people are known.
 outcome choose(const std::vector<mail::recipient>& known, const gui::shown_address_book& shown,
                std::u16string_view text, mail::recipient& found) {
     const auto chosen =
@@ -181,7 +181,7 @@ const object_backing& mail_sessions() {
 
 }  // namespace backing
 
-// The last argument is an option for systems that share sessions.
+// The last argument is ignored: sessions are never shared.
 OV_EXPORT std::uint32_t fnmailLogon(COB_THIS* session, std::uint32_t count) {
     mail_call call(session, count);
     const bool has_profile = call.given.next_type() == type_string;
@@ -331,7 +331,7 @@ void FN_MailWithAttachment(const mail_caller* caller, HWND, const char16_t* path
     if (!caller || !caller->session || !caller->session->rtdata || !path) return;
     mail::message draft;
     draft.files = {{path, {}}};
-    static_cast<void>(compose(draft));  // nobody asks
+    static_cast<void>(compose(draft));  // the caller gets no result
 }
 
 void FN_MailSetState(std::uint32_t state) {

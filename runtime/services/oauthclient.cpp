@@ -1,4 +1,4 @@
-// The OAuth client of scripts. What it asks for and what the servers answer are objects of their own
+// The OAuth client of scripts. Its requests and the servers' responses are objects of their own
 // (oauthobjects.cpp).
 #include <cstdlib>
 
@@ -22,13 +22,13 @@ using request_field = system_type::oauthrequest::field;
 
 constexpr std::int16_t last_selector = 3;
 
-// An empty one when there was none.
+// Returns an empty response when there was no answer.
 const shr::http::response& answer_of(const shr::http::client& client, bool is_answered) {
     static const shr::http::response nothing;
     return is_answered ? client.response() : nothing;
 }
 
-// Without an answer all is empty, but for the reason.
+// Without an answer, only the status text is set, which tells the reason.
 void put_token(COB_THIS* session, OB_OBJECT* into, const shr::http::response& answer) {
     const std::string body = body_of(answer).value_or("");
     shr::json::document document;
@@ -47,7 +47,7 @@ void put_token(COB_THIS* session, OB_OBJECT* into, const shr::http::response& an
         {token_field::erroruri, u"error_uri"},
         {token_field::state, u"state"}};
     for (const auto& [field, name] : texts) fields.set_text(field, answered_text(document, name));
-    // Some servers write a text.
+    // Some servers send a text in place of the number.
     const shr::json::item lasting = document.find(document.root(), u"expires_in");
     const std::int64_t seconds = document.integer(lasting).value_or(
         std::strtoll(win::to_utf8(document.string(lasting).value_or(u"")).c_str(), nullptr, 10));
@@ -85,7 +85,7 @@ OV_EXPORT std::uint32_t fnOAuthClientDestroyObject(COB_THIS* session, std::uint3
     return end_part<shr::http::client>(session, self::interface);
 }
 
-// 1 for every whole answer, also for one that refuses the token.
+// Gives 1 for every complete answer, also for one that refuses the token.
 OV_EXPORT std::uint32_t fnAccessToken(COB_THIS* session, std::uint32_t count) {
     arguments given(session, count);
     OB_OBJECT* const request = given.object();

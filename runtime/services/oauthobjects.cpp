@@ -1,4 +1,4 @@
-// Requests and responses of the OAuth client: objects whose fields hold all that they are.
+// Requests and responses of the OAuth client: objects that keep all data in their fields.
 #include "bodies.h"
 #include "shr/http.h"
 #include "sysfunc/objectfields.h"
@@ -83,7 +83,7 @@ METHOD(fnTokenResponseGetTokenType, get_text, tokenresponse, tokentype)
 METHOD(fnTokenResponseGetRefreshToken, get_text, tokenresponse, refreshtoken)
 METHOD(fnTokenResponseGetExpiresIn, get_long, tokenresponse, expiresin)
 
-// Name and value go as they are: whoever calls escapes what must be.
+// Name and value are sent as they are: the script must escape them.
 OV_EXPORT std::uint32_t fnTokenRequestAppendParam(COB_THIS* session, std::uint32_t count) {
     arguments given(session, count);
     const std::u16string_view name = given.text(), value = given.text();

@@ -1,4 +1,4 @@
-// The beginning and end of objects that keep all they have in their fields, or with their window.
+// The events "create" and "destroy" of classes whose objects have no native part here.
 #include "sysfunc/arguments.h"
 
 #define PLAIN_OBJECT(create, destroy)                                   \

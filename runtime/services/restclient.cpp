@@ -17,7 +17,7 @@ constexpr std::int32_t first_error_status = 400;
 
 constexpr std::u16string_view json_type = u"application/json";
 
-// Nothing for an error, whose page GetResponseBody gives, and for what can't be read as a text.
+// Returns nothing for an error status, whose page GetResponseBody gives, and for a body that is no text.
 std::optional<std::string> good_body(web_client& own, bool is_answered) {
     const bool is_good =
         is_answered && own.http.response().status < first_error_status && own.http.has_text();
@@ -50,7 +50,7 @@ bool is_token(std::u16string_view text) {
     return text.find_first_not_of(letters) == text.npos;
 }
 
-// The token in the answer to a request for one: in JSON under one of its usual names, or alone.
+// Returns the token in an answer: in JSON under one of its usual names, or alone.
 std::u16string answered_token(const web_client& own) {
     const std::optional<std::string> body = own.body();
     if (!body || own.http.response().status >= first_error_status) return {};
@@ -65,8 +65,8 @@ std::u16string answered_token(const web_client& own) {
     return answer.string(answer.root()).value_or(u"");
 }
 
-// The token that the next argument asks for, if there is one; an empty one when nobody gives it. Nothing
-// after a runtime error.
+// Asks a server for the token that the next argument describes. Returns an empty one when it gives none, and
+// nothing after a runtime error.
 std::optional<std::u16string> token_asked_for(COB_THIS* session, web_client& own, arguments& given) {
     const token_outcome asked = ask_for_token(session, own.http, given.object());
     if (asked == token_outcome::raised) return {};
@@ -90,7 +90,7 @@ std::uint32_t post_json(COB_THIS* session, web_client& own, std::u16string_view 
     return give_answer(session, own, answer, send(session, own, {u"POST", url, {}, &body}, json_type));
 }
 
-// Posts rows of a Gridlet: plain ones, since services expect them, unless the last flag is false.
+// Posts rows of a Gridlet, without states unless the last flag is false: services expect plain rows.
 std::uint32_t submit_rows(COB_THIS* session, std::uint32_t count) {
     arguments given(session, count);
     const std::u16string_view url = given.text();
@@ -104,7 +104,7 @@ std::uint32_t submit_rows(COB_THIS* session, std::uint32_t count) {
     return own && !given.has_null() ? give_int(session, -1) : give_null(session, type_int);
 }
 
-// Rows take the place of all that the Gridlet has. A single one may stand there by itself.
+// Replaces all rows of the Gridlet. With `is_one`, the answer may be a row that is in no array.
 std::uint32_t retrieve_rows(COB_THIS* session, std::uint32_t count, bool is_one) {
     arguments given(session, count);
     const auto gridlet = gridlets::find_defined(session, given.object());
@@ -152,7 +152,7 @@ SENDS_FOR_TEXT(fnRCSendPutRequest, u"PUT")
 SENDS_FOR_TEXT(fnRCSendPatchRequest, u"PATCH")
 SENDS_FOR_TEXT(fnRCSendDeleteRequest, u"DELETE")
 
-// 1 for every whole answer; -2 without a URL, -5 without the token that is to be asked for first.
+// Gives 1 for every complete answer, -2 without a URL, -5 when the token that it asks for first is refused.
 OV_EXPORT std::uint32_t fnRCSendRequest(COB_THIS* session, std::uint32_t count) {
     constexpr std::int16_t no_url = -2, no_token = -5;
     web_client* const own = own_client(session);
@@ -229,7 +229,7 @@ OV_EXPORT std::uint32_t fnRCGetJWTToken(COB_THIS* session, std::uint32_t count) 
     token.set_text(found);
     return give_success(session, !found.empty());
 }
-// 0 when the request has not all that it needs.
+// Gives 0 when the request is incomplete.
 OV_EXPORT std::uint32_t fnRCGetOAuthToken(COB_THIS* session, std::uint32_t count) {
     arguments given(session, count);
     OB_OBJECT* const request = object_in(given.reference());

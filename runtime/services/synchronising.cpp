@@ -1,4 +1,4 @@
-// Objects that bring data up to date by another program: their settings, as they stand in the registry and on
+// Objects that synchronise data by another program. Their settings are stored in the registry, and passed on
 // that program's command line.
 #include <charconv>
 
@@ -26,7 +26,7 @@ namespace {
 using base = system_type::syncbase::field;
 using client = system_type::qxsync::field;
 
-constexpr std::int16_t not_here = -100;  // what the base class can't do
+constexpr std::int16_t not_here = -100;  // the class lacks the function
 constexpr char16_t program_name[] = u"dbqxsync";
 
 // A setting, by the name of its field.
@@ -34,7 +34,7 @@ struct setting {
     std::uint32_t field;
     std::u16string_view name;
     enum class kind : unsigned char { text, number, secret } is;
-    bool of_client = false;              // the one that runs a program
+    bool of_client = false;              // only qxsync has it, which runs a program
     std::uint32_t nothing = UINT32_MAX;  // a number in the registry that leaves the field as it is
 };
 constexpr setting settings[]{
@@ -61,7 +61,7 @@ constexpr setting settings[]{
 
 struct sync_part {};  // an object without one does nothing
 
-// One call of a function: what goes wrong in it is the object's error text afterwards.
+// One call of a function. After a failure, the object's error text tells the reason.
 class sync_call {
   public:
     explicit sync_call(COB_THIS* session)
@@ -94,7 +94,7 @@ class sync_call {
         return -1;
     }
 
-    // The words of the command line, without the program.
+    // Returns the words of the command line, without the program.
     std::u16string command_line() const {
         std::u16string line;
         for (const setting& each : settings) {
@@ -111,7 +111,7 @@ class sync_call {
         return line;
     }
 
-    // Everybody on the machine can read command lines.
+    // Returns the secrets, which must not be on the command line: every user of the machine can read that.
     std::vector<std::string> environment(const std::u16string& new_password) const {
         std::vector<std::string> all;
         const auto add = [&](const char* name, std::u16string_view value) {
@@ -123,7 +123,7 @@ class sync_call {
         return all;
     }
 
-    // In the folder of the program's sources, that of its library, else along PATH. Empty: nowhere.
+    // Looks in the folders of the application's sources and library, then along PATH; empty if not found.
     std::u16string program() const {
         const std::u16string file = sysfunc::program_file(session_);
         const std::size_t slash = file.find_last_of(u"/\\");
@@ -135,7 +135,7 @@ class sync_call {
         return win::from_utf8(shr::find_program(win::to_utf8(program_name)));
     }
 
-    // 1 when it has ended well, -1 for its status 1 and for every failure, else its status.
+    // Returns 1 for the program's status 0, -1 for its status 1 and for failures, else the status.
     int run(std::u16string line, const std::u16string& new_password, bool tells_line) {
         int status = -1;
         for (bool runs_again = true; runs_again;) {
@@ -156,7 +156,7 @@ class sync_call {
     }
 
   private:
-    // Newer programs do without.
+    // The milliseconds between two runs, which programs before level 10 need.
     std::uint32_t pause() const {
         return object_.exists() && ob_get_int_field(session_, object_, base::programlevel) < 10 ? 1000 : 0;
     }
@@ -165,7 +165,7 @@ class sync_call {
         std::u16string made = u"\"";
         std::size_t slashes = 0;
         for (const char16_t unit : word) {
-            // Before a quote, two make one.
+            // Before a quote, two backslashes make one.
             if (unit == u'"') made.append(slashes + 1, u'\\');
             slashes = unit == u'\\' ? slashes + 1 : 0;
             made += unit;
@@ -173,7 +173,7 @@ class sync_call {
         return made.append(slashes, u'\\') += u'"';
     }
 
-    // As the object's event leaves it.
+    // Returns the command line as a script of the object's event has left it.
     std::u16string told_line(std::u16string line) {
         constexpr std::uint16_t command_line_event = 35;
         value_record text{reinterpret_cast<std::uint64_t>(sysfunc::copy_text(session_, line)),
@@ -196,12 +196,12 @@ class sync_call {
     bool can_work_;
 };
 
-// A status that a program tells may be any number; cut, it could mean success.
+// A program's status may be any number; cut to 16 bits, it could mean success.
 std::uint32_t give(COB_THIS* session, int result) {
     return sysfunc::give_int(session, static_cast<std::int16_t>(std::clamp(result, INT16_MIN, INT16_MAX)));
 }
 
-// The function's work, with an empty error text before it.
+// Clears the error text, then runs the function's work.
 template <class Work>
 std::uint32_t answer(COB_THIS* session, const Work& work) {
     sync_call call(session);
@@ -273,7 +273,7 @@ int revision(sync_call& call) {
     return number ? static_cast<int>(*number) : -1;
 }
 
-// What a structure of parameters has goes into the object.
+// Copies what a structure of parameters holds into the object.
 std::uint32_t take_parameters(COB_THIS* session, std::uint32_t count) {
     using given_field = system_type::syncparm::field;
     constexpr std::pair<std::uint32_t, std::uint32_t> pairs[]{

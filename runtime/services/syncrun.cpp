@@ -69,24 +69,24 @@ value_record text_value(COB_THIS* session, const std::string& text, std::size_t 
             type_string};
 }
 
-// The synchronisations that a session runs, the innermost last.
+// The runs of a session, the innermost last.
 struct open_runs {
     std::vector<sync_run*> all;
 };
 
 }  // namespace
 
-// The lines that a thread has read and that nobody has taken yet. It ends with the program, whoever else
-// still holds the pipes. A program that writes faster than the events run has to wait.
+// The lines that a thread has read and the session has not taken yet. The thread ends with the program, even
+// when other processes still hold the pipes. A program that writes faster than the events run has to wait.
 struct sync_run::messages {
     const std::uint32_t taker = GetCurrentThreadId();
     std::unique_ptr<shr::watched_program> program;
     std::mutex lock;
     std::condition_variable has_room;
     std::deque<std::string> lines;
-    bool is_left = false;  // nobody takes any more
+    bool is_left = false;  // the session takes no more lines
     std::string last_error;
-    bool has_ended = false;  // the program, and all that it has written is here
+    bool has_ended = false;  // the program, and all its output has been read
 
     void read() {
         struct part {
@@ -98,7 +98,7 @@ struct sync_run::messages {
             pollfd waited[]{{parts[0].pipe, POLLIN, 0}, {parts[1].pipe, POLLIN, 0}, {end, POLLIN, 0}};
             if (poll(waited, std::size(waited), -1) < 0 && errno != EINTR) break;
             if (waited[2].revents) {
-                // What is there can still be read.
+                // Data that has arrived can still be read.
                 for (const part& each : parts) shutdown(each.pipe, SHUT_RD);
                 end = -1;
             }
@@ -111,7 +111,7 @@ struct sync_run::messages {
         }
         add(parts[0].line, '\n', true);
         add(parts[1].line, '\n', false);
-        (void)program->wait();  // it may work on in silence; how it has ended is asked later
+        (void)program->wait();  // it may go on without output; run() asks for its status
         {
             const std::scoped_lock guard(lock);
             has_ended = true;
@@ -162,7 +162,7 @@ sync_run::sync_run(COB_THIS* session, OB_OBJECT* object)
 sync_run::~sync_run() {
     session_->attached->get<open_runs>().all.pop_back();
     if (has_started_) {
-        // One that still runs works for nobody any more, but may have to tidy up.
+        // A program that still runs is not needed any more, but may have to tidy up.
         messages_->leave();
         messages_->program->ask_to_end();
         (void)messages_->program->wait(time_to_tidy);
@@ -205,14 +205,14 @@ bool sync_run::has_program_ended() const {
     return messages_->has_ended;
 }
 
-// All messages that are there already run first, or many lines would keep the user's clicks off.
+// Waiting messages are handled first, or many lines would delay the user's clicks.
 void sync_run::wait_until(bool (sync_run::*is_over)() const) {
     struct waiting {
         const sync_run* run;
         bool (sync_run::*is_over)() const;
         win::moment begun = win::now();
     } wait{this, is_over};
-    // A program that was told to end may not do it, so the time is looked at now and then.
+    // The timer has the time limit checked, since a program that was told to end may not do it.
     const std::uintptr_t timer = SetTimer(nullptr, 0, 500, nullptr);
     has_quit_ = !gui::run_messages_until(
         [](void* argument) {
@@ -301,7 +301,7 @@ void sync_run::take(const std::string& line) {
         case content::number: add_number(wanted = 1); break;
         case content::two_numbers: add_number(1), add_number(wanted = 2); break;
     }
-    // A message that is too short is none.
+    // A message with too few parts is ignored.
     if (arguments.size() != wanted) {
         for (value_record& each : arguments) rtDataFree(session_, &each);
         return;

@@ -1,5 +1,4 @@
-// A program that brings data up to date, while it runs for a script. What it writes to its standard output
-// are its messages, one to a line:
+// A program that synchronises data for a script. Each line of its standard output is a message:
 //
 //     @101<TAB>customers<TAB>reading       the message 101 with two texts; numbers are decimal
 //     42 rows copied                       any other line is a text of message 0
@@ -18,7 +17,7 @@ namespace services {
 
 class sync_run {
   public:
-    // The words of its command line, and what it learns by its environment.
+    // The words of the command line, and variables of the environment.
     struct request {
         std::vector<std::string> words, environment;
     };
@@ -28,18 +27,18 @@ class sync_run {
     sync_run(const sync_run&) = delete;
     sync_run& operator=(const sync_run&) = delete;
 
-    // The innermost one whose program was started for the object; null without one.
+    // Returns the innermost run whose program was started for the object; null without one.
     static sync_run* of(COB_THIS* session, const OB_OBJECT* object);
 
-    // Its exit status; -1 when it could not be started or was ended, unless it has told a status before.
+    // Returns the program's exit status; -1 when it did not start, or was ended before it told one.
     int run(const request& wanted);
-    // From its events.
+    // Called by scripts of its events.
     void cancel();
-    // Whether its last event wants another one, after a pause in which messages run.
+    // Whether the last event wants another run. Waits before for `pause` milliseconds, handling messages.
     [[nodiscard]] bool runs_again(std::uint32_t pause);
 
-    // False once a script or the user has ended more than the program: the object, an event by an exception,
-    // or the thread.
+    // Returns false once a script or the user has ended more than the program: the object, an event by an
+    // exception, or the thread.
     bool goes_on() const;
     bool has_started() const { return has_started_; }
     const std::u16string& error() const { return error_; }

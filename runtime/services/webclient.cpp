@@ -49,9 +49,9 @@ bool send(COB_THIS* session, web_client& by, shr::http::request wanted, std::u16
     if (token.empty()) token = by.token;
     if (!set_token(headers, token)) return false;
     if (wanted.body && !type.empty() && !shr::http::find_header(headers, u"Content-Type"))
-        (void)shr::http::set_header(headers, u"Content-Type", type, true);  // a wrong one is not sent
+        (void)shr::http::set_header(headers, u"Content-Type", type, true);  // an invalid type is not sent
     wanted.headers = headers;
-    // An answer that is read in pieces may be larger than memory.
+    // This client reads answers in pieces, so they may be larger than memory.
     if (!is_rest_client(session)) wanted.longest_body = UINT64_MAX;
     const std::uint32_t field =
         is_rest_client(session) ? std::uint32_t{rest_field::timeout} : std::uint32_t{http_field::timeout};

@@ -8,7 +8,7 @@ namespace appserver {
 
 using namespace std::chrono_literals;
 
-// All servers must have the same opinion of which call is the latest.
+// The time as bytes that sort like it. All servers must agree on which call is the latest.
 static std::string time_as_text() {
     const auto now = std::chrono::system_clock::now().time_since_epoch() / 1us;
     std::string text;
@@ -16,7 +16,7 @@ static std::string time_as_text() {
     return text;
 }
 
-// The time and the id of an instance, unless it is no program of ours that answers.
+// Reads the time and the instance id of a call. Programs of others may answer, too, so the length is limited.
 static std::string read_latest(orb::stream& from) {
     constexpr std::uint32_t longest = 100;
     std::string latest;
@@ -56,8 +56,8 @@ std::string awaited_call::latest_in_ring(const std::string& instances) const {
         begin = begin_;
     }
     if (!called || instances.starts_with(instance_)) return begin;
-    if (is_in_chain(instances, instance_)) return {};  // in a ring without the caller
-    std::string latest(waits_for_stranger);            // unless there is an answer
+    if (is_in_chain(instances, instance_)) return {};  // a ring, but without the caller
+    std::string latest(waits_for_stranger);            // unless the program answers
     static_cast<void>(orb::open_adapter()->invoke(
         called.get(), {.operation = std::string(ring_question),
                        .arguments = [&](orb::stream& to) { to.write_octets(instances + instance_); },

@@ -1,12 +1,12 @@
-// What an instance of a component waits for, so that a ring of calls is noticed: each would wait for the next
-// one for ever.
+// The call for whose answer an instance of a component waits. This serves to find rings of calls, in which
+// each instance would wait for the next one for ever.
 //
-// A server knows only whom its own instances have called. So a call that finds an instance busy has it asked
-// whether it waits for the caller itself, and this one asks whom it has called, wherever that is. The latest
-// call of a ring is refused, and the others go on.
+// A server knows only the calls of its own instances. So when a call finds an instance busy, that instance is
+// asked whether it waits for the caller, and asks in turn the instance that it has called, on whatever
+// server. The latest call of a ring is refused, and the others go on.
 //
-// Programs of others don't know the question, and tell nobody whom they work for. One that calls back is only
-// noticed by the time that both wait, and looks like any other client.
+// CORBA programs of other makers don't know this question. A ring through one of them is only noticed by the
+// time that the instances wait.
 #pragma once
 
 #include <chrono>
@@ -17,7 +17,7 @@
 namespace appserver {
 
 inline constexpr std::string_view ring_question = "_waits_for";
-// In place of the latest call, when the last one of those who wait has called a program that can't be asked.
+// What latest_in_ring() returns when the last instance that waits has called a program that can't be asked.
 // It sorts behind all calls.
 inline constexpr std::string_view waits_for_stranger = "?";
 
@@ -25,7 +25,7 @@ class awaited_call {
   public:
     explicit awaited_call(std::string instance) : instance_(std::move(instance)) {}
 
-    // The instance waits as long as this lasts. Without one nobody does.
+    // The instance counts as waiting while this object exists. `of` may be null.
     class entry {
       public:
         entry(awaited_call* of, orb::handle called);
@@ -37,17 +37,17 @@ class awaited_call {
         awaited_call* const of_;
     };
 
-    // The instances are those that wait for this one, from the call that is looked at. Gives the latest call
-    // of the ring, which ends with its caller's id; empty without a ring.
+    // `instances` are the ids of those that already wait for this one, the caller first. Returns the latest
+    // call of the ring, which ends with the id of its caller; empty without a ring.
     std::string latest_in_ring(const std::string& instances) const;
-    // Whether the instance has waited so long for one answer.
+    // Whether the instance has waited for one answer at least that long.
     bool lasts(std::chrono::seconds time) const;
 
   private:
     const std::string instance_;
     mutable std::mutex lock_;
     held_reference called_;
-    std::string begin_;  // sorts by time; no two calls have the same
+    std::string begin_;  // time and caller of the call; sorts by time
     std::chrono::steady_clock::time_point since_;
 };
 

@@ -58,7 +58,7 @@ class component_call final : public distrib::describing_half, public sendable_ca
         proxy_ = object;
         return component_session::reference_of(object) ? status::ok : status::fail;
     }
-    // Only a declaration tells what travels.
+    // Calls by name alone are impossible: only a declaration tells the types that are sent.
     ob_status setRoutineName(const char16_t*, std::uint32_t) override {
         rt_error(session_, error::no_dynamic_function);
         return status::fail;
@@ -68,7 +68,7 @@ class component_call final : public distrib::describing_half, public sendable_ca
     ob_status readReply(ob_status wait_status, OB_REQUEST* reply) override;
 
   private:
-    // A variable of the caller, and the value that it gets.
+    // The caller's variable for an argument by reference, and the value that it gets.
     struct reference {
         ot_refpak* packet;
         declared_place place;
@@ -79,7 +79,7 @@ class component_call final : public distrib::describing_half, public sendable_ca
     bool write_call();
     bool write_field();
     bool write_argument(value_writer& writer, std::size_t number);
-    // False after the runtime error.
+    // Raises a runtime error and returns false.
     bool refuse(const std::u16string& why);
     void write_nulls(const std::vector<bool>& of_parts);
     bool write_simply(const value_record& value, const declared_place& place) {
@@ -94,17 +94,17 @@ class component_call final : public distrib::describing_half, public sendable_ca
     void forget_answer();
 
     slots::counted<component_session> target_;
-    OB_OBJECT* proxy_ = nullptr;                 // until the request is written
-    std::optional<object_in_use> proxy_in_use_;  // not while it ends
+    OB_OBJECT* proxy_ = nullptr;                 // used until the request is written
+    std::optional<object_in_use> proxy_in_use_;  // empty for requests that end the proxy
     held_reference called_;
     ob_called_routine routine_;
     bool has_nulls_ = false, is_answered_here_ = false;
     std::string operation_;
-    std::string simple_operation_;  // for a server that does not take nulls, if it may be one
+    std::string simple_operation_;  // the name without tells_nulls, for servers that don't know it
     struct written_call {
         recording arguments, nulls;
     };
-    // A posted call may need them for longer.
+    // Shared, since a posted call may need them for longer than this object exists.
     const std::shared_ptr<written_call> written_ = std::make_shared<written_call>();
 
     declared_shapes shapes_{session_, by_call()};
@@ -113,7 +113,7 @@ class component_call final : public distrib::describing_half, public sendable_ca
     value_record exception_{};
     orb::outcome outcome_;
     failure error_;
-    failure refusal_;  // of a call that could not be answered and is not sent
+    failure refusal_;  // set when the answer could not be sent, so that the call is not made
 };
 
 // ---- the request
@@ -221,7 +221,7 @@ bool component_call::write_field() {
     return true;
 }
 
-// What the language asks of references is not sent to the object itself.
+// Answers the functions "isa" and "narrow" here: they belong to the reference, not to the object.
 bool component_call::ask_here() {
     const value_record& type = arguments_.back();
     const auto* const text =
@@ -307,8 +307,7 @@ void component_call::read_results(orb::stream& from) {
     flags.read(from);
 }
 
-// An exception that is not known here has members that nobody can read. What it is called is told all the
-// same.
+// The members of an unknown exception can't be read, but the error names it.
 void component_call::read_thrown(const orb::outcome& outcome, orb::stream& from) {
     error_ = failure_of_call(outcome);
     std::string id = outcome.exception_id;
@@ -343,14 +342,14 @@ ob_status component_call::readReply(ob_status wait_status, OB_REQUEST*) {
         const bool is_gone = target_->has_lost(outcome_);
         if (is_gone && kind_ == request_destroy) return status::ok;
         const ob_status done = target_->handle(error_, &result_, exception_.pointer<OB_OBJECT>());
-        // A script has answered meanwhile, and may have destroyed it.
+        // A script of the event "error" may have destroyed the proxy.
         if (is_gone && done != status::send_again && proxy_in_use_ && proxy_in_use_->exists())
             static_cast<OB_OBJECT*>(*proxy_in_use_)->end_unheld(1);
         return done == status::ok ? fit_substitute(result_place_) : done;
     }
     if (const auto tracer = result_place_.type == type_void ? nullptr : target_->tracer())
         tracer->trace_call({kind_, is_posted_, called_.get(), nullptr, {}, {&result_, 1}});
-    // These may run scripts.
+    // write_back() may run scripts.
     for (reference& each : references_) {
         if (is_class_type(each.final.type) && !each.final.is_array()) each.final.type = each.packet->type;
         write_back(session_, each.packet, each.final);

@@ -1,6 +1,6 @@
-// What each call carries beside its arguments: the transaction that it belongs to, the caller's declarations
-// (objmgr/declaredshapes.h), and the instances of components that wait for it to end, so that one which comes
-// back to such an instance is refused, in place of waiting for ever.
+// What a call carries beside its arguments: the transaction that it belongs to, the caller's declarations
+// (objmgr/declaredshapes.h), and the ids of the instances that wait for it. When it comes back to one of
+// these, it is refused, since both would wait for ever.
 #pragma once
 
 #include "objmgr/attachments.h"
@@ -15,17 +15,16 @@ inline constexpr std::uint32_t transaction_context = 0, chain_context = 0x4F5600
                                shapes_context = 0x4F560002;
 inline constexpr std::size_t instance_id_size = 16;
 
-// Of the call that a component's session serves, or of what a client has begun.
+// Belongs to the call that a component's session serves, or to the transaction that a client has begun.
 struct call_chain {
     std::string instances;            // their ids, one behind the other
     std::string transaction;          // as transactioncontext.h packs it
-    bool is_of_client = false;        // who has begun it
+    bool is_of_client = false;        // the transaction was begun by the caller, not here
     bool is_awaited = true;           // its caller wants an answer
-    awaited_call* awaited = nullptr;  // of the instance that serves the call
+    awaited_call* awaited = nullptr;  // belongs to the instance that serves the call
 };
 
-// What a call carries beside its arguments. A posted call leaves out the chain of instances: nothing waits
-// for it, so it can't close a circle.
+// Returns the service contexts of a new call. A posted call leaves out the instances: none waits for it.
 inline std::vector<orb::service_context> contexts_of(COB_THIS* session, bool is_awaited) {
     std::vector<orb::service_context> all;
     const call_chain* const chain = session->attached->find<call_chain>();

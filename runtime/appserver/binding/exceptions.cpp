@@ -20,7 +20,7 @@ namespace failures = distrib::failures;
 
 namespace {
 
-// In the order of orb::failure, from bad_context on.
+// The ORB's own exceptions, in the order of orb::failure from bad_context on.
 struct system_exception {
     const char16_t *name, *class_name;
 };
@@ -59,7 +59,7 @@ constexpr auto first_system_exception = static_cast<std::size_t>(orb::failure::b
 static_assert(std::size(system_exceptions) + first_system_exception - 1 ==
               static_cast<std::size_t>(orb::failure::unknown));
 
-// Also for descendants.
+// Returns the failure for a class or its nearest ancestor that has one.
 orb::failure failure_of_class(const OB_RUNTIME_CLASS* its_class) {
     for (; its_class; its_class = its_class->ancestor)
         for (std::size_t i = 0; i < std::size(system_exceptions); ++i)
@@ -103,7 +103,7 @@ ob_class_hndl class_of_id(COB_THIS* session, std::string_view id) {
     return no_class_handle;
 }
 
-// Takes the last part off the text.
+// Cuts off the part behind the last ";" and returns it.
 std::string_view take_last(std::string_view& text) {
     const std::size_t end = text.rfind(';');
     const std::string_view part = end == text.npos ? std::string_view() : text.substr(end + 1);
@@ -149,7 +149,7 @@ std::string text_of_error(const failure& error) {
 
 failure error_in_text(std::string_view text) {
     failure told{status::fail};
-    take_last(text);  // nothing stands behind the last ";"
+    take_last(text);  // the empty part behind the last ";"
     const auto name = [&] {
         const std::u16string found = win::from_utf8(take_last(text));
         return found == u" " ? std::u16string() : found;

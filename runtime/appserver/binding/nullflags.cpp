@@ -15,7 +15,7 @@ void null_flags::expect(std::size_t place, value_record& value) {
     for (value_record* const part : parts_of(session_, value)) parts_.push_back(part);
 }
 
-// A peer may leave out the flags of the parts.
+// A peer may leave out the flags of fields and items.
 void null_flags::read(orb::stream& from) {
     const std::uint32_t count = from.read_count(1);
     std::vector<bool> flags;
@@ -26,7 +26,7 @@ void null_flags::read(orb::stream& from) {
         value.flags &= ~value_flag::null;
         if (is_null) make_null(session_, value);
     };
-    // The parts first: a value that is null has none afterwards.
+    // Fields and items come first: a value that is null has none afterwards.
     if (count == own_.size() + parts_.size())
         for (std::size_t i = 0; i < parts_.size(); ++i) apply(*parts_[i], flags[own_.size() + i]);
     for (const auto& [place, value] : values_) apply(*value, own_[place]);

@@ -1,5 +1,5 @@
-// Which values of a call are null, as a sequence<boolean> behind them: of the result, of each argument, then
-// of all fields and items in those values that travel. Only operations whose names end in "__N" have it.
+// Tells which values of a call are null, by a sequence<boolean> behind the values: a flag for the result, for
+// each argument, then for all fields and items within them. Only operations whose names end in "__N" have it.
 #pragma once
 
 #include "recording.h"
@@ -13,12 +13,12 @@ class null_flags {
 
     // The result has the place 0.
     void set(std::size_t place, bool is_null) { own_[place] = is_null; }
-    // With those of the parts that a writer has written.
+    // `of_parts` are the flags of fields and items, which value_writer has collected.
     void write(const std::vector<bool>& of_parts, recording& to) const;
 
-    // The values that have come, in their order.
+    // Adds a value that has been read. To be called in the order of the values.
     void expect(std::size_t place, value_record& value);
-    // Those that are null become so.
+    // Reads the flags, and makes the added values null accordingly.
     void read(orb::stream& from);
     bool is_null(std::size_t place) const { return own_[place]; }
 

@@ -1,5 +1,5 @@
-// Values on their way to an adapter, which writes them more than once, and when the session may have changed
-// what they were made of.
+// Records the values of a call for the ORB, which may write them several times, and when they have changed in
+// the session.
 #pragma once
 
 #include <cstring>
@@ -8,11 +8,11 @@
 
 namespace appserver {
 
-// A reference that is released in the end.
+// Owns a reference to an object, and releases it in the end.
 class held_reference {
   public:
     held_reference() = default;
-    // Takes over what the caller has.
+    // Takes over the caller's reference.
     explicit held_reference(orb::handle taken) : object_(taken) {}
     held_reference(held_reference&& other) noexcept : object_(std::exchange(other.object_, 0)) {}
     held_reference& operator=(held_reference&& other) noexcept {
@@ -36,7 +36,7 @@ class held_reference {
 
 class recording {
   public:
-    // An operation of the stream, such as &orb::stream::write_long.
+    // `write` is a function of the stream, such as &orb::stream::write_long.
     template <auto write, typename T>
     void add(T value) {
         store<T>(&play<write, T>, value, {});
@@ -53,7 +53,7 @@ class recording {
         if (object) kept_.push_back(held_reference::copy_of(object));
     }
 
-    // It is a writer.
+    // Writes all values, so that a recording can be used as an orb::writer.
     void operator()(orb::stream& to) const {
         for (const std::string& each : blocks_)
             for (const char *next = each.data(), *const end = next + each.size(); next != end;)

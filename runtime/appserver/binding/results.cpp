@@ -18,7 +18,7 @@ namespace {
 constexpr std::uint32_t without_sign = 0x80;
 constexpr std::uint32_t longest_short_text = 255;
 
-// The sequences of a column, in their order.
+// The sequences of a column (results.h), in their order.
 enum sequence {
     bits,
     tinies,
@@ -37,7 +37,7 @@ constexpr int sequence_count = datetimes + 1;
 
 constexpr std::uint32_t smallest_item[sequence_count] = {1, 1, 4, 4, 5, 4, 2, 8, 4, 8, 8, 16};
 
-// The first row of a type is how it is written.
+// Where several rows of the table have one type, columns are written as the first of them says.
 struct sql_type {
     std::int32_t number;
     std::uint16_t type, type_without_sign;
@@ -65,14 +65,14 @@ constexpr sql_type sql_types[] = {
     {-2, type_blob, type_blob, binaries},
 };
 constexpr std::int32_t long_text = -1;
-// For columns of other types, whose rows are passed over and become null.
+// Stands for all other SQL types, whose values are skipped and become null.
 constexpr sql_type unknown_type{0, type_void, type_void, bits};
 
 struct column {
     std::uint32_t flags = 0, length = 0, precision = 0;
     std::string name, label;
     const sql_type* type = nullptr;
-    // The rows have texts, numbers, or for moments two numbers each.
+    // One of these has the values of the rows. A datetime takes two numbers.
     std::vector<std::string> texts;
     std::vector<double> numbers;
     std::vector<bool> nulls;
@@ -223,7 +223,7 @@ class received_result final : public interop::object<interop::answers<IOV_Result
     const std::vector<column> columns_;
 };
 
-// Null rows may be missing at the end. Whatever is counted has come, so nothing is larger than the message.
+// Null flags may be missing at the end. read_count() refuses counts that are too large for the message.
 bool read_column(orb::stream& from, std::uint32_t rows, column& to) {
     to.flags = from.read_ulong();
     to.length = from.read_ulong();
@@ -333,7 +333,7 @@ class result_copier {
         return done;
     }
 
-    // Results have no words for bytes: these arrive as null.
+    // IOV_ResultSet has no function for blobs, so they are sent as null.
     OVRESULT read(std::uint32_t row, std::uint32_t number, std::uint16_t type, cell& value, bool& is_null) {
         switch (type) {
             case type_blob: return 0;

@@ -1,4 +1,4 @@
-// Tabular results as they travel. In the interface definition language:
+// The form in which tabular results are sent, in IDL:
 //
 //     module TabularResults {
 //         typedef sequence<octet> Bytes;
@@ -29,9 +29,9 @@
 
 namespace appserver {
 
-// A null result is one without columns. False when it can't be read, or has a column of a type without form.
+// Writes null as a result without columns. Returns false when a value can't be read or sent.
 [[nodiscard]] bool write_result(recording& to, IOV_ResultSet* result);
-// Null after a failure, which the stream has.
+// Returns null after a failure, which the stream's status tells.
 slots::counted<IOV_ResultSet> read_result(orb::stream& from);
 
 }  // namespace appserver

@@ -1,4 +1,4 @@
-// The transaction that a call belongs to, as the standard's transaction services tell it:
+// The transaction that a call belongs to, as CORBA's transaction services send it:
 //
 //     struct otid_t { long formatID; long bqual_length; sequence<octet> tid; };
 //     struct TransIdentity { Coordinator coord; Terminator term; otid_t otid; };
@@ -19,7 +19,7 @@ struct transaction_identity {
     std::string id;
 
     recording values() const;
-    // Empty for what is none, and for one within another.
+    // Returns nothing for malformed data, nested transactions, and transactions of other systems.
     static std::optional<transaction_identity> read(orb::stream& from);
 
     std::string packed() const;

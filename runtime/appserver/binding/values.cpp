@@ -26,7 +26,7 @@ namespace {
 
 constexpr char16_t byte_order_mark = 0xFEFF;
 
-// In memory the first subscript is the fastest.
+// Converts the position of a sent item to its index in memory, where the first subscript changes fastest.
 std::uint32_t place_in(const ob_array& array, std::uint32_t position) {
     if (array.is_unbounded() || array.dimensions < 2) return position;
     std::uint32_t index = 0, stride = array.count;
@@ -62,7 +62,7 @@ class call_carrier final : public carrier {
         return is_structure(session, declared);
     }
     bool tells_types() const override { return false; }
-    // Variables of ordinary classes carry proxies, which one of an ancestor's class may hold, too.
+    // Objects are sent as references. A variable of an ancestor's class may hold a proxy, too.
     bool carries_objects(COB_THIS* session, ob_class_hndl declared) const override {
         using namespace system_type;
         constexpr std::uint16_t classes[] = {nonvisualobject::id, corbaobject::id,  corbaunion::id,
@@ -83,7 +83,7 @@ IOV_ResultSet* result_of(COB_THIS* session, OB_OBJECT* object) {
 
 // ---- unions, whose functions are scripts
 
-// A result, which is released in the end.
+// Calls a function of a union, and releases the result in the end.
 class union_answer {
   public:
     union_answer(COB_THIS* session, OB_OBJECT* asked, const char16_t* function,
@@ -124,15 +124,15 @@ bool is_among(std::uint16_t type, std::uint32_t types) {
     return type < simple_type_count && types >> type & 1;
 }
 
-// type_void for none of those that a union may have.
+// Returns type_void when the union names a type that discriminators can't have.
 std::uint16_t discriminator_type(COB_THIS* session, OB_OBJECT* of) {
     const union_answer told(session, of, u"getdiscriminatortype");
     const std::uint16_t type = told ? ot_get_uint_value(session, &told.value) : std::uint16_t{type_void};
     return is_among(type, discriminators) ? type : std::uint16_t{type_void};
 }
 
-// Gives the type of the case that the discriminator chooses, type_void for one without a value. False when
-// there is no such case.
+// Sets `type` to the type of the case that the discriminator chooses, or to type_void if that has no value.
+// Returns false when there is no such case.
 bool case_type(COB_THIS* session, OB_OBJECT* of, std::uint16_t& type) {
     const union_answer told(session, of, u"_v");
     type = type_void;
@@ -262,7 +262,7 @@ bool value_writer::write_simple(const value_record& value) {
         case type_byte: return to_.add<&stream::write_octet>(given.as_byte()), true;
         case type_char: {
             const char16_t unit = is_null ? u' ' : given.as_uint();
-            // What a single byte can't hold is refused by the stream, and nothing else is to pass for it.
+            // 0x80 stands for characters that take more than one byte; the stream refuses it.
             to_.add<&stream::write_char>(static_cast<char>(unit < 0x80 ? unit : 0x80));
             return true;
         }
@@ -337,7 +337,7 @@ bool value_writer::write_part(const value_record& value, const declared_place& p
     return is_written;
 }
 
-// One that is null has no fields: a new one stands for it.
+// A null structure has no fields, so those of a new one are sent.
 bool value_writer::write_structure(OB_OBJECT* object, ob_class_hndl declared) {
     if (object) return write_fields(object, first_member(object));
     OB_RUNTIME_CLASS* const its_class = runtime_class_of(session_, declared);
@@ -391,7 +391,7 @@ bool value_reader::read(value_record* value, const declared_place& place, bool i
     return true;
 }
 
-// Null without memory, and for what is no value of the type.
+// Reads a value that needs its own memory; returns null when that runs out or the data is malformed.
 void* value_reader::read_cell(std::uint16_t type) {
     switch (type) {
         case type_longlong: {
@@ -454,7 +454,7 @@ bool value_reader::read_simple(value_record* value, std::uint16_t type) {
     return from_.status() == orb::failure::none;
 }
 
-// The items of an array without bounds are made as they come: the message may not have as many as it says.
+// The items of an array without bounds are allocated as they arrive: the message may hold fewer than it says.
 bool value_reader::read_array(value_record* value, const declared_place& place) {
     constexpr std::uint32_t items_at_once = 64;
     const ob_class_hndl item_class = type_of(session_, place);

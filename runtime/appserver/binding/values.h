@@ -1,5 +1,4 @@
-// Values of scripts in calls to components. The place that a value is for says what travels; nothing on the
-// wire does.
+// Values of scripts in calls to components. Only declarations tell their types: the data has none.
 //
 //     int, uint, long, ulong, longptr    short, unsigned short, long, unsigned long, unsigned long
 //     longlong, real, double             long long, float, double
@@ -9,12 +8,12 @@
 //     enumeration                        long
 //     array, one with bounds             sequence, array; the last subscript is the fastest
 //     structure                          its fields
-//     object                             a reference; only proxies have one
+//     object                             a reference, which only proxies have
 //     resultset, resultsets              see results.h; a sequence of them
-//     descendant of corbaunion           what its functions say
+//     descendant of corbaunion           discriminator and value, as its functions tell
 //
-// A null value travels as a neutral one of its type. Where both sides agree on it, the nulls are told behind
-// the values (parts_of).
+// A null value is sent as a neutral one of its type. If both sides support it, flags behind the values tell
+// which of them are null (nullflags.h).
 #pragma once
 
 #include "objmgr/crossing.h"
@@ -29,22 +28,22 @@ class component_session;
 using objmgr::class_declared;
 using objmgr::place_of_field;
 
-// What these calls carry.
+// Tells which types calls to components can carry.
 const objmgr::carrier& by_call();
 
 class value_writer {
   public:
-    // Half a letter, as Left() may leave one, has no form. Who has run already sends U+FFFD in its place.
+    // For half of a surrogate pair, as Left() may leave one: refuses the call, or sends U+FFFD if it has run.
     enum class halves { replaced, refused };
     value_writer(COB_THIS* session, recording& to, halves of_letters = halves::replaced)
         : session_(session), to_(to), halves_(of_letters) {}
-    // False for what has no form; what was recorded is of no use then.
+    // Returns false when the value can't be sent; the recording is of no use then.
     [[nodiscard]] bool write(const value_record& value, const objmgr::declared_place& place);
     [[nodiscard]] bool write_fields(OB_OBJECT* object, std::uint32_t first);
     // Which parts of the values were null, in the order of parts_of.
     const std::vector<bool>& null_parts() const { return null_parts_; }
     const objmgr::carried_items& items() const { return items_; }
-    // Of what class the object was that had no form; empty when it was something else.
+    // The class of the object that could not be sent; empty when something else was the reason.
     const std::u16string& refused_class() const { return refused_class_; }
 
   private:
@@ -66,11 +65,11 @@ class value_writer {
 class value_reader {
   public:
     value_reader(component_session& objects, orb::stream& from);
-    // False after a failure, which the stream has. The place owns the value and holds its object, also a part
-    // of it after a failure; it must not move.
+    // Returns false after a failure, which the stream's status tells. `value` owns what has been read, after
+    // a failure a part of it. It must not move.
     [[nodiscard]] bool read(value_record* value, const objmgr::declared_place& place, bool is_item = false);
     [[nodiscard]] bool read_fields(OB_OBJECT* object, std::uint32_t first);
-    // Whether a field had less room than a value of all these.
+    // Whether any value was too long for the field that it was stored into.
     bool has_cut() const { return has_cut_; }
     const objmgr::carried_items& items() const { return items_; }
 
@@ -94,15 +93,15 @@ class value_reader {
     objmgr::carried_items items_;
 };
 
-// The fields and items of a value, and those in them, in the order in which they travel.
+// Returns all fields and items within a value, in the order in which they are sent.
 std::vector<value_record*> parts_of(COB_THIS* session, value_record& value);
 void make_null(COB_THIS* session, value_record& value);
 
-// What a variable that is declared so begins with. False for one of type any, and without memory.
+// Makes the first value of a variable declared so; returns false for the type any, and without memory.
 [[nodiscard]] bool make_first_value(COB_THIS* session, value_record* value,
                                     const objmgr::declared_place& place);
 
-// The first field that travels: one that a program's class has from the system's stays.
+// Returns the first field that is sent: those from system classes are not.
 std::uint32_t first_member(OB_OBJECT* object);
 
 }  // namespace appserver

@@ -10,7 +10,7 @@ namespace {
 
 constexpr shr_datetime first_day{0, 1858 - 1900, 10, 17, 0, 0, 0, 0};
 constexpr double microseconds_per_day = moments::seconds_per_day * 1e6;
-constexpr double most_days = 4e6;  // behind the last year
+constexpr double most_days = 4e6;  // more than the calendar has
 
 }  // namespace
 

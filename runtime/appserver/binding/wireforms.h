@@ -1,4 +1,4 @@
-// Values that the wire has in another form than scripts.
+// Values that are sent in another form than scripts have them.
 //
 // A date is the number of days since 1858-11-17, a time the part of the day that has passed, a decimal its
 // text.
@@ -14,7 +14,7 @@ namespace appserver {
 
 double day_of(const shr_datetime& moment);
 double part_of_day(const shr_datetime& moment);
-// False, and the record stays as it was, for what is no date or time of the calendar.
+// Return false, and leave the record as it is, when the number is no date or time of the calendar.
 [[nodiscard]] bool take_day(double day, shr_datetime& moment);
 [[nodiscard]] bool take_part_of_day(double part, shr_datetime& moment);
 

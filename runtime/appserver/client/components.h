@@ -1,12 +1,12 @@
-// The components of a server that has let somebody in.
+// The components of a server after a log-in.
 #pragma once
 
 #include "session.h"
 
 namespace appserver {
 
-// The event "error" of an object that hands out others hears of their calls that fail. It lasts no longer
-// than the object.
+// When a call of a proxy fails, fires the event "error" of the object that has made the proxy. Must not
+// outlive that object.
 class event_of_object final : public distrib::failure_handler {
   public:
     event_of_object(COB_THIS* session, OB_OBJECT* object, std::uint16_t slot)
@@ -24,7 +24,7 @@ class event_of_object final : public distrib::failure_handler {
     const distrib::error_event event_;
 };
 
-// The properties tell the application, and last longer. Null when there is no memory.
+// `properties` names the application, and must outlive the result. Returns null when memory runs out.
 std::unique_ptr<distrib::other_server> make_component_server(COB_THIS* session, held_reference log_in,
                                                              std::weak_ptr<distrib::failure_handler> handler,
                                                              const distrib::connect_properties& properties);

@@ -72,7 +72,7 @@ std::vector<std::string> home_ids(const std::string& component, std::string clas
         name.resize(name.size() - bean.size());
         ids.push_back("IDL:" + name + "Home:1.0");
     }
-    // Classes are in lower case here.
+    // Scripts have class names in lower case: "orderhome" stands for the interface "orderHome".
     if (class_name.size() >= 4) {
         class_name[class_name.size() - 4] = 'H';
         ids.push_back("IDL:" + name.substr(0, name.find('/') + 1) + class_name + ":1.0");
@@ -124,7 +124,7 @@ class component_server final : public distrib::other_server {
     }
 
   private:
-    // Servers forget log-ins that nobody has used for long, and all of them when they are started anew.
+    // Logs in again when the server has forgotten the log-in, as after a restart or a long pause.
     bool find(const std::string& name, held_reference& found) {
         const orb::outcome done = session_->look_up(name, found);
         const bool is_forgotten =

@@ -1,5 +1,5 @@
-// The functions of the class `corbacurrent`: transactions at an application server. The session's calls carry
-// the one that it has begun.
+// The functions of the class `corbacurrent`: transactions at an application server. When the session has
+// begun one, its calls belong to it.
 #include <map>
 
 #include "../binding/callchain.h"
@@ -34,7 +34,7 @@ enum outcome : std::int16_t {
 };
 
 struct current_part {
-    held_reference service;  // while it can be used
+    held_reference service;  // null until it has been found
     std::uint32_t time_limit = 0;
 };
 struct suspended_transactions {
@@ -42,7 +42,7 @@ struct suspended_transactions {
     std::int64_t last = 0;
 };
 
-// Null while there is no service.
+// Returns null while the object has no service.
 current_part* usable_part(COB_THIS* session) {
     current_part* const part = part_of<current_part>(session, session->current_object, holder);
     return part && part->service ? part : nullptr;
@@ -108,7 +108,7 @@ std::int16_t code_of(const orb::outcome& ended) {
     return failed;
 }
 
-// The object of the current transaction that the operation belongs to does it.
+// Calls the terminator or the coordinator of the current transaction.
 std::uint32_t ask(COB_THIS* session, held_reference transaction_identity::*whom, const orb::request& call,
                   bool ends) {
     if (!usable_part(session)) return give_int(session, failed);
@@ -117,7 +117,7 @@ std::uint32_t ask(COB_THIS* session, held_reference transaction_identity::*whom,
     const std::optional<transaction_identity> current = transaction_identity::unpack(chain.transaction);
     if (!current) return give_int(session, failed);
     const orb::outcome answer = orb::open_adapter()->invoke(((*current).*whom).get(), call);
-    // A component stays in that of its client.
+    // A component stays in the transaction of its client.
     if (ends && !chain.is_of_client && answer.status != orb::failure::bad_inv_order)
         chain.transaction.clear();
     return give_int(session, code_of(answer));
@@ -183,7 +183,7 @@ OV_EXPORT std::uint32_t fnCORBACurrentRollbackOnly(COB_THIS* session, std::uint3
 }
 
 OV_EXPORT std::uint32_t fnCORBACurrentGetStatus(COB_THIS* session, std::uint32_t) {
-    constexpr std::uint32_t last_told = 6;  // no transaction
+    constexpr std::uint32_t last_told = 6;  // the status "no transaction"
     std::uint32_t status = last_told;
     if (!usable_part(session)) return give_int(session, failed);
     if (const std::string& context = chain_of(session).transaction; !context.empty()) {
@@ -205,7 +205,7 @@ OV_EXPORT std::uint32_t fnCORBACurrentGetTransactionName(COB_THIS* session, std:
         if (so_far) name = from.read_string();
     };
     if (const auto current = usable_part(session) ? transaction_identity::unpack(context) : std::nullopt)
-        static_cast<void>(  // the name is empty then
+        static_cast<void>(  // after a failure the name is empty
             orb::open_adapter()->invoke(current->coordinator.get(),
                                         {.operation = "get_transaction_name", .reply = read}));
     return give_text(session, win::from_utf8(name));

@@ -21,9 +21,9 @@ constexpr std::uint32_t holder = system_type::orb::field::holder;
 enum outcome : std::int32_t { done = 0, not_started = -1, no_object = -6, no_class = -7 };
 
 struct orb_part {
-    std::optional<orb_options> options;  // since it was started
+    std::optional<orb_options> options;  // empty until the ORB is started
     std::shared_ptr<event_of_object> event;
-    slots::counted<component_session> session;  // its proxies call through it
+    slots::counted<component_session> session;  // proxies that the object has made call through it
 };
 
 outcome start(COB_THIS* session, orb_part& part, std::u16string_view text) {
@@ -76,7 +76,7 @@ OV_EXPORT std::uint32_t DOVORB_Create(COB_THIS* session, std::uint32_t) {
     return give_plain(session, {static_cast<std::uint64_t>(number), value_word::inline64, type_longptr});
 }
 
-// What stands for no object of a server has nobody to ask.
+// Called for objects of `corbaobject` that are no proxies, and so belong to no server.
 OV_EXPORT std::uint32_t fnLocalCorbaObjectError(COB_THIS* session, std::uint32_t) {
     constexpr std::uint32_t not_created_locally = 20595;
     rt_error(session, not_created_locally);

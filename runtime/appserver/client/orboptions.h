@@ -1,5 +1,5 @@
-// What a log-in says about the ORB. What counts for the process is what the first one says; names of objects
-// count for each.
+// The ORB options of a log-in. Those of the first log-in hold for the whole process, but each has its own
+// names of objects.
 #pragma once
 
 #include "orb/orb.h"
@@ -8,7 +8,7 @@ namespace appserver {
 
 struct orb_options {
     orb_options() = default;
-    // As on a command line: "-ORBInitRef", "NameService=corbaloc:...".
+    // Takes words as on a command line: "-ORBInitRef", "NameService=corbaloc:...".
     explicit orb_options(const std::vector<std::string>& words) {
         for (std::size_t i = 0; i + 1 < words.size(); i += 2) add(words[i], words[i + 1]);
     }
@@ -19,7 +19,7 @@ struct orb_options {
         else
             settings.options.insert(settings.options.end(), {name, value});
     }
-    // False when there is no ORB, or it does not know an option.
+    // Returns false when there is no ORB, or it does not know an option.
     [[nodiscard]] bool start() const {
         orb::adapter* const adapter = orb::open_adapter();
         if (!adapter) return false;

@@ -5,7 +5,7 @@
 
 namespace appserver {
 
-// Native code trusts the objects of all other classes of the system.
+// Whether the class may have proxies. Native code trusts the fields of all other system classes.
 static bool may_stand_for_others(COB_THIS* session, const OB_RUNTIME_CLASS* its_class) {
     const std::uint16_t system_class =
         ob_get_system_class(session, class_handle(its_class->group->id, its_class->class_id));

@@ -1,4 +1,4 @@
-// Proxies that scripts ask for.
+// Makes the proxies that scripts ask for.
 #pragma once
 
 #include <string>
@@ -7,8 +7,8 @@
 
 namespace appserver {
 
-// The class here is that of the first name that the session knows. Null without one that may stand for
-// others.
+// The proxy's class is the first of the two names that the session knows. Returns null when that can't have
+// proxies.
 OB_OBJECT* make_proxy_of(component_session& from, held_reference object, const std::u16string& name,
                          const std::u16string& local_class);
 

@@ -1,7 +1,7 @@
 // The functions of the classes `sslserviceprovider` and `sslcallback`: certificates of connections.
 //
-// All of it counts for the process. The last class that a script has named answers what connections ask, as
-// long as its session lives, and for connections of that session's thread alone.
+// The settings hold for the whole process. The callback class that a script has set last decides on
+// certificates, as long as its session lives, and only for connections of that session's thread.
 #include <map>
 #include <mutex>
 
@@ -32,13 +32,13 @@ enum outcome : std::int32_t {
     null_argument = -11
 };
 constexpr std::int32_t trusted_answer = 1, not_handled = 2;
-constexpr long file_attribute = 1;  // of what `getcredentialattribute` may be asked for
+constexpr long file_attribute = 1;  // an attribute for `getcredentialattribute`
 
 constexpr char16_t callback_property[] = u"callbackimpl", user_data[] = u"userdata", pin[] = u"pin",
                    trusted[] = u"trustedcertificates", own[] = u"certificate",
                    callback_component[] = u"vade190.dll/ovsslcbpkg/ovsslcbpseudocomp";
 
-// What the ORB shows of a certificate: the object that the questions are asked about.
+// The CORBA object by which the callback class reads the certificate that it is asked about.
 class shown_certificate {
   public:
     shown_certificate()
@@ -66,10 +66,10 @@ class shown_certificate {
 };
 
 std::mutex lock;
-std::map<std::u16string, std::u16string> properties;  // by their names in small letters
+std::map<std::u16string, std::u16string> properties;  // the names are in lower case
 std::uint32_t last_number;
 
-// Kept with the session that has named the class.
+// The callback class, kept with the session that has set it.
 struct trust_callback {
     std::u16string class_name;
     std::u16string number;  // as the property `userdata` tells it
@@ -85,7 +85,7 @@ struct trust_callback {
     }
 };
 
-// An object that a native function holds meanwhile.
+// Keeps an object alive while this exists.
 class held_object {
   public:
     held_object(COB_THIS* session, OB_OBJECT* object) : session_(session), object_(object) {
@@ -105,8 +105,8 @@ class held_object {
 
 using script_arguments = std::vector<value_record>;
 
-// Asks a new object of the class that a script has named. `read` gets its answer, or null when the class has
-// none; when nobody could be asked, or the script has failed, the result is an empty one.
+// Calls a function of a new object of the callback class. `read` converts the result, or null when the class
+// lacks the function. Without a callback class, and after an error of the script, returns an empty answer.
 template <typename Read>
 auto ask_script(const orb::peer_certificate& peer, const char16_t* function,
                 const std::function<void(COB_THIS*, script_arguments&)>& add_arguments, const Read& read) {
@@ -131,7 +131,7 @@ auto ask_script(const orb::peer_certificate& peer, const char16_t* function,
     const expr_stack_slot* const told = has_run ? rtReturnValGet(session) : nullptr;
     auto read_answer = read(session, told ? &told->value : nullptr);
     rtReturnValFree(session);
-    // The connection fails, and its caller hears of that.
+    // After an error the answer stays empty, so the connection fails and its caller gets that failure.
     if (!distrib::take_script_error(session)) answer = std::move(read_answer);
     return answer;
 }
@@ -214,7 +214,7 @@ outcome set_property(COB_THIS* session, const std::u16string& name, const std::u
     return done;
 }
 
-// Nobody reads the PIN.
+// The PIN can't be read.
 outcome find_property(const std::u16string& name, std::vector<std::u16string>& values) {
     constexpr std::u16string_view readable[] = {callback_property, user_data, own, trusted};
     if (std::ranges::find(readable, name) == std::end(readable)) return unknown_property;
@@ -228,7 +228,7 @@ std::uint32_t give_null_argument(COB_THIS* session) {
                                 value_word::inline32 | value_flag::null, type_long});
 }
 
-// What a class that does not answer inherits.
+// Answers for callback classes that lack the function.
 std::uint32_t leave_text_unanswered(COB_THIS* session) {
     give_null(session, type_string);
     return 0;

@@ -11,7 +11,7 @@ using distrib::failure;
 
 namespace {
 
-// A connection answers with itself.
+// QueryInterface() of a component_session returns itself for this id.
 constexpr OVIID IID_component_session{
     0x6F1C52A0, 0x93B4, 0x4E07, {0x8D, 0x21, 0x5A, 0xC3, 0x70, 0x1E, 0xB6, 0x05}};
 
@@ -64,7 +64,7 @@ void component_session::removeProxy(OB_OBJECT* object) {
     orb::open_adapter()->release(as_proxy(object)->getRemoteObjectId());
 }
 
-// A server that has no such object, or does not answer, is not one of the old ones.
+// Servers of version 5 keep their instances. One that does not tell its version is a newer one.
 bool component_session::ends_instances() {
     if (!log_in_) return false;
     if (ends_instances_) return *ends_instances_;
@@ -95,7 +95,7 @@ OVRESULT component_session::QueryInterface(const OVIID& id, void** object) {
 
 OB_IMARSHALING* component_session::make_marshaler() { return make_component_call(*this); }
 
-// The answer is there when the call returns, and is read when the caller asks for its reply.
+// send() waits for the answer. The empty reply only tells the session that it can be read.
 ob_status component_session::addRequest(OB_REQUEST* request) {
     void* found = nullptr;
     if (request->QueryInterface(IID_sendable_call, &found) < 0) return status::fail;

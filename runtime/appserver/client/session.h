@@ -1,8 +1,8 @@
 // A log-in at an application server, as the object manager sees it. Proxies of components send their calls
-// through it, and keep it when the connection has ended.
+// through it, and keep it alive after the connection has ended.
 //
-// A call blocks the thread until the answer is there, and scripts go on then. The proxy's number is the ORB's
-// reference, which goes with it.
+// A call blocks the thread until the answer is there. The number of a proxy is the ORB's reference, which is
+// released with the proxy.
 #pragma once
 
 #include <optional>
@@ -17,36 +17,36 @@ namespace appserver {
 
 class OV_INTERFACE component_session final : public distrib::distant_session {
   public:
-    // Without a log-in it serves the proxies that a component gets, and those of other servers.
+    // Without a log-in, it serves proxies that a component has received, and those of other CORBA servers.
     explicit component_session(COB_THIS* session, held_reference log_in = {},
                                std::weak_ptr<distrib::failure_handler> handler = {})
         : distant_session(session), log_in_(std::move(log_in)), handler_(std::move(handler)) {}
 
-    // That of a proxy, which keeps it; 0 for everything else.
+    // Returns the reference of a proxy, which still owns it; 0 for other objects.
     static orb::handle reference_of(OB_OBJECT* object);
 
-    // The server's object of that name. What it is, is not known yet.
+    // Finds the server's object of that name, of whatever interface.
     orb::outcome look_up(const std::string& name, held_reference& found) const;
     void use_log_in(held_reference log_in) { log_in_ = std::move(log_in); }
-    // The new proxy has no holder yet. Without a name it goes by that of its class. Null when there is no
-    // memory.
+    // Returns a proxy that no variable holds yet; null when memory runs out. `name` is the server's name of
+    // its class, if that is another one.
     OB_OBJECT* make_proxy(held_reference object, OB_RUNTIME_CLASS* its_class, const char16_t* name = nullptr);
-    // Whether to destroy a proxy ends what it stands for. Objects of others, and what a component was given,
-    // only lose a client; old servers don't know anything else.
+    // Whether destroying a proxy also ends the instance at the server. False without a log-in, since others
+    // may use the object, and for old servers.
     bool ends_instances();
-    // Null when nobody wants to know.
+    // Returns null when no trace is wanted.
     std::shared_ptr<distrib::failure_handler> tracer() const {
         std::shared_ptr<distrib::failure_handler> told = handler_.lock();
         return told && told->is_traced() ? told : nullptr;
     }
-    // Whether an instance has ended with its server, or before, since a call of it failed so.
+    // Whether this failure of a call means that the instance no longer exists.
     bool has_lost(const orb::outcome& call) const {
         using enum orb::failure;
         return log_in_ &&
                (call.status == object_not_exist || call.status == transient || call.status == comm_failure);
     }
-    // Operations that tell what is null are known to servers of this system. Others refuse them, which only
-    // an awaited call hears.
+    // Whether to call the operation with null flags. Only servers of this system know them. Others refuse the
+    // operation, which a posted call would not notice.
     bool may_tell_nulls(const std::string& operation, bool is_posted) const {
         return is_posted ? takes_nulls_ : !without_nulls_.contains(operation);
     }
@@ -73,7 +73,7 @@ class OV_INTERFACE component_session final : public distrib::distant_session {
     std::set<std::string> without_nulls_;
 };
 
-// Makes a call with texts, and reads an object. A script's error at the other end says why there is none.
+// Calls an operation that takes texts and returns an object. `why` gets the error text of a script there.
 orb::outcome ask_for_object(orb::handle target, const char* operation, const std::vector<std::string>& texts,
                             held_reference& answer, std::u16string* why = nullptr);
 

@@ -80,7 +80,7 @@ bool hosted_call::read_routine(const ob_called_routine& routine, orb::stream& fr
     result_place_ = {routine.group, prototype.return_type,
                      (prototype.flags & ob_prototype::returns_array) != 0};
     if (!make_arguments(prototype.argument_count())) return false;
-    references_.reserve(count_);  // packets lead there
+    references_.reserve(count_);  // packets refer to its items, which must not move
     const ob_prototype_argument* const parameters = arguments_of(routine.group, prototype);
     value_reader reader(objects_, from);
     std::size_t cut_argument = arrived_call::no_argument;
@@ -119,7 +119,7 @@ bool hosted_call::read_reference(value_reader& reader, std::size_t number, const
     if (variable.is_array()) {
         class_group = variable.pointer<ob_array>()->item_group;
     } else if (is_class_type(place.type)) {
-        // The routine may put in whatever the declared class allows.
+        // The routine may store any object of the declared class.
         const ob_class_hndl declared = class_declared(session_, place.group, place.type);
         variable.type = class_of(declared);
         class_group = group_of(declared);
@@ -131,7 +131,7 @@ bool hosted_call::read_reference(value_reader& reader, std::size_t number, const
 template <typename Request, typename... Arguments>
 static void perform(COB_THIS* session, hosted_call* call, Arguments... arguments) {
     const slots::counted<Request> request(slots::make<Request>(call, arguments...));
-    // It has answered, however it went.
+    // The request answers the call itself, also after a failure.
     if (request) static_cast<void>(request->execute(session));
 }
 
@@ -148,7 +148,7 @@ void hosted_call::run() {
 
 bool hosted_call::write_values(value_writer& writer, value_record* result) {
     if (result && result_place_.type != type_void) {
-        // An array that a function gives has bounds of its own, which nobody knows at the other end.
+        // A returned array may have bounds, but is sent without them, as it is declared.
         declared_place own = result_place_;
         if (const auto* const array = result->is_array() ? result->pointer<ob_array>() : nullptr;
             array && !array->is_unbounded())
@@ -163,7 +163,7 @@ bool hosted_call::write_values(value_writer& writer, value_record* result) {
 bool hosted_call::write(value_record* result) {
     value_writer writer(session_, reply);
     const bool is_written = write_values(writer, result);
-    if (session_->pending_exception) return false;  // of a union's script
+    if (session_->pending_exception) return false;  // a union's script has failed
     const std::u16string& refused = writer.refused_class();
     const std::u16string why = is_written ? find_other(writer.items())
                                : refused.empty()
@@ -176,7 +176,7 @@ bool hosted_call::write(value_record* result) {
         return false;
     }
     if (!nulls_) return true;
-    // Arguments by value keep what came with the request.
+    // Arguments by value get the flags that came with the request.
     null_flags flags(session_, count_);
     for (std::size_t i = 1; i <= count_; ++i) flags.set(i, nulls_->is_null(i));
     if (result && result_place_.type != type_void) flags.set(0, result->is_null());
@@ -188,7 +188,7 @@ bool hosted_call::write(value_record* result) {
 ob_status hosted_call::writeReply(value_record* result, std::uint32_t free_result) {
     bool is_written;
     if (called_.kind == member::routine && result_place_.type != type_void) {
-        // To write it may run scripts, which would end it.
+        // Holds the result, since writing may run scripts, which could destroy it.
         value_record own{};
         take_result(session_, &own);
         if (own.bits && holds_object(own)) ob_add_reference_entry(own.pointer<OB_OBJECT>(), &own, 0);

@@ -17,7 +17,7 @@ class component_session;
 class value_reader;
 class value_writer;
 
-// For the thread that the component's session belongs to meanwhile. What is written lasts longer.
+// Used only by the thread that has the component's session. The reply can also be written later.
 class OV_INTERFACE hosted_call final : public distrib::answering_half {
   public:
     hosted_call(component_session& objects, OB_IREMOTE_REFERENCE* target, const member& called,
@@ -25,9 +25,9 @@ class OV_INTERFACE hosted_call final : public distrib::answering_half {
     ~hosted_call();
     void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
 
-    // With the caller's declarations, if they came with the call.
+    // `told_shapes` has the caller's declarations, if they came with the call.
     [[nodiscard]] bool read(orb::stream& from, std::string_view told_shapes);
-    // One that could not be answered does not run: its outcome says why.
+    // Whether the call must not run, since it could not be answered. `outcome` tells why.
     bool is_refused() const { return is_refused_; }
     void run();
 
@@ -47,7 +47,7 @@ class OV_INTERFACE hosted_call final : public distrib::answering_half {
         ot_refpak* packet = nullptr;
     };
 
-    // Why these can't travel; empty when they can.
+    // Returns an error text when the caller declares one of these enumeration items otherwise, or nothing.
     std::u16string find_other(const objmgr::carried_items& items) const;
     [[nodiscard]] bool read_routine(const ob_called_routine& routine, orb::stream& from);
     [[nodiscard]] bool read_field(orb::stream& from);
@@ -67,7 +67,7 @@ class OV_INTERFACE hosted_call final : public distrib::answering_half {
     std::optional<null_flags> nulls_;
     std::string told_shapes_;
     bool is_refused_ = false;
-    bool has_told_why_ = false;  // its answer can't travel
+    bool has_told_why_ = false;  // the caller knows that the result can't be sent
 };
 
 }  // namespace appserver

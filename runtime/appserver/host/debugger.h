@@ -1,4 +1,4 @@
-// Tells a debugger of components what they do (include/componentdebugger.h). Without one nothing happens.
+// Reports the work of components to a debugger (include/componentdebugger.h), if there is one.
 #pragma once
 
 #include <optional>
@@ -9,7 +9,7 @@ namespace appserver {
 
 class component;
 
-// While an instance does something.
+// Reports that an instance is working, while this object exists.
 class debugged_work {
   public:
     debugged_work(const component& its_component, COB_THIS* session, const OB_OBJECT* instance);

@@ -39,7 +39,7 @@ void answer_fault() {
     static const std::size_t wanted = place_of("OVOnFatalError", words);
     static constexpr struct {
         const char16_t* told;
-        int exit_code;  // for who watches the server
+        int exit_code;  // for a program that starts the server anew
     } answers[] = {{u"Transaction Rollbacked.", 0}, {u"Mirrel Restarted.", 2}, {u"Mirrel Terminated.", 0}};
     log_line(std::u16string(u"Fatal Error Occurs in OV Component, ") + answers[wanted].told);
     if (wanted != 0) std::_Exit(answers[wanted].exit_code);

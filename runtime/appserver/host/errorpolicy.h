@@ -1,16 +1,16 @@
-// What the environment says about errors in components.
+// How errors in components are handled, by variables of the environment.
 #pragma once
 
 #include "objmgr/session.h"
 
 namespace appserver {
 
-// After a runtime error that no script has caught: what the component has done in databases is rolled back,
-// in a common transaction at its end, unless OVRollbackOnRTError is "false", "no" or "n".
+// Called after a runtime error that no script has caught. Rolls back what the component has done in
+// databases, in a common transaction at its end, unless OVRollbackOnRTError is "false", "no" or "n".
 void answer_error(COB_THIS* session);
 
-// After a fault in native code, by OVOnFatalError: goes on for "continue", has the server started anew for
-// "restart", and ends it otherwise.
+// Called after a fault in native code. The variable OVOnFatalError decides: "continue" goes on, "restart"
+// exits with 2 to be started anew, all else ends the server.
 void answer_fault();
 
 }  // namespace appserver

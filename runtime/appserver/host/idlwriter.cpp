@@ -1,5 +1,4 @@
-// Describes components to everybody else. What the interface definition language can't say is named in a
-// comment.
+// Describes components in IDL. What can't be expressed there is named in a comment.
 #include <algorithm>
 #include <set>
 #include <vector>
@@ -23,7 +22,7 @@ using namespace objmgr;
 
 namespace {
 
-// What all components have in common.
+// The declarations that all components use.
 constexpr char common[] = R"(module Rbx {
     exception OVUserException { string text; };
 };
@@ -67,7 +66,7 @@ constexpr std::string_view words[] = {
     "union",    "unsigned",  "uses",       "valuebase",   "valuetype", "void",   "wchar",
     "wstring"};
 
-// Empty for what can't be one.
+// Returns the name as an identifier of IDL; empty when it can't be one.
 std::string identifier(const std::string& name) {
     const auto is_letter = [](char each) { return (each | 0x20) >= 'a' && (each | 0x20) <= 'z'; };
     const bool is_one = !name.empty() && is_letter(name[0]) && std::ranges::all_of(name, [&](char each) {
@@ -79,7 +78,7 @@ std::string identifier(const std::string& name) {
                : "_" + name;
 }
 
-// Case makes no difference there.
+// IDL does not distinguish case.
 bool is_same(const std::string& a, const std::string& b) {
     return shr::same_name(win::from_utf8(a), win::from_utf8(b));
 }
@@ -120,13 +119,13 @@ class idl_writer {
 
   private:
     std::string scoped(const std::string& name) const { return "::" + module_ + "::" + name; }
-    // Where the module has another name than the application, which is what servers know.
+    // Returns a #pragma with the id that servers know, when the module has another name than the application.
     std::string id_of(const std::string& name) const {
         if (module_ == identifier(application_)) return {};
         const std::string plain = name.substr(name.starts_with('_'));
         return "#pragma ID " + plain + " \"IDL:" + application_ + "/" + plain + ":1.0\"\n";
     }
-    // In C++ a member hides the type of its name from all others of the interface.
+    // In C++, a member of an interface hides a type of the same name, so the type gets a second name.
     std::string visible(const std::string& type) {
         if (!type.starts_with(scoped(""))) return type;
         const std::string name = type.substr(scoped("").size());
@@ -135,7 +134,7 @@ class idl_writer {
         return type + "_type";
     }
 
-    // These are empty for what has no type.
+    // These functions return an empty text when the type can't be sent.
     std::string type_of(const declared_place& place) {
         if (!find_not_carried(session_, by_call(), place).empty()) return {};
         if (!place.is_array) return type_of_item(place);
@@ -204,7 +203,7 @@ class idl_writer {
         return name.empty() ? "Object" : scoped(name);
     }
 
-    // A struct or an exception, behind the types of its members.
+    // Defines a struct or an exception, after the types of its members, and returns its name.
     std::string define(const std::string& kind, const OB_RUNTIME_CLASS& its_class, std::uint32_t first) {
         const std::string name = identifier(win::to_utf8(its_class.class_name));
         if (const auto found = defined_.find(name); found != defined_.end()) {
@@ -214,7 +213,7 @@ class idl_writer {
         }
         const auto former = std::tuple(types_, known_, defined_);
         defined_[name] = {};
-        begun_.push_back(name);  // it may have a list of its own kind, but others no list of it yet
+        begun_.push_back(name);  // until it is complete, only its own members may have lists of it
         std::string members;
         bool is_whole = !name.empty();
         each_own_field(session_, its_class, [&](std::uint16_t number, const ob_field_info& field) {
@@ -287,7 +286,7 @@ class idl_writer {
         return text + ") raises (::Rbx::OVUserException" + exceptions_of(routine) + ")";
     }
 
-    // Runtime errors arrive as the common one.
+    // Runtime errors are left out, since they arrive as Rbx::OVUserException.
     std::string exceptions_of(const ob_called_routine& routine) {
         std::string text;
         for (const ob_class_hndl each : classes_thrown(session_, routine)) {
@@ -307,7 +306,7 @@ class idl_writer {
     std::string types_;
     std::set<std::string> known_;
     std::vector<std::string> begun_;
-    std::set<std::u16string> members_;  // of the present interface
+    std::set<std::u16string> members_;  // member names of the current interface
     std::map<std::string, std::string> defined_;
 };
 

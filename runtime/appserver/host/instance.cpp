@@ -261,13 +261,13 @@ class instance_call final : public orb::incoming_call {
     void write_reply(orb::stream& to) const override { reply_(to); }
 
   private:
-    // What the object has voted for, where no client decides.
+    // Ends the object's own transaction as its script has voted. Returns false when a commit has failed.
     bool end_own_work(const server_host::record& host) const {
         COB_THIS* const session = called_->object_->session();
         return sql::end_together({&session, 1}, true) == sql::common_end::committed || !host.may_commit;
     }
 
-    // The session is free for the next call while this one's answer is sent.
+    // Frees the session for the next call while this one's answer is sent.
     void leave() {
         call_ = {};
         std::unique_ptr<hosted_object> free_one;
@@ -276,7 +276,7 @@ class instance_call final : public orb::incoming_call {
             COB_THIS* const session = called_->object_->session();
             const bool is_free = !transaction_ && server_host::of(session).is_done;
             has_failed = server_host::of(session).is_aborted;
-            // The caller still waits while a free one's scripts run.
+            // A free object keeps the chain, since the caller still waits while its scripts run in rest().
             if (!is_free) session->attached->get<call_chain>() = {};
             use_.reset();
             if (is_free) free_one = std::move(called_->object_);
@@ -300,7 +300,7 @@ class instance_call final : public orb::incoming_call {
     recording reply_;
 };
 
-// Without arguments; it gives the instance back.
+// The operation "remove", by which a client gives the instance back.
 class ending_call final : public orb::incoming_call {
   public:
     ending_call(server& owner, std::shared_ptr<instance> called, call_chain chain)
@@ -319,7 +319,7 @@ class ending_call final : public orb::incoming_call {
     const call_chain chain_;
 };
 
-// Asked while the instance is busy.
+// Answers `ring_question` (awaitedcall.h), also while the instance is busy.
 class ring_search final : public orb::incoming_call {
   public:
     explicit ring_search(std::shared_ptr<const awaited_call> awaited) : awaited_(std::move(awaited)) {}
@@ -362,7 +362,7 @@ std::unique_lock<std::timed_mutex> instance::take_turn(const call_chain& chain) 
     std::unique_lock<std::timed_mutex> turn(lock_, std::defer_lock);
     if (!chain.is_awaited) turn.lock();
     bool is_refused = is_in_chain(chain.instances, id_);
-    // The thread sanitizer knows no other clock for locks.
+    // With system_clock, since the thread sanitizer knows no other clock for locks.
     const auto gets_turn = [&](std::chrono::seconds within) {
         return turn.try_lock_until(std::chrono::system_clock::now() + within);
     };

@@ -1,6 +1,6 @@
-// An object of a component, with a session of its own, and a client who calls it.
+// Instances of components. Each has a client that calls it, and an object with a session of its own.
 //
-// The session has no thread: it belongs to whichever thread of the ORB serves a call, one after the other.
+// The session has no thread: the ORB's threads that serve its calls have it one after the other.
 #pragma once
 
 #include <mutex>
@@ -29,7 +29,7 @@ class component {
 
     std::string name() const;
     std::string repository_id() const { return "IDL:" + name() + ":1.0"; }
-    // Each instance has those of its own class while people change that.
+    // Returns the members of the instance's class, which may change while the program is being developed.
     std::shared_ptr<const component_members> members(COB_THIS* session, OB_OBJECT* instance);
 
   private:
@@ -37,11 +37,11 @@ class component {
     std::shared_ptr<const component_members> members_;
 };
 
-// What a script of the component was to do, such as "activate".
+// `work` is what the component was to do, such as "activate".
 void log_error(const std::u16string& work, const component& its_component, const distrib::failure& why);
 
-// The calling thread works with objects of other programs as the session does, with its time limit, and not
-// as others that it has served.
+// While this exists, the calling thread uses objects of other programs with the session's settings, such as
+// its time limit, and not with those of sessions that it has served before.
 class component_use {
   public:
     explicit component_use(COB_THIS* session);
@@ -56,7 +56,7 @@ class component_use {
     std::unique_ptr<com::thread_use> former_;
 };
 
-// The calling thread has the session meanwhile, with its heap.
+// While this exists, the calling thread has the session with its heap.
 class thread_use {
   public:
     explicit thread_use(COB_THIS* session);
@@ -69,10 +69,10 @@ class thread_use {
     component_use components_;
 };
 
-// A session of the server's program. It ends with this, on the thread that lets it go.
+// Owns a session of the server's program. The session ends on the thread that destroys this.
 class hosted_session {
   public:
-    // Empty when none can be made.
+    // Returns an empty one when no session can be made.
     static hosted_session make(const serving& program);
     hosted_session() = default;
     hosted_session(hosted_session&&) = default;
@@ -89,21 +89,21 @@ class hosted_session {
     slots::counted<OB_ILOCAL_SESSION> session_;
 };
 
-// One that may serve several clients, one after the other.
+// An object of a component. It may serve several clients, one after the other.
 class hosted_object {
   public:
-    // For the client who has logged in so. Null when its class is none for others, or a script failed, which
-    // the error tells.
+    // `user` is the name in the client's log-in. Returns null when the class can't be served, or when a
+    // script has failed, whose error is in `error`.
     static std::unique_ptr<hosted_object> make(component& made_of, const std::string& user,
                                                distrib::failure& error);
     ~hosted_object();
 
     COB_THIS* session() const { return session_.context(); }
-    // A script of the class decides; without one it is so. The caller has the thread's use of the session.
+    // These run scripts; without one only may_be_pooled() is false. The caller must have a thread_use.
     bool activate() { return ask(activates) >= 0; }
     bool deactivate() { return ask(deactivates) >= 0; }
     bool may_be_pooled() { return ask(can_be_pooled) > 0; }
-    // Its session stays, with what it has left open in databases.
+    // Destroys the object. Its session stays, with the transactions that it has left open.
     void end();
 
     component& its_component;
@@ -116,7 +116,7 @@ class hosted_object {
     enum question { activates, deactivates, can_be_pooled };
     hosted_object(component& made_of, hosted_session session);
     bool begin(const std::string& user, distrib::failure& error);
-    // 0 without a script; a failed one answers -1.
+    // Returns the script's answer; 0 without a script, -1 when it has failed.
     std::int32_t ask(question event);
 
     hosted_session session_;
@@ -126,7 +126,7 @@ class hosted_object {
     slots::counted<OB_IREMOTE_REFERENCE> reference_;
 };
 
-// What a client refers to. The object behind it may change: one that has told that it is done serves others.
+// What a client's reference stands for. Its hosted_object may change: one that is done serves others.
 class instance final : public orb::servant, public std::enable_shared_from_this<instance> {
   public:
     // The user is that of the client's log-in.
@@ -135,12 +135,12 @@ class instance final : public orb::servant, public std::enable_shared_from_this<
     std::string repository_id() const override;
     std::unique_ptr<orb::incoming_call> begin(std::string_view operation, const orb::caller& from) override;
 
-    // Since the last call; none while one runs.
+    // The time since the last call; 0 while one runs.
     std::chrono::steady_clock::duration idle_time();
-    // Ends the instance for its client and gives the object; waits for a running call. Null when it was taken
-    // already, and when a transaction still needs it: the end of that transaction lets it go.
+    // Waits for a running call, ends the instance for its client and returns its object. Returns null when it
+    // was taken already, and when a transaction still needs it, whose end releases it.
     std::unique_ptr<hosted_object> take_object();
-    // Rolls back what it has done in that transaction, whose end is still to come; not while a call runs.
+    // Rolls back the instance's part of a transaction that is about to end. Does nothing while a call runs.
     void give_up_work(const transaction& of);
 
     held_reference own;
@@ -150,9 +150,9 @@ class instance final : public orb::servant, public std::enable_shared_from_this<
     friend class ending_call;
     friend class transaction_share;
 
-    // Waits for the calls before. Null when one of these waits for the caller.
+    // Waits until earlier calls have ended. The lock is empty when one of these waits for the caller.
     std::unique_lock<std::timed_mutex> take_turn(const call_chain& chain);
-    // With the lock. The call belongs to the transaction, if there is one.
+    // Called with the lock, before each call. Sets `its_transaction` when the call belongs to one.
     orb::failure prepare(const std::string& context, std::shared_ptr<transaction>& its_transaction);
 
     server& owner_;
@@ -160,21 +160,21 @@ class instance final : public orb::servant, public std::enable_shared_from_this<
     component& component_;
     const std::string user_;
     awaited_call awaited_;
-    std::timed_mutex lock_;  // for what follows, held during a call
+    std::timed_mutex lock_;  // guards the members below; held during a call
     std::unique_ptr<hosted_object> object_;
     std::shared_ptr<transaction> transaction_;
     bool is_over_ = false;
     std::chrono::steady_clock::time_point last_use_;
 };
 
-// The instance's half of a transaction's end. The calling thread has its session meanwhile, and no call of
-// the transaction runs.
+// An instance at the end of its transaction. While this exists, the calling thread has the instance's
+// session, and no call runs there.
 class transaction_share {
   public:
     explicit transaction_share(std::shared_ptr<instance> member);
 
     COB_THIS* session() const { return member_->object_->session(); }
-    // It can be called again. Gives the object when the client needs it no more.
+    // Makes the instance free for other calls. Returns its object when the client no longer needs it.
     std::unique_ptr<hosted_object> leave();
 
   private:

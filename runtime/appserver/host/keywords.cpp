@@ -50,7 +50,7 @@ class component_context final : public interop::object<interop::answers<OB_ICONT
     }
 
   private:
-    // Empty when nobody has checked who it is.
+    // Returns the user in the client's log-in; empty when log-ins are not checked.
     static std::u16string user_of(COB_THIS* session) {
         const hosted_place* const place = server_host::nearest<hosted_place>(session);
         return place ? win::from_utf8(place->user) : std::u16string();
@@ -71,7 +71,7 @@ class component_context final : public interop::object<interop::answers<OB_ICONT
 }  // namespace
 
 void offer_keywords(COB_THIS* session, std::span<const component_property> properties, std::u16string name) {
-    // The session counts it.
+    // The session keeps its own count.
     const slots::counted<component_context> made(slots::make<component_context>(properties, std::move(name)));
     if (made) ob_set_session_icontext(session, made.get());
 }

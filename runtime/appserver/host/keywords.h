@@ -13,7 +13,7 @@ inline constexpr char16_t name_keyword[] = u"com.dunmere.mirrel.component.name",
                           class_keyword[] = u"com.dunmere.mirrel.component.ov.class",
                           user_keyword[] = u"com.dunmere.mirrel.component.user";
 
-// The properties last as long as the session.
+// `properties` must outlive the session.
 void offer_keywords(COB_THIS* session, std::span<const component_property> properties, std::u16string name);
 
 }  // namespace appserver

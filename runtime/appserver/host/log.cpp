@@ -10,7 +10,7 @@
 
 namespace appserver {
 
-// As one piece: calls run side by side.
+// Writes the line in one piece, since other threads may be writing, too.
 void log_line(std::u16string_view text) {
     char time[32];
     const std::time_t now = std::time(nullptr);

@@ -44,7 +44,7 @@ std::map<ob_class_hndl, std::u16string> hosted_classes(COB_THIS* session) {
     return found;
 }
 
-// Events that the system raises are not for others, nor are those that begin and end an object.
+// Leaves out events that the system fires, and those that create or destroy an object.
 std::map<std::uint16_t, ob_called_routine> public_routines(COB_THIS* session,
                                                            const OB_RUNTIME_CLASS& its_class) {
     std::map<std::uint16_t, ob_called_routine> found;
@@ -91,7 +91,7 @@ void component_members::add_fields(COB_THIS* session, const OB_RUNTIME_CLASS& it
     });
 }
 
-// A whole signature that fits wins: N is also a type in one.
+// Tries the whole name first, since a signature may also end in "__N".
 std::optional<member> component_members::find(std::string_view operation) const {
     if (const auto found = all_.find(operation); found != all_.end()) return found->second;
     if (!operation.ends_with(tells_nulls)) return {};

@@ -1,7 +1,7 @@
-// What others may call of a class: its public functions and events, and its public variables as attributes.
+// The members that clients may use: public functions and events, and public variables as attributes.
 //
-// Quillon clients name a function with its signature. A function that no other one of the class has the name
-// of is also known by that alone, but for one called "remove", which ends the instance.
+// Quillon clients name a function with its signature. When no other function of the class has its name, the
+// name alone is enough, except for "remove", which ends the instance.
 #pragma once
 
 #include <functional>
@@ -21,17 +21,17 @@ inline constexpr std::string_view ending_operation = "remove";
 struct member {
     enum kinds { routine, read, write } kind;
     std::uint16_t number;      // slot, or field
-    bool tells_nulls = false;  // the operation carries them
+    bool tells_nulls = false;  // the operation has null flags (nullflags.h)
 };
 
-// The classes of a program that are components: those that descend directly from `nonvisualobject`, but for
-// what functions declare to throw.
+// The classes of a program that are components: those that descend directly from `nonvisualobject`, except
+// for classes that functions declare to throw.
 std::map<ob_class_hndl, std::u16string> hosted_classes(COB_THIS* session);
 
-// By their slots.
+// Returns the routines that clients may call, by slot.
 std::map<std::uint16_t, ob_called_routine> public_routines(COB_THIS* session,
                                                            const OB_RUNTIME_CLASS& its_class);
-// The class's own ones, public or not, by their numbers; the system's come before them.
+// Calls `use` for each field that does not come from a system class, whether public or not.
 void each_own_field(COB_THIS* session, const OB_RUNTIME_CLASS& its_class,
                     const std::function<void(std::uint16_t number, const ob_field_info& field)>& use);
 inline bool is_for_others(const ob_field_info& field) {

@@ -8,7 +8,7 @@ constexpr char already_bound[] = "IDL:omg.org/CosNaming/NamingContext/AlreadyBou
 
 }  // namespace
 
-// A name is a sequence of parts, each with a kind, which none has here.
+// A name is a sequence of parts, each followed by a kind, which is empty here.
 orb::outcome bound_names::ask(const char* operation, const std::string& name, orb::handle object) const {
     const auto write = [&](orb::stream& to) {
         to.write_count(name.empty() ? 1 : 2);
@@ -16,7 +16,7 @@ orb::outcome bound_names::ask(const char* operation, const std::string& name, or
         if (!name.empty()) to.write_string(name), to.write_string("");
         if (object) to.write_object(object);
     };
-    // The context that is made is found by its name.
+    // Releases the new context, since it is found by its name.
     const auto read = [](const orb::outcome& done, orb::stream& from) {
         if (done) held_reference(from.read_object());
     };
@@ -41,7 +41,7 @@ bool bound_names::bind(const std::string& name, orb::handle object) {
     return true;
 }
 
-// A service that has gone meanwhile has forgotten them, or will find that nobody answers there.
+// Failures don't matter: a name service that has gone has forgotten the names.
 bound_names::~bound_names() {
     for (const std::string& each : names_) static_cast<void>(ask("unbind", each));
 }

@@ -1,4 +1,4 @@
-// Components in a name service, as APPLICATION/CLASS.
+// Registers components in a name service, as APPLICATION/CLASS.
 #pragma once
 
 #include "../binding/recording.h"
@@ -7,7 +7,7 @@ namespace appserver {
 
 class bound_names {
   public:
-    // The service is at HOST:PORT. False when it can't be reached.
+    // `service` is HOST:PORT. Returns false when it can't be reached.
     [[nodiscard]] bool begin(const std::string& service, std::string application);
     [[nodiscard]] bool bind(const std::string& name, orb::handle object);
     ~bound_names();

@@ -1,4 +1,4 @@
-// Where the session of a component stands in its server.
+// The server that a component's session belongs to, and its client.
 #pragma once
 
 #include <string>
@@ -9,7 +9,7 @@ class server;
 
 struct hosted_place {
     server* host = nullptr;
-    std::string user;  // who has logged in; empty for a client that has not
+    std::string user;  // the name in the client's log-in; empty without a log-in
 };
 
 }  // namespace appserver

@@ -1,5 +1,5 @@
-// Objects whose few operations take texts or a number, and give a few values or nothing. Who has not logged
-// in calls them, too, so their arguments are short.
+// Simple CORBA objects, whose operations take texts and a number, and return a few values. Clients may call
+// them before they log in, so the arguments are limited in size.
 #pragma once
 
 #include <functional>
@@ -23,7 +23,7 @@ struct plain_operation {
     std::string name;
     std::size_t texts;
     std::function<orb::outcome(const plain_arguments& given, plain_answer& answer)> run;
-    std::uint32_t (*read_number)(orb::stream& from) = nullptr;  // when there is one, behind the texts
+    std::uint32_t (*read_number)(orb::stream& from) = nullptr;  // null when no number follows the texts
 };
 
 class plain_servant : public orb::servant {
@@ -39,7 +39,7 @@ class plain_servant : public orb::servant {
     }
 
   private:
-    // The servant lasts as long as its calls.
+    // The servant outlives its calls.
     class call final : public orb::incoming_call {
       public:
         explicit call(const plain_operation& operation) : operation_(operation) {}

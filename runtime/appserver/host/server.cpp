@@ -26,7 +26,7 @@ using std::chrono::steady_clock;
 namespace {
 
 constexpr auto longest_rest = 30min, time_between_looks = 1min;
-constexpr std::size_t most_in_pool = 16;  // of one component
+constexpr std::size_t most_in_pool = 16;  // objects of one component
 constexpr char server_version[] = "19.0";
 constexpr char16_t component_key[] = u"com.dunmere.mirrel.component.ov.";
 
@@ -58,7 +58,7 @@ class log_in final : public plain_servant {
     held_reference own;
 };
 
-// A client that has logged in is known; one that comes by the component's name must be admitted first.
+// With `must_log_in`, the client has not logged in, and the application must admit it first.
 static std::shared_ptr<orb::servant> make_factory(server& owner, component& made_of, const std::string& user,
                                                   bool must_log_in) {
     const auto create = [&owner, &made_of, user, must_log_in](const plain_arguments&, plain_answer& answer) {
@@ -127,7 +127,7 @@ bool server::start() {
     return true;
 }
 
-// What the server was started with is for its scripts alone: there may be passwords.
+// Adds objects that tell the version and the components, but no properties, which may hold passwords.
 void server::add_own_objects() {
     const auto tell_version = [](const plain_arguments&, plain_answer& answer) {
         answer.give_text(server_version);
@@ -180,7 +180,7 @@ held_reference server::look_up(std::string_view name, const std::string& user) {
                                       : factory_of(found->second, asks_application_ ? user : std::string());
 }
 
-// In a session of its own, which ends with the answer.
+// Runs the event "connectionbegin" in a session of its own, which then ends.
 bool server::admits(const std::string& user, const std::string& password) {
     if (!asks_application_) return true;
     const hosted_session session = hosted_session::make(wanted_);
@@ -261,7 +261,7 @@ std::unique_ptr<hosted_object> server::withdraw(instance& ended) {
     return ended.take_object();
 }
 
-// A script that fails, or says no, has its object end.
+// Destroys the object when a script of it fails or refuses further use.
 bool server::rest(std::unique_ptr<hosted_object> object) {
     if (!object) return true;
     bool can_serve_again, is_kept;
@@ -271,11 +271,11 @@ bool server::rest(std::unique_ptr<hosted_object> object) {
         server_host::record& host = server_host::of_hosted(session);
         if (!host.may_commit) sql::end_all(session, sql::ending::left_behind);
         host.vote(true, false);
-        static_cast<void>(sql::take_refusal(session));  // of earlier calls
+        static_cast<void>(sql::take_refusal(session));  // forgets work that was lost in earlier calls
         can_serve_again = object->deactivate() && !wanted_.live_library && object->may_be_pooled();
         if (!can_serve_again) object->end();
         is_kept = bool(sql::settle(session));
-        if (can_serve_again) sql::end_all(session, sql::ending::left_behind);  // open cursors
+        if (can_serve_again) sql::end_all(session, sql::ending::left_behind);  // closes cursors
         session->attached->get<call_chain>() = {};
     }
     const component* const made_of = &object->its_component;

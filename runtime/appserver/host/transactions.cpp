@@ -17,7 +17,7 @@ constexpr char control_id[] = "IDL:omg.org/CosTransactions/Control:1.0",
                coordinator_id[] = "IDL:omg.org/CosTransactions/Coordinator:1.0",
                factory_id[] = "IDL:omg.org/CosTransactions/TransactionFactory:1.0",
                in_part_id[] = "IDL:omg.org/CosTransactions/HeuristicMixed:1.0";
-// As the standard numbers them.
+// As CosTransactions numbers them.
 enum status : std::uint32_t { active = 0, marked = 1, committed = 3, rolled_back = 4, ending = 8 };
 
 }  // namespace
@@ -114,7 +114,7 @@ void transaction::roll_back() {
     }
     const std::vector<std::shared_ptr<instance>> members = members_;
     lock.unlock();
-    // The running call may wait for rows that another member has changed.
+    // Their work is rolled back at once, since the running call may wait for rows that they have changed.
     for (const std::shared_ptr<instance>& each : members) each->give_up_work(*this);
 }
 
@@ -147,7 +147,7 @@ sql::common_end transaction::end(bool commits) {
         sessions.push_back(shares.back()->session());
     }
     const sql::common_end done = sql::end_together(sessions, commits);
-    // Scripts that run when an object rests may call those that are still here.
+    // All instances leave first, since scripts that run in rest() may call them.
     std::vector<std::unique_ptr<hosted_object>> free_ones;
     for (; !shares.empty(); shares.pop_back()) free_ones.push_back(shares.back()->leave());
     for (std::unique_ptr<hosted_object>& each : free_ones) owner_.owner.rest(std::move(each));

@@ -1,16 +1,18 @@
-// The transactions that clients begin here, and what the instances that they call do to databases meanwhile.
+// Transactions that clients begin, and that include the databases of all instances that they call.
 //
-// A client asks the object "TransactionService" for one, and sends it along with its calls. Each instance
-// that such a call reaches takes part, and can be called in no other way until the end. A transaction that
-// nobody ends is rolled back when its time has passed. Who has not logged in may begin some, too: of many
-// that no instance takes part in, the oldest gives way to the next.
+// A client gets a transaction from the object "TransactionService", and sends it along with its calls. Each
+// instance that such a call reaches becomes a member, and accepts no other calls until the end. A transaction
+// is rolled back when its time has passed. Clients may begin one without a log-in, so the number
+// without members is limited: the oldest gives way to the next.
 //
-// Clients know these parts of the standard's module CosTransactions, which one object has for a transaction:
+// These parts of CORBA's module CosTransactions exist. One object has all interfaces of a transaction:
 //
 //     interface TransactionFactory { Control create(in unsigned long seconds); };
 //     interface Control { Terminator get_terminator(); Coordinator get_coordinator(); };
-//     interface Terminator { void commit(in boolean reports_parts) raises (HeuristicMixed); void rollback();
-//     }; interface Coordinator {
+//     interface Terminator {
+//         void commit(in boolean reports_parts) raises (HeuristicMixed); void rollback();
+//     };
+//     interface Coordinator {
 //         Status get_status(); void rollback_only(); string get_transaction_name();
 //         PropagationContext get_txcontext();
 //     };
@@ -34,12 +36,12 @@ class transaction final : public plain_servant, public std::enable_shared_from_t
     transaction(transaction_service& owner, std::uint32_t seconds, std::uint32_t number);
     bool is_a(std::string_view id) const override;
 
-    // For each call that belongs to it. False when it ends, or has ended.
+    // Called before each call that belongs to the transaction. Returns false when that ends or has ended.
     [[nodiscard]] bool begin_call(const std::shared_ptr<instance>& called, bool is_first);
-    // The instance is free again. After a failure there the transaction can only be rolled back.
+    // Called after each call. When one has failed, the transaction can only be rolled back.
     void end_call(bool has_failed);
     bool has_members();
-    // Waits for no call: the last one that runs ends it. What no call uses is rolled back at once.
+    // Waits for no call: the last one ends the transaction. Other instances are rolled back at once.
     void roll_back();
 
     const std::string id;
@@ -55,21 +57,21 @@ class transaction final : public plain_servant, public std::enable_shared_from_t
     sql::common_end end(bool commits);
 
     transaction_service& owner_;
-    std::mutex lock_;  // for what follows; nothing is called under it
+    std::mutex lock_;  // guards the members below; no other object is called under it
     state state_ = state::active;
     bool is_marked_ = false;  // it can only be rolled back
     int calls_ = 0;
-    std::vector<std::shared_ptr<instance>> members_;  // of whoever ends it, since then
+    std::vector<std::shared_ptr<instance>> members_;  // end() takes them
 };
 
 class transaction_service {
   public:
     explicit transaction_service(server& owner);
-    // No call runs any more.
+    // Must not be called while a call runs.
     ~transaction_service();
 
     std::shared_ptr<orb::servant> make_factory();
-    // That of a call, by what came with it; null when it is none of these.
+    // Returns the transaction that came with a call; null when it is none of these.
     std::shared_ptr<transaction> find(std::string_view context);
     void forget(transaction& ended);
 
@@ -77,7 +79,7 @@ class transaction_service {
 
   private:
     held_reference begin(std::uint32_t seconds);
-    // The oldest without members when there are too many. The caller has the lock.
+    // Returns the oldest transaction without members if there are too many. Called with the lock.
     std::shared_ptr<transaction> surplus();
     void end_late_ones();
 

@@ -1,5 +1,5 @@
-// The functions of the classes `transactionserver` and `errorlogging`: what a component asks of its host, and
-// tells it. The server of a bus has neither log-ins nor a log.
+// The functions of the classes `transactionserver` and `errorlogging`, by which a component's scripts use
+// their server. Servers on the bus (comserver/) have neither log-ins nor a log.
 #include <grp.h>
 #include <pwd.h>
 
@@ -24,10 +24,10 @@ namespace {
 
 using server_host::kind;
 
-// Null where no application server is the host.
+// Returns null when the session is not served by an application server.
 const hosted_place* place_of(COB_THIS* session) { return server_host::nearest<hosted_place>(session); }
 
-// 1, or -1 where nobody asks for it.
+// Votes on the end of the transaction. Gives 1, or -1 when the script is not part of a component.
 std::uint32_t vote(COB_THIS* session, bool commits, bool done) {
     const bool is_asked = rt_in_server_component(session);
     if (is_asked) server_host::of_hosted(session).vote(commits, done);
@@ -47,7 +47,7 @@ bool is_in_group(const std::string& user, const std::string& name) {
            account.pw_gid == found.gr_gid;
 }
 
-// The components of the own server, as an object of the session reaches them.
+// A log-in of the component at its own server, by which an object of the session finds other components.
 struct own_components {
     std::shared_ptr<event_of_object> event;
     held_reference log_in;
@@ -194,7 +194,7 @@ OV_EXPORT std::uint32_t fn_txnservice_lookup(COB_THIS* session, std::uint32_t co
     if (server_host::of(session).host == kind::transaction_server) return give_int(session, -1);
     OB_OBJECT* found = nullptr;
     if (distrib::other_server* const own = components_for(session))
-        static_cast<void>(  // without an object the answer tells it
+        static_cast<void>(  // the script gets -1 after a failure
             own->look_up(names[0], distrib::class_of_variable(session, target), names[1], found));
     return give_found(session, target, found);
 }
@@ -208,7 +208,7 @@ OV_EXPORT std::uint32_t fn_txnservice_create_instance(COB_THIS* session, std::ui
     if (server_host::of(session).host == kind::transaction_server)
         made = open_automation_object(session, name);
     else if (distrib::other_server* const own = components_for(session))
-        static_cast<void>(  // as above
+        static_cast<void>(  // the script gets -1 after a failure
             own->create_instance(name, distrib::class_of_variable(session, target), made));
     return give_found(session, target, made);
 }

@@ -7,9 +7,9 @@
 
 namespace appserver {
 
-// Whether the name of a driver leads here.
+// Whether the driver's name stands for an application server.
 bool is_driver(std::u16string_view name);
-// Null after a failure. Failures of later calls are told to the handler.
+// Returns null after a failure. The handler gets the failures of later calls.
 std::unique_ptr<distrib::other_server> log_in(COB_THIS* session,
                                               std::weak_ptr<distrib::failure_handler> handler,
                                               const distrib::connect_properties& properties,

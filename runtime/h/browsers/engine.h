@@ -5,9 +5,9 @@
 
 namespace browsers {
 
-// Null without its library.
+// Returns null when its library is missing.
 browser::engine* engine();
-// Another one in its place; null: its own again.
+// For tests: replaces the engine, or restores it when `other` is null.
 void use_engine(browser::engine* other);
 
 }  // namespace browsers

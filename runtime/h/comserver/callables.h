@@ -1,9 +1,9 @@
-// Objects of scripts as other components call them, in this program or over the bus.
+// Lets components call objects of scripts, in this program or over the bus.
 //
-// Only what is public is there (reflect/publicmembers.h). All that a component sees of an object, such as its
-// type information and what the bus is told, comes from one description, whose numbers lead to the members.
-// An object belongs to its session's thread and is called there. Each call ends with the session that the
-// thread had before, and an exception that no script handles is the caller's.
+// Components see only public members (reflect/publicmembers.h). Calls, type information and the bus use the
+// same description, whose ids stand for the members. An object belongs to its session's thread and is called
+// there. After each call the thread has its former session again, and the caller gets an exception that no
+// script has handled.
 #pragma once
 
 #include <span>
@@ -11,7 +11,7 @@
 #include "com/com.h"
 #include "objmgr/objects.h"
 
-// Components in a transaction are told when it begins and ends for them.
+// Tells a component when it enters and leaves a transaction.
 class IObjectControl : public IUnknown {
   public:
     using parent = IUnknown;
@@ -27,18 +27,18 @@ class IObjectControl : public IUnknown {
 
 namespace comserver {
 
-// What components call for the object: the same one as long as any of them holds it, so they can tell whether
-// two are one. The keeper stays as long, such as the owner of the session. Null for a structure.
+// Returns the component for an object, null for a structure. It stays the same as long as any program holds
+// it, so that two can be compared, and it holds `keeper`, such as the owner of the session.
 com::reference<IDispatch> callable_for(COB_THIS* session, OB_OBJECT* object, IUnknown* keeper = nullptr);
-// The session's own object behind it; null for those of others, and when it has ended.
+// Returns the session's object behind a component; null for others, and when the object has ended.
 OB_OBJECT* object_behind(COB_THIS* session, IUnknown& component);
-// Whose object it is, or was; null for those of others, and when the session has ended.
+// Returns the session of a component's object; null for others, and when the session has ended.
 COB_THIS* session_behind(IUnknown& component);
-// The next call of such an object comes from a script, so an any may bring whatever scripts know.
+// Tells that the next call comes from a script, which can take any of its types for an any.
 void expect_script(IUnknown& component);
 
-// Of several functions with one name that which a script's direct call with these arguments would run. The
-// number that was given for all others, and for members of other components.
+// If several functions share a name, returns the id of the one that a script's direct call with these
+// arguments would run; otherwise `id`.
 DISPID function_meant(COB_THIS* session, IUnknown& component, DISPID id,
                       std::span<const value_record* const> arguments);
 

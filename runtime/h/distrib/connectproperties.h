@@ -1,5 +1,5 @@
-// What a program says about a connection: names with texts, in the order in which they were set. Names
-// compare without regard to case.
+// The properties that a program sets for a connection: names with texts, in the order in which they were set.
+// Names compare without regard to case.
 //
 // Options are one text: name=value, name=value. A name has letters, digits and underscores; a value ends at a
 // blank or a comma, unless it stands in quotes (' or ").
@@ -30,26 +30,26 @@ struct named_text {
 };
 
 using shr::same_name;
-// The number at the start of the text: blanks, a sign, digits. 0 when there is none.
+// Returns the number that the text begins with (blanks, sign, digits), or 0.
 std::int32_t leading_number(std::u16string_view text);
-// Takes the options before the first that is malformed, and fails then.
+// Fails at the first malformed option; `options` then holds those before it.
 ob_status read_options(std::u16string_view text, std::vector<named_text>& options);
 
 // Has no lock: the owner lets one thread at a time use it.
 class connect_properties {
   public:
-    // Null when it was never set. It lasts until the next change.
+    // Returns null when the property is not set. The pointer is valid until the next change.
     const std::u16string* get(std::u16string_view name) const;
     std::u16string_view text(std::u16string_view name) const;
     std::int32_t number(std::u16string_view name, std::int32_t otherwise) const;
     const std::vector<named_text>& all() const { return all_; }
 
-    // Without a value the property goes.
+    // Removes the property when there is no value.
     void set(std::u16string_view name, std::optional<std::u16string_view> value);
-    // Each of the options becomes a property of its own, and those of the former text go.
+    // Also sets each option in the text as a property, and removes those of the former text.
     void set_options(std::u16string_view name, std::optional<std::u16string_view> value);
 
-    // The password never gets there.
+    // Writes the password as an empty text.
     void write_to(connection_trace& trace) const;
 
   private:

@@ -23,14 +23,14 @@ class OV_INTERFACE distant_session : public OB_IREMOTE_SESSION {
         return 0;
     }
     std::uint32_t isBusy() final { return 0; }
-    void close() final {}  // the connection ends it
+    void close() final {}  // the connection ends the session
     ob_status createObject(const char16_t*, OB_OBJECT** object) final {
         *object = nullptr;
         return status::fail;
     }
     OB_ISESSION* getTarget() final { return this; }
 
-    // For one call. Null when there is no memory.
+    // Makes the marshaler of one call; returns null when memory runs out.
     virtual OB_IMARSHALING* make_marshaler() = 0;
 
   protected:
@@ -40,7 +40,7 @@ class OV_INTERFACE distant_session : public OB_IREMOTE_SESSION {
     COB_THIS* const session_;
 
   private:
-    // A part of the session, whose count it shares.
+    // Shares the reference count of the session.
     class factory final : public OB_IMARSHALING_FACTORY {
       public:
         explicit factory(distant_session& owner) : owner_(owner) {}

@@ -1,10 +1,10 @@
-// Objects that let other programs connect. A program goes on while one of its session listens.
+// Objects of the class `connectionlistener` let other programs connect. They keep their program running.
 #pragma once
 
 struct COB_THIS;
 
 namespace distrib {
 bool has_listeners(COB_THIS* session);
-// At the end of a run.
+// Called when the program ends.
 void stop_listeners(COB_THIS* session);
 }  // namespace distrib

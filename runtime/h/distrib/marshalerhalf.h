@@ -1,5 +1,5 @@
-// A call between programs has two marshalers: one describes it and reads the reply, the other reads it and
-// answers. What a half does not do fails.
+// A call between programs has two marshalers: the caller's writes the request and reads the reply, the
+// server's reads the request and writes the reply. Methods that only the other one needs fail.
 #pragma once
 
 #include <atomic>
@@ -52,7 +52,7 @@ class OV_INTERFACE marshaler_half : public OB_IMARSHALING {
     std::atomic<std::uint32_t> count_{0};
 };
 
-// That of the caller.
+// The caller's marshaler.
 class OV_INTERFACE describing_half : public marshaler_half {
   public:
     ob_status setRequestKind(std::uint32_t kind) final {
@@ -78,19 +78,19 @@ class OV_INTERFACE describing_half : public marshaler_half {
     explicit describing_half(COB_THIS* session) : session_(session) {}
     ~describing_half() { free_result(); }
     void free_result();
-    // The event "error" may have given any value in place of the result. It becomes what the call gives, as
-    // an any does in scripts, or is refused by a runtime error.
+    // Converts a value that the event "error" has given in place of the result to the declared type, as
+    // scripts convert an any. Raises a runtime error when that is impossible.
     [[nodiscard]] ob_status fit_substitute(const objmgr::declared_place& place);
 
     COB_THIS* const session_;
     std::uint32_t kind_ = 0;
-    std::uint16_t slot_ = no_index;  // of the routine, or number of the field
+    std::uint16_t slot_ = no_index;  // the routine's slot, or the number of the field
     bool is_posted_ = false;
     std::span<value_record> arguments_;
     value_record result_{};
 };
 
-// That of the target, which the marshaler does not count.
+// The server's marshaler. It holds no reference to the target.
 class OV_INTERFACE answering_half : public marshaler_half {
   public:
     ob_status getTargetReference(OB_IREMOTE_REFERENCE** reference) final;
@@ -126,14 +126,14 @@ class OV_INTERFACE answering_half : public marshaler_half {
         : session_(session), target_(target), is_awaited_(is_awaited) {}
     // Releases the arguments of a call that did not run.
     ~answering_half();
-    // Empty ones. False when there is no memory.
+    // Allocates empty arguments; returns false when memory runs out.
     [[nodiscard]] bool make_arguments(std::size_t count);
 
     COB_THIS* const session_;
     OB_IREMOTE_REFERENCE* const target_;
     const bool is_awaited_;
     std::u16string name_;
-    std::uint16_t slot_ = no_index;  // of the routine, or number of the field
+    std::uint16_t slot_ = no_index;  // the routine's slot, or the number of the field
     std::uint16_t count_ = 0;
     value_record* arguments_ = nullptr;
 };

@@ -1,4 +1,4 @@
-// What the class `connection` has in common for all servers, whatever they speak.
+// What the class `connection` needs for servers of all protocols.
 #pragma once
 
 #include <span>
@@ -16,75 +16,75 @@ class variable;
 
 namespace distrib {
 
-// A call for the trace that a program may have asked for.
+// A call, for the trace that a program can switch on.
 struct told_call {
-    std::uint32_t kind;  // as marshalers number requests
+    std::uint32_t kind;  // the kind of request, as marshalers number it
     bool is_posted;
     std::uint32_t object;
     const char16_t* class_name;
     std::u16string member;
-    std::span<const value_record> values;  // those that are sent; then the result, and no member
+    std::span<const value_record> values;  // the arguments, or the result when `member` is empty
 };
 
-// Is told what goes wrong in calls to the other end. Without one, a failure is a runtime error.
+// Handles failures of calls to the other end. Without a handler, a failure becomes a runtime error.
 class failure_handler {
   public:
     virtual ~failure_handler() = default;
-    // status::ok to go on with the value, status::send_again, or a failure when the error has been raised:
-    // the exception, if there is one.
+    // Returns status::ok to go on with the value in `substitute`, status::send_again to repeat the call, or a
+    // failure after raising the error: `exception` if there is one.
     virtual ob_status handle(const failure& why, value_record* substitute,
                              OB_OBJECT* exception = nullptr) = 0;
-    // False when handle() never answers status::send_again.
+    // Returns false when handle() never answers status::send_again.
     virtual bool may_send_again() const = 0;
-    // What no call can be told: the other end has gone, wants no more, or has refused what was posted.
+    // Called for failures outside of awaited calls: the other end has gone, or has refused a posted call.
     virtual void hear(const failure& why) = 0;
     virtual bool is_traced() const { return false; }
     virtual void trace_call(const told_call&) {}
 };
 
-// Makes a failure the runtime error that scripts know, or raises the exception that tells it.
+// Raises the exception or, if there is none, the failure as a runtime error.
 void raise(COB_THIS* session, const failure& why, OB_OBJECT* exception = nullptr);
 
-// The event "error" of an object that speaks to servers, as its class declares it.
+// How a class declares its event "error", which fires when a call to a server fails.
 struct error_event {
     std::uint16_t slot;
-    unsigned null_texts;  // behind that of the error
+    unsigned null_texts;  // number of further text arguments, which are null
 };
-// routine_ran when it has a script, which tells the action.
+// Returns routine_ran when the event has a script, which sets `action`.
 std::uint32_t fire_error_event(COB_THIS* session, OB_OBJECT* object, const error_event& event,
                                const failure& why, std::int16_t& action, value_record* substitute);
-// Does what the event says, as failure_handler::handle() is to. Without an object, and without a script, the
-// failure is raised.
+// Fires the event and carries out its action; returns what failure_handler::handle() returns. Raises the
+// failure when the object is null or has no script for the event.
 ob_status answer_failure(COB_THIS* session, OB_OBJECT* object, const error_event& event, const failure& why,
                          value_record* substitute, OB_OBJECT* exception);
 
-// Classes of a server that the session knows by proxies of other names: these, by the names that the server
-// has.
+// Proxy classes of the session that have other names than the server's classes. The keys are the server's
+// names.
 struct proxied_classes {
-    // A signature as the server has it, where classes stand as "Cname.".
+    // Replaces the names of proxy classes in a signature, which has them as "Cname.", by the server's names.
     std::u16string told(std::u16string signature) const;
 
     objmgr::name_map<std::u16string> all;
 };
 
-// A log-in at a server that speaks otherwise than this system's own ones. It ends with this.
+// A log-in at a server that does not speak this system's own protocol. It lasts as long as this object.
 class other_server {
   public:
     virtual ~other_server() = default;
-    // A proxy that has no holder yet. The class here is that of the first name that the session knows; the
-    // second may be empty.
+    // Makes an instance. `made` is its proxy, which no variable holds yet; its class is the first of the two
+    // names that the session knows. `local_class` may be empty.
     virtual failure create_instance(const std::u16string& name, const std::u16string& local_class,
                                     OB_OBJECT*& made) = 0;
-    // What makes the component's instances, or another object that has its name. Without a name the class
-    // tells it. The home is the interface that the object must have, if one is told.
+    // Finds the object that makes the component's instances, or another object of that name. When `component`
+    // is empty, `local_class` names it. When `home` is not empty, the object must have that interface.
     virtual failure look_up(const std::u16string& component, const std::u16string& local_class,
                             const std::u16string& home, OB_OBJECT*& found) = 0;
 };
 
-// The class that a script has declared the variable with, which tells what it wants.
+// Returns the name of the class that the script has declared the variable with.
 std::u16string class_of_variable(COB_THIS* session, const sysfunc::variable& target);
 
-// What a script has told an object of the class `connection`, while that is connected; null otherwise.
+// Returns the properties of an object of the class `connection`; null while it is not connected.
 const connect_properties* properties_when_connected(COB_THIS* session, OB_OBJECT* connection);
 
 }  // namespace distrib

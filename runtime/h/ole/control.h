@@ -1,12 +1,12 @@
-// What stands behind an `olecontrol`: it holds one object, shows it, and does what scripts and native code
-// ask of it.
+// The native part of an `olecontrol`: it holds one object, shows it, and works on it for scripts and native
+// code.
 //
 // A new object is complete before it takes the place of the old one, so no failure loses a document. Each
-// object lives in a folder: of a compound file that the control has opened or made, or of a script's storage.
-// What its program saves goes there at once.
+// object is stored in a folder: of a compound file that the control has opened or made, or of a script's
+// storage. What the object's program saves is written there at once.
 //
-// Events run scripts, which may close the control's window. So callers of a control hold it. It can still be
-// called then, and has nothing any more.
+// Events run scripts, which may close the control's window. So callers of a control hold a shared pointer.
+// The control can then still be called, but has no object.
 #pragma once
 
 #include <memory>
@@ -35,39 +35,39 @@ class storage;
 // The media type of an object with its picture.
 inline constexpr const char* stored_object = "application/x-ole-storage";
 
-// What happens to the object, by the codes of the class texts.
+// The events of an object, by their codes in runtime/classes/.
 enum class notice : std::uint16_t {
     drag_enter = 32,
     drag_within = 33,
     drag_leave = 34,
-    drag_drop = 35,  // the control has what was dropped
+    drag_drop = 35,  // the control has taken what was dropped
     data_change = 36,
     view_change = 37,
     save = 38,
     rename = 39,
     close = 40,
-    save_object = 41  // its program wants it to be stored, which follows
+    save_object = 41  // before the object is stored for its program
 };
 
 class control;
 
-// The window's side of work on an object inside of it.
+// The window in which the user works on an object in place.
 class work_window : public embed::work_place {
   public:
     virtual ~work_window() = default;
-    // The window has its own menus and toolbars again. What is still called then does nothing.
+    // Restores the window's own menus and toolbars. Later calls do nothing.
     virtual void end() = 0;
-    // A key for the menus of the object.
+    // Whether the key was a shortcut of the object's menus.
     virtual bool takes_key(const MSG& key) = 0;
-    // Its tools stand along the edges of this area of the frame, or of the window with the form.
+    // Places the object's toolbars along the edges of this area, in the frame or in the window with the form.
     virtual void place_tools(embed::tool_border at, const draw::rectangle& inside) = 0;
 };
 
-// Messages to the window of the control, as long as people work on its object.
-inline constexpr std::uint32_t work_can_end = 0x500;  // then the second parameter goes to the first, a window
+// Messages to the window of the control, while the user works on its object.
+inline constexpr std::uint32_t work_can_end = 0x500;  // ends the work, posts message lparam to window wparam
 inline constexpr std::uint32_t work_is_left = 0x503;
 
-// To the window of any control that holds a document: what its program has saved is to be told now.
+// Sent to the window of each control with a document: fires the events for what its program has saved.
 inline constexpr std::uint32_t tell_saved = 0x504;
 
 // Types of properties that tell how a control behaves.
@@ -76,13 +76,13 @@ inline constexpr GUID one_of_several{
 inline constexpr GUID with_third_state{
     0x6650430A, 0xBE0F, 0x101A, {0x8B, 0xBB, 0x00, 0xAA, 0x00, 0x30, 0x0C, 0xAB}};
 
-// How a control shows its object, and what may come there, by the codes of the class texts.
+// How a control shows its object, by the codes in runtime/classes/.
 enum class display : std::uint32_t { icon, content, document };
 struct control_settings {
     display shown = display::content;
-    embed::contents allowed = embed::contents::any;  // that people may put in by dialogs
-    std::uint32_t link_update = 0;                   // links follow their files, else only when told to
-    std::uint32_t size_mode = 0;                     // 1: as large as the object is, else as there is room
+    embed::contents allowed = embed::contents::any;  // what the user may insert by dialogs
+    std::uint32_t link_update = 0;                   // 0: follows its file; else only update_link() does
+    std::uint32_t size_mode = 0;                     // 1: the object's own size, else that of the control
 
     bool operator==(const control_settings&) const = default;
 };
@@ -91,91 +91,91 @@ struct control_settings {
 class control_site {
   public:
     virtual ~control_site() = default;
-    virtual std::int32_t tell(notice what) = 0;  // runs the event. Below 0: the script refuses
+    virtual std::int32_t tell(notice what) = 0;  // fires the event; below 0 when a script refuses
     virtual void repaint() = 0;
-    // The control has another object, or none any more.
+    // Called when the control has another object, or none any more.
     virtual void object_changes(embed::held_object*) {}
-    // The object does not live in a script's storage any more.
+    // Called when the object has left a script's storage.
     virtual void leaves_storage() = 0;
-    // The object has news: the control's `take_news` is to be called on its thread. Comes on any.
+    // Called on any thread when the object has news. Has take_news() called on the control's thread.
     virtual void wake() = 0;
 
-    // The pointer that the window names for drags of the object. False when it names none.
+    // Shows the window's pointer for drags of the object. Returns false when there is none.
     virtual bool show_drag_pointer() const { return false; }
-    // The object wants this place, in pixels of what holds its window. At the corner it stays where it is.
+    // The object wants this place, in pixels of its parent window. At 0, 0 only the size counts.
     virtual void place_object(const draw::rectangle&) {}
-    // Of the line at the lower edge of the main window, which belongs to it alone.
+    // The height of the line at the lower edge of the main window, where no toolbar of an object may be.
     virtual int help_line_height() const { return 0; }
 
     virtual HWND window() const = 0;
     virtual COB_THIS* session() const { return nullptr; }
     virtual OB_OBJECT* form_object() const { return nullptr; }
-    // People have chosen these.
+    // Called when the user has changed the settings.
     virtual void has_set(const control_settings&) {}
-    // Of one of the places that an ink picture stands for. False when the window does not keep it.
+    // Stores the ink of a place that an ink picture shows. Returns false when the window keeps none.
     virtual bool take_ink(const ole_drawn_ink&) { return false; }
 
-    virtual bool offers_work() const { return false; }  // inside of the window
-    // Null as long as another object in the window refuses to end.
+    virtual bool offers_work() const { return false; }  // whether the user can work on objects in place
+    // Returns null when another object in the window refuses to end its work.
     virtual std::shared_ptr<work_window> open_work(control&) { return nullptr; }
 };
 
-// Where a new object shall live: in a folder of an open storage, or in one of its own.
+// Where a new object is stored: in a folder of an open storage or, if `within` is null, in a file of its own.
 struct object_place {
     storage* within = nullptr;
     std::u16string_view member = {};
 };
 
-// Of a window's text, as controls are told it.
+// Converts a window's text alignment to the code for controls.
 constexpr std::int16_t told_alignment(std::int32_t code) { return code == 1 ? 2 : code == 2 ? 3 : 1; }
 
-// The connection of the `oleobject` that the object of a control in a form has for it, and gets here.
+// Makes the `oleobject` of a form's object, by which scripts reach the members of the object in the control.
 com::reference<automation::dispatcher> members_for(COB_THIS* session, OB_OBJECT* form_object);
 
 class control : public std::enable_shared_from_this<control> {
   public:
-    // The dispatcher is that of the object's members, for scripts; it may be null.
+    // `members` gives scripts the members of the object; it may be null.
     explicit control(std::unique_ptr<control_site> site,
                      com::reference<automation::dispatcher> members = nullptr);
     ~control();
     control(const control&) = delete;
     control& operator=(const control&) = delete;
 
-    // What other parts of the runtime keep with the control.
+    // Data that other parts of the runtime keep with the control.
     attachments attached;
 
     control_site& site() const { return *site_; }
-    // Shows the control's object elsewhere. Messages that have come to the former window are still handled.
+    // Shows the control's object in another window. Messages that the former one has got are still handled.
     void move_to(std::unique_ptr<control_site> site);
     automation::dispatcher* members() const;  // may be null
 
     bool has_object() const { return object_ != nullptr; }
     const std::shared_ptr<embed::held_object>& object() const { return object_; }
 
-    // New objects.
+    // Insert a new object.
     outcome insert_file(std::u16string_view path, const object_place& at);
     outcome insert_class(std::u16string_view name, const object_place& at);
     outcome link_to(std::u16string_view path, const object_place& at);
-    // What the user chooses, or has chosen.
+    // Insert what the user chooses now, or has chosen.
     outcome insert_object(const object_place& at);
     outcome insert(const embed::chosen_object& what, const object_place& at);
-    // Stored ones. That of a file is written back there. The file of an older program may become a compound
-    // file.
+    // Open a stored object, which is saved at the same place later. With `converts`, a file of an older
+    // program becomes a compound file.
     outcome open(std::u16string_view path, bool converts = false);
     outcome open(const object_place& at);
     void clear();
 
     outcome save();
-    // The object lives there from now on.
+    // Save the object at another place, where it then stays.
     outcome save_as(std::u16string_view path);
     outcome save_as(const object_place& at);
-    // The document alone, as its own program writes it.
+    // Save only the document, as its own program writes it.
     outcome save_document(std::u16string_view path);
     outcome save_document(const object_place& at);
-    // A compound file; empty for no object.
+    // Returns the object as a compound file; nothing when there is none.
     std::optional<std::string> stored();
-    // Takes what stored() gave, documents that stand alone, and what older programs have stored. Without
-    // bytes the control has no object any more.
+    // Loads what stored() has returned, a document, or what older programs have stored. Empty bytes remove
+    // the object.
     outcome load(std::string_view bytes);
 
     outcome run(int verb);
@@ -189,26 +189,26 @@ class control : public std::enable_shared_from_this<control> {
     // `activate` begin it with the verbs primary, show, activate and activate in place, and end it with hide
     // and `oledeactivate`. When the user doesn't work on the object, all but `enter` do nothing.
     bool is_worked_on() const { return work_ != nullptr; }
-    // The same for native code: begins such work, or only gives the focus to a control whose object has none.
+    // For native code: begins work in place or, if the object can't do so, only focuses the control. Returns
     // no_object, or no_place_for_verb when another object in the window refuses to end.
     outcome enter();
-    // still_at_work when the object refuses, else ok. The event `datachange` follows when it has changed.
+    // Returns still_at_work when the object refuses, else ok. Fires `datachange` when the object has changed.
     outcome end_work();
     void window_activated(bool is_active);
-    // Its tools stand along the edges of this area of the frame, or of the window with the form.
+    // Places the object's toolbars along the edges of this area, in the frame or in the window with the form.
     void place_tools(embed::tool_border at, const draw::rectangle& inside);
     // Whether a key message was a shortcut of the object's menus.
     bool takes_key(const MSG& key);
-    // For an item of its menus or a button among its tools.
+    // Runs the command of an item in its menus or toolbars.
     void run_command(std::uint16_t number);
-    // Whether a place, in the window that holds the control, belongs to such work. Every place does when the
-    // user doesn't work on the object.
+    // Whether a place, in the window that holds the control, belongs to the work on its object. Every place
+    // does when there is no such work.
     bool is_work_at(draw::point place) const;
-    // The control gets the focus, or the work on its object ends: no_object, still_at_work.
+    // Focuses the control, or ends the work on its object. May return no_object or still_at_work.
     outcome select(bool is_selected);
 
     outcome update_link();
-    // Tells the user when the file is not there, who may then choose another one.
+    // Updates the link. When its file is missing, the user may choose another one.
     outcome check_link();
 
     outcome copy();
@@ -221,54 +221,54 @@ class control : public std::enable_shared_from_this<control> {
     bool can_paste() const;
     bool can_paste_link() const;
 
-    // Until the user drops the object somewhere. It stays here, unless another control has taken all of it.
+    // Returns when the user has dropped the object. It stays, unless another control has taken all of it.
     outcome drag();
-    // Takes what people drop on its window.
+    // Sets whether the user can drop objects on the control's window.
     void take_drops(bool does);
     bool takes_drops() const { return takes_drops_; }
 
-    // By media type. An empty control gets a document of the data.
+    // Read and write the object's data, by media type. For an empty control, set_data() makes a document.
     std::optional<std::string> data(const std::string& media_type);
     outcome set_data(const std::string& media_type, std::string bytes);
 
-    // The file, or the storage, that the object came from; else the name of the document.
+    // Returns the file or the storage that the object came from, else the name of the document.
     std::u16string document_name() const;
 
     void take_news();
-    // The same for what its program has saved, without waiting for the message about it.
+    // Fires the events for what the object's program has saved, without waiting for the message about it.
     void take_saved();
 
-    // The control lasts until its host lets it go, or as long as it has another holder.
+    // Keeps the control alive until let_go().
     void hold_for_host() { held_for_host_ = shared_from_this(); }
     void let_go() { held_for_host_.reset(); }
-    // Hears when people begin to work on the object in its window, and when they have ended.
+    // Calls `receiver` when the user begins to work on the object in place, and when that ends.
     void tell_work_to(std::function<void(bool begins)> receiver) { work_receiver_ = std::move(receiver); }
 
-    // For native code. Each object has one identity; null when there is no object, or it has no data.
+    // For native code. Each object has one identity. Null when there is no object, or it has no data.
     com::reference<IUnknown> identity();
     com::reference<IDataObject> data_object();
 
-    // Controls from shared objects. Documents answer as objects that take no typed text; no crash gets out.
+    // For controls from shared objects. Documents answer like controls that take no text. Crashes are caught.
     bool is_component() const { return component().get() != nullptr; }
-    std::uint32_t manners() const;  // of embed::manner
+    std::uint32_t manners() const;  // flags of embed::manner
     // Whether it has a property of that type.
     bool has_property_of(const GUID& type) const;
     std::optional<CLSID> class_id() const;
     bool wants_key(std::uint32_t key) const;
     bool takes_text() const;
-    // A message to its window, or from its tools; nothing when it does not take it.
+    // Passes on a message to the object's window or from its tools; nothing when that is not taken.
     std::optional<LRESULT> take(const embed::window_message& message) const;
-    // What windows tell it of itself; DISP_E_MEMBERNOTFOUND for all else.
+    // Returns the ambient properties that the control itself knows; DISP_E_MEMBERNOTFOUND for others.
     HRESULT ambient(DISPID which, com::variant& value) const;
-    // The window around it tells something else now.
+    // Tells the object that an ambient property has another value.
     void ambient_changed(DISPID which) const;
-    // The same, by the number of the field in the class texts; of the control's object, or of its window's.
+    // Calls ambient_changed() for a field that a script has changed, in the control or in its window.
     void field_changed(std::uint32_t field, bool is_of_window = false) const;
     void show_as_default(bool is_default);
     bool is_default() const { return is_default_; }
     void set_name(std::u16string_view name);
     const std::u16string& name() const { return name_; }
-    // Until it is called as often with false, no script hears of the object's own events.
+    // Keeps the object's own events from scripts, until it is called as often with false.
     void freeze_events(bool begins);
     bool are_events_frozen() const { return frozen_ > 0; }
 
@@ -277,7 +277,7 @@ class control : public std::enable_shared_from_this<control> {
     class its_link;
     class drops;
     class object_members;
-    void choose(const control_settings& wanted);  // in the name of the user
+    void choose(const control_settings& wanted);  // like set(), but also tells the site
     bool shows_icon() const { return settings_.shown == display::icon; }
     void show_icon(bool as_icon);
     gui::drop_effect looks_at(gui::drop_effect wanted) const;
@@ -301,17 +301,17 @@ class control : public std::enable_shared_from_this<control> {
     void drop_work();
 
     std::unique_ptr<control_site> site_;
-    std::vector<std::unique_ptr<control_site>> former_sites_;  // which other threads may still call
+    std::vector<std::unique_ptr<control_site>> former_sites_;  // other threads may still call these
     std::unique_ptr<object_members> members_;
-    std::unique_ptr<home> home_;  // of the object
+    std::unique_ptr<home> home_;  // where the object is stored
     std::shared_ptr<embed::held_object> object_;
-    com::reference<IUnknown> document_;  // as native code has it
+    com::reference<IUnknown> document_;  // the identity of a document
     control_settings settings_;
     bool is_dragged_ = false, takes_drops_ = false, is_default_ = false;
-    std::uint32_t drop_ = 0;     // the act that has dropped something (win/cause.h), until it is told
-    bool lacks_source_ = false;  // it has just come with a link whose file is not there
+    std::uint32_t drop_ = 0;     // the cause of a drop (win/cause.h), until its event fires
+    bool lacks_source_ = false;  // a new object is a link whose file is missing
     int frozen_ = 0;
-    std::u16string name_;    // of the control, for people
+    std::u16string name_;    // the control's name, as the user sees it
     std::u16string source_;  // the file that it was inserted from or lies in
     std::shared_ptr<work_window> work_;
     std::function<void(bool)> work_receiver_;

@@ -1,5 +1,5 @@
-// What scripts get for the outcomes of work on a control's object: 0 when it is done, these, and -9 for all
-// others. Native code gets the outcome in the upper half beside it.
+// The result codes that scripts get for work on a control's object: 0 when it is done, the codes below, and
+// -9 for all other outcomes. Native code also gets the outcome, in the upper half of the number.
 #pragma once
 
 #include <algorithm>

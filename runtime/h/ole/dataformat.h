@@ -1,4 +1,4 @@
-// What data of an object are asked for in: a number of the system's formats, or a media type.
+// The format in which an object's data are wanted: a clipboard format's number, or a media type.
 #pragma once
 
 #include <cstdint>
@@ -15,10 +15,10 @@ class data_format {
 
     bool is_known() const { return type.find('/') != type.npos; }
 
-    // What the object has, as scripts and native code get it, and back.
+    // Convert the object's data to the form for scripts and native code, and back.
     std::string from_object(std::string bytes) const;
     std::string to_object(std::string_view bytes) const;
-    // Up to its first zero.
+    // Returns the text before the first zero.
     static std::u16string text_in(std::string_view bytes);
 
     std::string type = "text/plain";

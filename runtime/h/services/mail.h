@@ -6,7 +6,7 @@
 #include "objmgr/session.h"
 #include "win/window.h"
 
-// What a component calls with.
+// The record that a component passes.
 struct mail_caller {
     void* its_own[7];
     COB_THIS* session;
@@ -15,6 +15,6 @@ struct mail_caller {
 // Offers the file for sending, in the mail program of the desktop.
 OV_EXPORT void FN_MailWithAttachment(const mail_caller* caller, HWND window, const char16_t* path);
 
-// 0 comes with the end of a runtime. Others may go on: only connections that have been idle are closed, and
-// come again when their session needs them.
+// A runtime passes 0 when it ends. Others may go on, so this closes only idle connections, which are opened
+// again when their session needs them.
 OV_EXPORT void FN_MailSetState(std::uint32_t state);
