@@ -16,7 +16,7 @@ namespace {
 
 constexpr std::size_t most_in_memory = 1 << 20;
 
-// Large files belong into /var/tmp, since /tmp may lie in memory.
+// Large files belong in /var/tmp, since /tmp may lie in memory.
 std::FILE* unnamed_file() {
     const int file = open("/var/tmp", O_TMPFILE | O_RDWR | O_CLOEXEC, S_IRUSR | S_IWUSR);
     return file < 0 ? std::tmpfile() : fdopen(file, "r+");
