@@ -14,13 +14,13 @@ namespace shr::xml {
 enum class validation : std::uint8_t {
     never,
     always,    // a document without a grammar is not valid
-    automatic  // when the document names one
+    automatic  // validates when the document names a grammar
 };
 
 struct options {
     validation scheme = validation::automatic;
     bool checks_namespaces = false;
-    // A schema that the root element names is the grammar, in place of the document type.
+    // A schema that the root element names is used as the grammar, in place of the document type.
     bool uses_schemas = false;
     bool may_read_files = true;
 };
@@ -34,7 +34,7 @@ struct verdict {
 };
 
 [[nodiscard]] verdict check_file(std::u16string_view path, const options& how);
-// The encoding that the text declares does not count. What it names is sought from the current directory.
+// Ignores the encoding that the text declares. Files that it names are looked for from the current directory.
 [[nodiscard]] verdict check_text(std::u16string_view text, const options& how);
 
 }  // namespace shr::xml
