@@ -36,7 +36,7 @@ class address_book {
 bool fits(const recipient& who, std::u16string_view text);
 // Returns the recipients with exactly this name or address, one entry for each contact.
 std::vector<recipient> known_as(std::u16string_view text, std::span<const recipient> all);
-// Returns the same or, when there are none, the recipients that the text `fits`.
+// Returns what known_as() does or, when that is nothing, the recipients that the text `fits`.
 std::vector<recipient> named_by(std::u16string_view text, std::span<const recipient> all);
 
 }  // namespace shr::mail

@@ -27,7 +27,7 @@ enum class archive_failure : std::uint8_t {
     none,
     unavailable,  // libarchive is missing
     no_file,      // the file can't be read
-    no_archive,   // the file is missing, has another format, or nothing of it can be read
+    no_archive,   // no archive of a known format, or nothing of it can be read
     damaged,
     locked,       // encrypted, and damaged or not opened by this password
     not_there,    // the archive has no entry of this name
@@ -133,11 +133,10 @@ archive_failure unpack_archive(std::u16string_view path, std::u16string_view pas
                                archive_watcher* watcher = nullptr);
 
 struct packing {
-    // by the target's ending, else ZIP; in memory gzip
-    archive_kind format = archive_kind::as_named;
-    int level = 0;                       // 1 to 9: from fast to small; 0: the library's default
-    std::u16string_view password = {};   // encrypts with AES-256
-    archive_watcher* watcher = nullptr;  // counts the bytes of the sources
+    archive_kind format = archive_kind::as_named;  // by the target's ending, else ZIP; in memory gzip
+    int level = 0;                                 // 1 to 9: from fast to small; 0: the library's default
+    std::u16string_view password = {};             // encrypts with AES-256
+    archive_watcher* watcher = nullptr;            // counts the bytes of the sources
 };
 
 // Packs files and folders, each under the last part of its path. The targets of links are packed in their

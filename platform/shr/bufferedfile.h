@@ -33,7 +33,7 @@ class buffered_file {
 
     // Returns false when bytes that were written are lost.
     [[nodiscard]] bool close();
-    // The descriptor, for code that reads, writes or seeks beside this object from now on.
+    // Returns the descriptor, for code that reads, writes or seeks beside this object from now on.
     int lend_descriptor();
 
     // Returns -1 for a pipe.
@@ -87,9 +87,8 @@ class buffered_file {
     std::size_t capacity_ = 0;
     std::size_t start_ = 0, end_ = 0;  // the bytes in the buffer that were read ahead
 
-    std::size_t run_ = 0;  // bytes written one after the other since the last seek
-    // bytes in the buffer that are not written yet, and the room reserved for them on the disk
-    std::size_t gathered_ = 0, reserved_ = 0;
+    std::size_t run_ = 0;                      // bytes written one after the other
+    std::size_t gathered_ = 0, reserved_ = 0;  // unwritten bytes, and room reserved on the disk
     bool has_reserved_ = false, has_lost_bytes_ = false;
 };
 

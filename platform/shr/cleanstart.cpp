@@ -10,7 +10,7 @@ namespace shr {
 
 namespace {
 
-// The program's descriptors are set one after the other. Ours are first moved above them, to be safe.
+// Our descriptors are first moved above this, since setting the program's could overwrite them.
 constexpr int above_its = 64;
 
 }  // namespace

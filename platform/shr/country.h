@@ -17,8 +17,7 @@ struct country {
 
     bool is_plain = false;
     char16_t point = u'.', group = u',';
-    // in prices; some users write it in other numbers, too
-    char16_t point_of_prices = u'.';
+    char16_t point_of_prices = u'.';    // in prices; some users write it in other numbers, too
     bool has_points_in_groups = false;  // users may write 1.250 for 1250
     bool has_pairs_in_groups = false;   // digits are grouped as in 12,34,567
     std::u16string_view currency, currency_code;
@@ -29,8 +28,7 @@ struct country {
     bool has_other_calendar = false;  // users may write 2569 for 2026
     std::u16string_view long_date;    // as a mask
     std::array<std::u16string_view, 12> months, short_months;
-    // names without a day, which differ in some languages
-    std::array<std::u16string_view, 12> months_alone;
+    std::array<std::u16string_view, 12> months_alone;  // names without a day, which differ in some languages
     std::array<std::u16string_view, 7> days, short_days, shortest_days;  // from Sunday
     std::array<std::u16string_view, 2> halves_of_day;                    // such as a. m. and p. m.
 

@@ -43,17 +43,16 @@ inline input bytes_of(std::string_view text) { return std::as_bytes(std::span(te
 
 enum class failure : std::uint8_t {
     none,
-    unavailable,     // OpenSSL is missing, or its settings forbid what is asked
-    not_encoded,     // the text is not in this coding
-    unknown_choice,  // a number that names no algorithm, mode or padding
-    wrong_mode,      // this cipher does not have the mode
-    key_length,      // no key of this cipher has so many bytes
-    vector_length,   // the initialisation vector is not as long as a block
-    data_length,     // without padding, only whole blocks are encrypted
-    too_long,        // more than the key, or OpenSSL, encrypts in one piece
-    not_decrypted,   // wrong key, or altered data
-    // of another kind, without the private half that is needed, or locked by a password
-    not_a_key,
+    unavailable,      // OpenSSL is missing, or its settings forbid what is asked
+    not_encoded,      // the text is not in this coding
+    unknown_choice,   // a number that names no algorithm, mode or padding
+    wrong_mode,       // this cipher does not have the mode
+    key_length,       // no key of this cipher has so many bytes
+    vector_length,    // the initialisation vector is not as long as a block
+    data_length,      // without padding, only whole blocks are encrypted
+    too_long,         // more than the key, or OpenSSL, encrypts in one piece
+    not_decrypted,    // wrong key, or altered data
+    not_a_key,        // of another kind, without the private half that is needed, or locked by a password
     weak_key,         // an RSA key with less than 2,048 bits
     key_size,         // no key of this kind is made with so many bits
     cannot_encrypt,   // EC keys only sign

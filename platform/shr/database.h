@@ -64,7 +64,7 @@ struct [[nodiscard]] outcome {
     static constexpr std::int32_t success = 0, not_found = 100, failure = -1;
 
     std::int32_t code = success;
-    // 0 with success alone, 100 with not_found. Never -2, which stands for a statement that a script stopped.
+    // 0 only after success, 100 only for not_found. Never -2, the code for a statement that a script has stopped.
     std::int32_t dbms_code = 0;
     std::int64_t rows = 0;   // changed by the statement; 1 for a row that was fetched
     std::u16string message;  // of a failure
@@ -136,7 +136,7 @@ class connection {
     bool has_autocommit() const;
     // While autocommit is off a transaction is always open. To switch it on, end the transaction first.
     outcome set_autocommit(bool on);
-    // Whether only commit() and rollback() end the transaction, while statements that would fail.
+    // With true, only commit() and rollback() end the transaction; statements that would do so fail.
     void reserve_end(bool is_reserved);
     // commit() and rollback() close the results of all statements. A failed commit rolls back.
     outcome commit();
@@ -221,7 +221,7 @@ class whole_work {
     link* close();
     outcome run(link& over, std::u16string_view word) const;
 
-    connection& over_;      // where begin() starts
+    connection& over_;      // the connection that begin() uses
     link* link_ = nullptr;  // null unless the work is open
     kind kind_ = kind::own_transaction;
     bool others_run_ = false, others_have_written_ = false, is_first_change_ = false;

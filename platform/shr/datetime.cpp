@@ -384,7 +384,7 @@ int shr_datetime_compare(const shr_datetime* a, const shr_datetime* b) {
 }
 
 bool shr_date_add_days(shr_datetime* result, const shr_datetime* date, std::int32_t days) {
-    // The quick way: mostly the new day lies in the same month, and every month has it.
+    // The quick way, when the new day lies in the same month, on a day that every month has.
     const std::int64_t wanted = std::int64_t{date->day} + days;
     if (wanted >= 1 && wanted <= 28 && date->month < 12 && date->year > -1900 && date->year < 8100) {
         *result = *date;

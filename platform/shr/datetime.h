@@ -49,7 +49,7 @@ void shr_datetime_now(shr_datetime* record);
 // Returns 0 when the whole text is a value of the kind; otherwise the record stays as it is. A date alone is
 // read as a datetime at 00:00:00.
 int shr_datetime_parse(shr_datetime* record, const char16_t* text, int kind);
-// Also takes the date or the time out of the text of a datetime. The flag is ignored.
+// Like shr_datetime_parse, but also takes the date or the time out of a datetime. The flag is ignored.
 int shr_datetime_parse_ex(shr_datetime* record, const char16_t* text, int kind, int flag);
 
 // The size of a buffer for any date and time text, in units with the terminating 0.

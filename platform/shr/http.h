@@ -5,8 +5,8 @@
 // the oldest version. Proxies are those of the environment.
 //
 // Redirections are followed: 303, and 301 and 302 after POST, go on as GET, all others with the same method
-// and body. None leads from https to http, and what is meant for one server, such as a token, never reaches
-// others.
+// and body. None leads from https to http, and what is meant for one server, such as a token, goes to no
+// other.
 //
 // A compressed body that unpacks to hundreds of times its size is an attack, and soon ends with a failure.
 #pragma once
@@ -48,7 +48,7 @@ class content {
     content(content&& other) noexcept { *this = std::move(other); }
     content& operator=(content&& other) noexcept;
 
-    // Not for lent bytes. Returns false and changes nothing when there is no room.
+    // Can't append to lent bytes. Returns false and changes nothing when there is no room.
     [[nodiscard]] bool append(std::string_view bytes);
     std::uint64_t size() const { return size_; }
     // Returns the number of bytes, less than asked for only at the end, or when the file can't be read.

@@ -75,8 +75,7 @@ class document {
     // These return false when there is no such key or place.
     bool remove(item object, std::u16string_view key, matching how = matching::exact);
     bool remove(item array, std::int64_t place);
-    // Frees the memory of replaced and removed items, once it is worth the time. Then all items are
-    // renumbered.
+    // Frees the memory of replaced and removed items, once that is worth the time, and renumbers all items.
     void tidy();
 
     // Returns the JSON text of an item with all that lies in it, without blanks; empty when it is no item.
@@ -97,7 +96,7 @@ class document {
     struct node {
         piece key;      // in texts_
         piece content;  // in texts_ the string or digits, in children_ the items in it; length 1: true
-        std::uint32_t room = 0;  // that is reserved in children_
+        std::uint32_t room = 0;  // reserved in children_
         std::uint32_t rank = 0;  // the highest index that it may have in its object
         json::kind kind = kind::null;
         bool is_gone = false;

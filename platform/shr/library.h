@@ -94,7 +94,7 @@ void shr_lib_register_entry(const char16_t* library, const char16_t* entry, cons
 // Returns null when there are no such bytes; then the entry must be read.
 [[nodiscard]] const void* shr_lib_registered_entry(const char16_t* library, const char16_t* entry,
                                                    std::size_t* size);
-// Drops an open entry and an open group of writes. Returns 1; 0 for a null handle.
+// Closes the library, and drops an open entry and an open group of writes. Returns 0 for null, else 1.
 std::int32_t shr_lib_close(shr_lib* lib);
 
 // Writes between begin and commit take effect together; closing entries in between stores nothing by itself.
@@ -142,7 +142,7 @@ std::int32_t shr_lib_entry_move(shr_heap* heap, const char16_t* entry, std::int3
 std::int32_t shr_lib_entry_read_text(shr_lib* lib, const char16_t* entry, shr_heap* heap, char16_t** text,
                                      std::int32_t* found);
 
-// To be called after changes. They do nothing, since nothing is kept that could be out of date.
+// For callers to report changes. These do nothing, since nothing is kept that could be out of date.
 inline void shr_lib_changed(void*, const char16_t*) {}
 inline void shr_entry_changed(void*, const char16_t*) {}
 inline void shr_liblist_changed(void*) {}

@@ -1,5 +1,4 @@
-// Converts seconds since 1970-01-01 00:00:00 UTC to local dates and times and back, by the rules of their
-// day.
+// Converts seconds since 1970 UTC to local dates and times and back, by the time zone's rules for that date.
 #pragma once
 
 #include <cstdint>
@@ -16,7 +15,7 @@ namespace shr {
 std::int64_t seconds_of_local(const shr_datetime& record);
 
 // Reads a datetime as datetime.h does, also with a time zone behind it, as services send it: "Z" or an offset
-// such as +02:00, +0200 or +02. Such a one is converted to local time. On failure the record stays.
+// such as +02:00, +0200 or +02. With one, the result is converted to local time. On failure the record stays.
 [[nodiscard]] bool parse_moment(shr_datetime& record, std::u16string_view text);
 
 }  // namespace shr

@@ -49,7 +49,7 @@
 // The usual size in units of a buffer for a compiled mask, and for a formatted number or date.
 constexpr std::uint32_t shr_mask_size = 512;
 
-// The size counts units. Returns 0 after success, 1 for a wrong mask, which then writes nothing.
+// The size counts units. Returns 0, or 1 for a wrong mask, which then writes nothing. The flag is ignored.
 int shr_format_compile_number(char16_t* compiled, const char16_t* mask, std::uint32_t size, int flag,
                               const shr::country& country);
 int shr_format_compile_datetime(char16_t* compiled, const char16_t* mask, std::uint32_t size,

@@ -1,4 +1,4 @@
-// Folders that belong to one process. It holds a lock in each, which tells them from those of killed ones.
+// Folders that belong to one process, which holds a lock in each. Those of killed processes have none.
 #pragma once
 
 #include <cstdint>

@@ -31,7 +31,7 @@ std::optional<std::u16string> GetPrivateProfileStringW(std::u16string_view secti
 // nothing when it is empty. A number out of range wraps around.
 std::optional<std::int32_t> GetPrivateProfileIntW(std::u16string_view section, std::u16string_view key,
                                                   std::u16string_view path);
-// Replaces an existing file by one with the change, and the same owner and permissions, or leaves it.
+// Replaces an existing file by one with the change, the same owner and permissions. On failure it stays.
 [[nodiscard]] bool WritePrivateProfileStringW(std::u16string_view section, std::u16string_view key,
                                               std::u16string_view value, std::u16string_view path);
 

@@ -10,7 +10,7 @@
 
 #include "shr/heap.h"
 
-// Reading eight units at a time passes the end of a text, but never of a page. Sanitizers would report it.
+// Reading eight units at a time may go past the text, but not into another page. Sanitizers report it.
 #if !OV_HEAP_CHECKED && !defined(__SANITIZE_THREAD__) && !defined(__clang__)
 #define OV_READS_BEHIND_TEXTS 1
 #else

@@ -153,7 +153,7 @@ struct key_rule {
     std::string within;  // the element that it belongs to
     std::string name, refers_to;
     std::vector<std::string> items;  // the elements that have the keys; "*" for any
-    bool is_gathered = false;        // an element around refers to the keys of all such elements
+    bool is_gathered = false;        // an element further out refers to the keys of all such elements
     std::int64_t all = 0;
     std::vector<std::int64_t> here = {};  // counts of keys, in each open element of this kind
 };

@@ -120,7 +120,7 @@ inline bool raise_to(parts& a, parts b) {
     return true;
 }
 
-// For quotients with few places, as after a division by 4 or 100. The result has no zeros at their end.
+// For quotients with few places, as after division by 4 or 100; without zeros at the end of the places.
 inline bool divide(parts& a, parts b) {
     constexpr unsigned places = 4;
     if (!b.digits || a.scale + places < b.scale ||
@@ -136,8 +136,8 @@ inline bool divide(parts& a, parts b) {
 // How surplus digits are dropped.
 enum class ending { rounded, truncated };
 
-// Finds the quotient with so many places, as a whole number, and the remainder. The scale of the divisor may
-// be raised for that, which its new value shows.
+// Finds the quotient with so many places, as a whole number, and the remainder. `b` may be raised to a larger
+// scale for that.
 inline bool divide_whole(std::int64_t& quotient, std::int64_t& rest, parts a, parts& b, unsigned places) {
     constexpr std::int64_t end = power_of_ten[max_scale];
     if (!b.digits || places > max_scale) return false;

@@ -26,7 +26,7 @@ char16_t* shr_text_lower(char16_t* text);
 // Linguistic order: return -1, 0 or 1. Case decides last, small letters first, or not at all.
 int shr_text_compare(const char16_t* a, const char16_t* b);
 int shr_text_compare_no_case(const char16_t* a, const char16_t* b);
-// The same order for two characters.
+// Compares two characters in linguistic order.
 int shr_string_compare(char16_t a, char16_t b);
 // Equality of names: unit by unit, without regard to case.
 bool shr_text_same_name(const char16_t* a, const char16_t* b);

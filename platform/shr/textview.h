@@ -12,7 +12,7 @@
 
 namespace shr {
 
-// Return the first place from `from` on, or the last one; npos without any. An empty text is found nowhere.
+// Return the first place at or after `from`, or the last place; npos without any. Empty texts aren't found.
 std::size_t find(std::u16string_view text, std::u16string_view sought, std::size_t from = 0);
 std::size_t find_last(std::u16string_view text, std::u16string_view sought);
 

@@ -204,7 +204,7 @@ class checker {
         XML(xmlSAX2AttributeDecl)(parser, element, name, type, use, usual, choice);
     }
 
-    // The automaton has as many steps as the square of the parts that may be missing.
+    // The number of steps in the automaton is the square of the number of optional parts.
     static void declare_element(void* parser, const xmlChar* name, int type, xmlElementContent* content) {
         constexpr std::int64_t most = 500;
         const auto [parts, optional] = count_parts(content);
@@ -260,7 +260,7 @@ class checker {
         mistake_ = {};
         if (how_.uses_schemas && names_schema(XML(xmlDocGetRootElement)(document_.get()))) {
             if (type && !parse(XML_PARSE_DTDLOAD | XML_PARSE_DTDATTR)) return false;
-            // libxml2 leaves out a broken schema, and everything fits the rest. So fits() looks for mistakes,
+            // libxml2 leaves out a broken schema, and everything fits the rest. So fits() checks mistake_,
             // too.
             return fits(nullptr) || (has_many_keys_ && fits_known_schema());
         }

@@ -1,8 +1,8 @@
 // Whether a document is XML: well-formed and, on request, valid. The parser is libxml2, loaded at first use,
 // with its usual limits on depth, length and what entities may grow to.
 //
-// Only validating reads other files: the document type, its entities and the schemas, where the document
-// says. They must be plain files of this machine; nothing comes from a network.
+// Only validating reads other files: the document type, its entities and the schemas that the document names.
+// They must be plain files of this machine; nothing comes from a network.
 #pragma once
 
 #include <cstdint>
@@ -27,8 +27,8 @@ struct options {
 
 struct verdict {
     enum { good, bad, no_parser } kind = good;
-    // The first mistake. The location is a file's path, empty for a text. Line and column count from 1; 0
-    // is not known.
+    // The first mistake. The location is a file's path, empty for a text. Line and column count from 1; 0:
+    // unknown.
     std::u16string message, location;
     std::int32_t line = 0, column = 0;
 };

@@ -206,7 +206,7 @@ std::optional<packed_entry> archive_reader::next() {
     return made;
 }
 
-// ZIP and gzip pack about a thousand bytes into one at most, other formats more only when all are equal.
+// ZIP and gzip pack about a thousand bytes into one at most, other formats more only if all are equal.
 bool archive_reader::may_hold(std::int64_t bytes) const {
     constexpr std::int64_t always = 1 << 30, for_each_byte = 1100;
     return bytes <= always || (bytes - always) / for_each_byte <= std::max(size_, position());

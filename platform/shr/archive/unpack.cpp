@@ -89,7 +89,7 @@ class unpacker {
     }
 
   private:
-    // Opens the folder and makes missing ones. It stays open: entries of one folder mostly are together.
+    // Opens the folder and makes missing ones. It stays open: its entries mostly follow each other.
     bool enter(const std::string& path) {
         if (path == entered_) return true;
         entered_.clear();

@@ -124,7 +124,7 @@ class builder {
             database_ = source;
         }
         made_.expected = dialect_named(driver);
-        // Capitals count: the driver manager compares these by the locale, and in Turkish i is no small I.
+        // Case matters: the driver manager compares by the locale, and in Turkish i is no small I.
         is_source_ ? add(u"dsn", source) : add(u"DRIVER", driver);
         return true;
     }

@@ -58,7 +58,7 @@ class link {
         return transaction_->followed.emplace_back(std::make_shared<fate>(fate::open));
     }
     std::size_t followed_count() const { return transaction_->followed.size(); }
-    // Sets the fates that follow the work, but for the first `behind` ones.
+    // Sets the fates that follow() has returned, except for the first `behind` ones.
     void tell(fate its, std::size_t behind = 0);
     // Runs a statement of the layer's own, without a result.
     outcome run(std::u16string_view sql);

@@ -247,7 +247,7 @@ outcome run_and_read(cursor& into, const sql_text& text, std::span<const value> 
     return ran;
 }
 
-// With autocommit, puts a transaction around the call, without which its cursors would end too early.
+// With autocommit, puts a transaction around the call, since cursors end with their transaction.
 outcome run_in_transaction(cursor& into, const sql_text& text, std::span<const value> parameters,
                            const reader& read) {
     link& over = *into.over;

@@ -124,7 +124,7 @@ outcome transfer::run() {
     answer_.status = static_cast<std::int32_t>(status);
     const bool is_cut = packed_ && (packed_->is_damaged() || (code == CURLE_OK && !packed_->is_whole()));
     if (code == CURLE_OK && !is_cut) {
-        // Some servers put a charset such as UTF-8 there, so it counts only when packing was asked for.
+        // Content-Encoding may name a charset, such as UTF-8, so it counts only if packing was asked for.
         answer_.is_packed = !packed_ && answer_.body.size() && !packing_in(answer_.headers).empty() &&
                             find_header(leg_.headers, u"Accept-Encoding");
         return outcome::answered;

@@ -59,7 +59,7 @@ void note_own_change(const std::string& path);
 
 }  // namespace shr::library
 
-// Has an O_PATH descriptor of the file, which keeps it from disappearing. Closing that drops no locks.
+// Its O_PATH descriptor keeps the file from disappearing, and closing it drops no locks.
 struct shr_kept_library {
   public:
     explicit shr_kept_library(const std::string& path);

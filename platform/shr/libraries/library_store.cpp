@@ -40,7 +40,7 @@ constexpr const char *fetch_without_checksum = "SELECT time, comment, data, NULL
                      *contents_without_checksum =
                          "SELECT time, key, data, NULL FROM entries WHERE position > 0";
 
-// A damaged index has right checksums, but hides entries.
+// A damaged index may have valid checksums, but hide entries.
 constexpr const char* indexes_are_sound = R"(
 SELECT (SELECT count(*) FROM entries INDEXED BY listing) = (SELECT count(*) FROM entries NOT INDEXED)
   AND NOT EXISTS (SELECT 1 FROM entries AS each WHERE NOT (
@@ -136,8 +136,7 @@ struct reset_at_end {
     ~reset_at_end() { win::sqlite().reset(statement); }
 };
 
-// Returns the path in a form that SQLite can't take for ":memory:", "file:..." or "", which mean other
-// things.
+// Returns the path in a form that SQLite can't take for ":memory:", "file:..." or "", which are special.
 std::string plain(const std::string& path) { return path.starts_with('/') ? path : "./" + path; }
 
 // SQLite believes the lengths in a page unless it is told to check them, and even then may look a few bytes

@@ -20,7 +20,7 @@ class vcard {
     // Returns the value of the first line with that name, in capitals; empty without one.
     std::u16string text(std::string_view name) const;
     void set_name(std::u16string_view name);
-    // Returns the preferred addresses first.
+    // Returns all addresses, the preferred ones first.
     std::vector<std::u16string> addresses() const;
     // Adds `now` when there is no former address, and removes the former one when `now` is empty.
     void change_address(std::u16string_view former, std::u16string_view now);

@@ -97,7 +97,7 @@ void set_identity(GMimeMessage* whole, const profile& from) {
     GMIME(g_mime_message_set_message_id)(whole, id.get());
 }
 
-// Returns the type for a file of this name, but none for messages, whose rules the file may not keep.
+// Returns the media type for a file name, but no message type, whose rules the file need not keep.
 std::string media_type(const std::string& name) {
     const owned_text guessed(GMIME(g_content_type_guess)(name.c_str(), nullptr, 0, nullptr));
     const owned_text type(guessed ? GMIME(g_content_type_get_mime_type)(guessed.get()) : nullptr);
@@ -130,8 +130,7 @@ object<GMimeObject> make_text(std::u16string_view text) {
     std::erase(bytes, '\r');
     std::erase(bytes, '\0');
     GMIME(g_mime_text_part_set_text)(made.get(), (bytes + "\n").c_str());
-    // With its encoding given, the library would leave ASCII as it is. Servers refuse lines above 998
-    // letters.
+    // With its encoding given, the library would leave ASCII as it is, but servers refuse very long lines.
     GMIME(g_mime_part_set_content_encoding)
     (reinterpret_cast<GMimePart*>(made.get()), GMIME_CONTENT_ENCODING_DEFAULT);
     GMIME(g_mime_object_encode)(as_object(made.get()), GMIME_ENCODING_CONSTRAINT_7BIT);
