@@ -1,9 +1,9 @@
 // A file that is either read or written in small pieces, with few system calls.
 //
-// Other users of the file see no difference to unbuffered access. Bytes are read ahead only when nobody else
-// may write the file. Writes are gathered only when nobody reads the file before it is closed, only in long
-// runs, and only in room that the disk has reserved: so the write that finds the disk full is the one that
-// fails.
+// Other programs see no difference to unbuffered access. Bytes are read ahead only when no other program may
+// write the file. Writes are gathered only when no other program reads the file before it is closed, only in
+// long runs, and only in room that the disk has reserved: so the write that finds the disk full is the one
+// that fails.
 #pragma once
 
 #include <cstddef>

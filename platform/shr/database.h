@@ -64,10 +64,10 @@ struct [[nodiscard]] outcome {
     static constexpr std::int32_t success = 0, not_found = 100, failure = -1;
 
     std::int32_t code = success;
-    // 0 only after success, 100 only for not_found. Never -2, the code for a statement that a script has stopped.
+    // 0 only after success, 100 only for not_found. Never -2, which scripts use for a stopped statement.
     std::int32_t dbms_code = 0;
     std::int64_t rows = 0;   // changed by the statement; 1 for a row that was fetched
-    std::u16string message;  // of a failure
+    std::u16string message;  // why it has failed
 
     explicit operator bool() const { return code == success; }
 };
@@ -99,7 +99,7 @@ struct capabilities {
     bool scrolls = false;               // fetches first, last and prior
     bool current_of = false;
     bool procedures = false;
-    bool array_arguments = false;    // of statement::call
+    bool array_arguments = false;    // statement::call takes arrays
     bool undoes_statements = false;  // a failed statement has changed nothing
 };
 

@@ -51,7 +51,7 @@ struct running_program {
     std::promise<int> code;
 };
 
-// A process that has ended stays in the system's table until its parent asks how it has ended.
+// Waits in a thread: a process that has ended stays in the system's table until its parent has waited.
 std::future<int> collect_later(pid_t child) {
     auto collect = [](void* argument) -> std::uint32_t {
         const std::unique_ptr<running_program> program(static_cast<running_program*>(argument));

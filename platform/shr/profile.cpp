@@ -49,7 +49,7 @@ bool leads_to(std::u16string_view path, const win::file& file) {
 
 // Waits for a turn, which lasts while the file is open. The program before may have replaced the file.
 std::optional<file_in_turn> read_in_turn(std::u16string_view path, bool changes) {
-    constexpr int most_tries = 1000;  // some file systems give a file a new number each time
+    constexpr int most_tries = 1000;  // some file systems give a file a new inode each time
     for (int tries = 0;; ++tries) {
         win::file file = CreateFileW(path, changes ? GENERIC_READ | GENERIC_WRITE : GENERIC_READ,
                                      win::share_all, OPEN_EXISTING);

@@ -19,7 +19,7 @@ constexpr std::size_t unit_size(encoding which) {
 }
 inline constexpr std::size_t longest_character = 4, longest_mark = 3;
 
-// ANSI has none.
+// Returns an empty text for ANSI, which has none.
 std::string_view byte_order_mark(encoding which);
 encoding encoding_by_mark(std::string_view bytes, encoding unmarked = encoding::ansi);
 
@@ -47,7 +47,7 @@ text_extent whole_characters(encoding which, std::string_view bytes, text_extent
 std::size_t line_length(encoding which, std::string_view bytes, bool zero_ends_it = false);
 // Returns the size of the line end that the bytes begin with; 0 when they are empty.
 std::size_t line_end_size(encoding which, std::string_view bytes);
-// CR LF.
+// Returns CR LF in the encoding.
 std::string_view line_end(encoding which);
 
 }  // namespace shr

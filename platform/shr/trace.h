@@ -5,7 +5,7 @@
 #include <atomic>
 #include <cstdint>
 
-// The third word is read directly as "tracing is on for this session".
+// `on` must stay the third word, since other code reads it directly.
 struct shr_trace_context {
     std::uint32_t indent;
     std::uint32_t selected;  // how many categories are enabled

@@ -218,7 +218,7 @@ class checker {
     };
     static counted count_parts(const xmlElementContent* of) {
         counted all;
-        // Each list goes on in its second part.
+        // The parts of a list are linked through c2.
         for (; of; of = of->c2) {
             ++all.parts;
             all.optional += of->ocur == XML_ELEMENT_CONTENT_OPT || of->ocur == XML_ELEMENT_CONTENT_MULT;

@@ -44,7 +44,7 @@ class cursor {
   private:
     struct read_text {
         std::u16string sql;
-        sql_text text;  // of `sql`
+        sql_text text;  // refers to `sql`
 
         read_text(std::u16string_view given, dialect spoken) : sql(given), text(sql, spoken) {}
     };
@@ -54,7 +54,7 @@ class cursor {
     bool gives_nothing_back(std::u16string_view table);
 
     std::list<read_text> read_;   // texts of a statement that repeats, the latest last
-    std::list<result> prepared_;  // that wait for their next execution, the latest last
+    std::list<result> prepared_;  // wait for their next execution, the latest last
     std::u16string silent_table_;
 };
 

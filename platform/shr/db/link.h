@@ -23,7 +23,7 @@ struct open_transaction {
     std::vector<whole_work*> works;               // the open ones, the outermost first
     std::vector<std::shared_ptr<fate>> followed;  // see connection::follow_work
     std::vector<const link*> writers;             // connections that have changed something in it
-    std::uint32_t begun_by = 0;                   // see connection
+    std::uint32_t begun_by = 0;                   // see connection::begun_by
     std::uint64_t names = 0;
     std::u16string port;         // of the server, which drivers don't tell
     bool has_begun = false;      // a BEGIN has run, the layer's or the caller's
@@ -76,7 +76,7 @@ class link {
     bool is_open() const { return has_begun_ || has_begun(); }
     void forget_writers() { transaction_->writers.clear(); }
     void drop_results();
-    // See connection.
+    // See the functions of connection with these names.
     std::u16string database_name() const;
     bool has_others() const;
     bool is_of_others() const { return is_attached_ && has_others() && !has_written(); }

@@ -44,7 +44,7 @@ std::vector<diagnostic> diagnostics(dialect spoken, SQLSMALLINT handle_type, SQL
 outcome failure(const std::vector<diagnostic>& reasons);
 // A failure that this layer finds itself.
 outcome failure(std::u16string message);
-// Tells why there is no environment.
+// Returns a failure that tells why there is no environment.
 outcome odbc_failure();
 inline outcome not_found() { return {outcome::not_found, outcome::not_found}; }
 

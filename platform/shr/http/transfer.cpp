@@ -56,7 +56,7 @@ transfer::transfer(CURL* handle, const request& wanted, const leg& now, response
     set(CURLOPT_HTTP_VERSION, long{is_old ? CURL_HTTP_VERSION_1_0 : CURL_HTTP_VERSION_1_1});
     if (wanted.protocol == protocol::http) {
         set(CURLOPT_ACCEPT_ENCODING, "gzip");
-        set(CURLOPT_HTTP_CONTENT_DECODING, 0L);  // libcurl would overlook a missing end
+        set(CURLOPT_HTTP_CONTENT_DECODING, 0L);  // libcurl's unpacking overlooks a missing end
     }
     set(CURLOPT_SSL_VERIFYPEER, 1L);
     set(CURLOPT_SSL_VERIFYHOST, 2L);

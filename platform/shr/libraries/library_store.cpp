@@ -257,7 +257,7 @@ std::optional<shr_lib_refusal> store::examine() {
 bool store::add_checksums() {
     if (begin() != SHR_LIB_OK) return false;
     std::vector<listed_entry> all;
-    bool is_done = ask(database_, "PRAGMA user_version") != 0;  // by another writer
+    bool is_done = ask(database_, "PRAGMA user_version") != 0;  // another writer has done it
     if (!is_done && list(all) == SHR_LIB_OK &&
         execute("ALTER TABLE entries ADD COLUMN checksum INTEGER; PRAGMA user_version = 1"))
         is_done = std::ranges::all_of(all, [this](const listed_entry& each) {

@@ -36,7 +36,7 @@ std::string utf8_of(GMimeTextPart* part, bool is_html);
 // The file name for a text that is read as a file.
 inline constexpr char16_t text_file[] = u"message.txt";
 
-// Stands for the address of a recipient in a draft who has none yet, and would else be lost on reading.
+// Stands for the missing address of a recipient in a draft, who would otherwise be lost on reading.
 inline constexpr char no_address[] = "\"\"";
 
 GMimeAddressType address_type(recipient_class kind);

@@ -25,7 +25,7 @@ std::string shortened(std::string_view name) {
     const std::size_t point = std::min(name.rfind('.'), name.size());
     const std::string_view ending = name.size() - point > longest_ending ? "" : name.substr(point);
     std::size_t length = longest - ending.size();
-    while (length && (name[length] & 0xC0) == 0x80) --length;  // whole characters
+    while (length && (name[length] & 0xC0) == 0x80) --length;  // cuts at whole characters
     return std::string(name.substr(0, length)).append(ending);
 }
 

@@ -621,7 +621,7 @@ std::u16string time_in_numbers(std::u16string_view text, const country& there) {
             const std::u16string_view number = trimmed(before);
             const std::size_t digits = number.size() - (number.find_last_not_of(all_digits) + 1);
             std::fill(word, end, u' ');
-            if (digits == 1 || digits == 2) *word = u':';  // not behind a year
+            if (digits == 1 || digits == 2) *word = u':';  // no colon behind a year
         }
         return true;
     });

@@ -1,4 +1,4 @@
-// A compiled pattern is a word that tells its anchors, a row of items, and a word 0. Every item is a set of
+// A compiled pattern is a word with its anchors, a row of items, and a word 0. Every item is a set of
 // characters: a word of flags, the number of its ranges, and the first and last character of each. Numbers
 // and characters take two words.
 //
