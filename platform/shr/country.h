@@ -1,7 +1,7 @@
 // How users of a country write numbers and dates, for masks that show them and for reading what is typed.
 //
 // Digits, minus signs and times look the same in all countries. Programs exchange plain texts (number.h,
-// datetime.h), since 05/03/2026 is another day elsewhere. `plain_country` stands for these, but masks still
+// datetime.h), since 05/03/2026 is another day elsewhere. `plain_country` is for such texts, but masks still
 // group its digits by threes. Groups of digits are never shown with a point between them.
 #pragma once
 

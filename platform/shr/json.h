@@ -54,8 +54,8 @@ class document {
 
     item root() const { return nodes_.empty() ? no_item : first_; }
     std::optional<json::kind> kind_of(item which) const;
-    std::int32_t count(item which) const;               // of the items in it; -1 when `which` is no item
-    item child(item parent, std::int64_t place) const;  // from 0
+    std::int32_t count(item which) const;               // number of items in it; -1 when `which` is no item
+    item child(item parent, std::int64_t place) const;  // `place` counts from 0
     item find(item object, std::u16string_view key, matching how = matching::exact) const;
     std::u16string key(item which) const;  // empty without a key
 

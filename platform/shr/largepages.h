@@ -1,4 +1,4 @@
-// Pages of 2 MB for large blocks, which have thousands of small ones: on virtual machines new pages are slow.
+// Pages of 2 MB for large blocks, instead of thousands of small ones: on virtual machines new pages are slow.
 #pragma once
 
 #include <sys/mman.h>
