@@ -1,8 +1,7 @@
-// The people whom mail goes to: a folder of vCards, one in each file, as other programs of the desktop keep
-// it.
+// The user's address book: a folder of vCard files, one contact in each, as other desktop programs keep it.
 //
-// Cards in its subfolders count, too; a new one goes into the first of these, if there is one. The folder is
-// read at each call, since others write there as well.
+// Cards in its subfolders count, too. A new card goes into the first subfolder, if there is one. The folder
+// is read at each call, since other programs write there as well.
 #pragma once
 
 #include <span>
@@ -16,14 +15,13 @@ namespace shr::mail {
 
 class address_book {
   public:
-    // The one that the profile names, else ~/.contacts.
+    // Takes the folder that the profile names, or ~/.contacts.
     explicit address_book(const profile& whose);
 
-    // By name. Who has several addresses is there with each, the preferred one first.
+    // Returns all contacts, sorted by name: one entry for each address, the preferred address first.
     std::vector<recipient> all() const;
-    // Puts name and address into the card of that contact, in place of the former address, by which a person
-    // without a contact is known. Whatever else stands there stays. Whom the book doesn't know gets a new
-    // card. The recipient has its id then.
+    // Writes name and address into the recipient's card, which is found by `who.contact` or, without that, by
+    // the former address. The rest of the card stays. Makes a missing card, and sets `who.contact`.
     [[nodiscard]] bool save(recipient& who, std::u16string_view former_address) const;
 
   private:
@@ -36,9 +34,9 @@ class address_book {
 
 // Whether each word of the text begins a word of the name or the address.
 bool fits(const recipient& who, std::u16string_view text);
-// Those with exactly this name or address. One person is there once.
+// Returns the recipients with exactly this name or address, one entry for each contact.
 std::vector<recipient> known_as(std::u16string_view text, std::span<const recipient> all);
-// The same, or else those whose beginnings the text names.
+// Returns what known_as() does or, when that is nothing, the recipients that the text `fits`.
 std::vector<recipient> named_by(std::u16string_view text, std::span<const recipient> all);
 
 }  // namespace shr::mail

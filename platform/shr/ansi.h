@@ -1,6 +1,5 @@
-// "ANSI" is the code page of the user's locale, which LC_ALL, LC_CTYPE or LANG names: the first of them that
-// is set. With OV_DEFAULT_LOCALE=system it is that of the machine's own locale. Without a language, in the
-// locale "C", it is UTF-8. The variables are looked at once.
+// "ANSI" is the code page of the user's locale: the first of LC_ALL, LC_CTYPE and LANG that is set, or the
+// machine's own locale with OV_DEFAULT_LOCALE=system. In the locale "C" it is UTF-8. It is found once.
 #pragma once
 
 #include <cstdint>
@@ -11,24 +10,25 @@
 
 namespace shr {
 
-// The machine's own locale, where the environment asks for that; else empty, which means the user's.
+// Returns the machine's own locale when OV_DEFAULT_LOCALE asks for it. Empty means the user's locale.
 std::string wanted_locale(std::string_view category = "LC_CTYPE");
-// That of LC_NUMERIC, for example: the machine's own or the user's. "C" when nothing is set.
+// Returns the machine's or the user's locale for a category such as LC_NUMERIC; "C" when none is set.
 std::string locale_for(const char* category);
 
-// As ICU knows it.
+// The code page's name in ICU.
 const char* ansi_name();
-// The most bytes that a character takes.
+// The most bytes that a character takes in the code page.
 unsigned ansi_width();
 
-// Nothing when a character does not exist in the code page, or is half a surrogate pair.
+// Returns nothing when a character does not exist in the code page, or is half a surrogate pair.
 std::optional<std::string> to_ansi(std::u16string_view text);
-// The index of the byte that each unit begins with there and, at the end, the number of all. The second half
-// of a surrogate pair has that of the next character.
+// Returns, for each UTF-16 unit, the index of its first byte in the code page and, at the end, the number of
+// bytes. The second half of a surrogate pair has the index of the next character.
 std::optional<std::vector<std::uint32_t>> ansi_places(std::u16string_view text);
-// Nothing when the bytes are no text there, for instance because they end within a character.
+// Returns nothing when the bytes are no text in the code page, as when they end within a character.
 std::optional<std::u16string> from_ansi(std::string_view bytes);
-// With "?" for what the other side lacks. Two take the first character off, and at least one byte.
+// These write "?" for a character that can't be converted. The last two convert the first character alone and
+// remove it from their argument: at least one byte.
 std::string to_ansi_replacing(std::u16string_view text);
 std::u16string from_ansi_replacing(std::string_view bytes);
 std::string take_as_ansi(std::u16string_view& text);

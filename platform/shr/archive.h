@@ -1,11 +1,10 @@
-// Archives: ZIP, 7z and tar, and single files packed with gzip, bzip2 or xz. libarchive reads them, and is
-// loaded at first use.
+// Archives: ZIP, 7z and tar, and single files packed with gzip, bzip2 or xz, read by libarchive.
 //
-// A file that was packed alone comes back as it was, also when it is an archive itself: one layer is taken
-// off. Only a tar that was packed here, or in a file whose name tells, is opened at once.
+// Only one layer of packing is taken off: an archive that was packed as a single file comes back as an
+// archive. Only a tar that this code has packed, or that is named as in ".tar.gz", is opened at once.
 //
-// They are input from outside. A wrong checksum, or more or fewer bytes than an entry told, is a failure, and
-// an empty file is no archive. Names are what the archive has: only `unpack_archive` makes paths of them.
+// Archives are input from outside: a wrong checksum or a size other than an entry announces is a failure, and
+// an empty file is no archive. Names are given unchecked; only `unpack_archive` makes safe paths of them.
 #pragma once
 
 #include <cstdint>
@@ -28,58 +27,59 @@ enum class archive_failure : std::uint8_t {
     none,
     unavailable,  // libarchive is missing
     no_file,      // the file can't be read
-    no_archive,   // or one of another format, or nothing of it can be read
+    no_archive,   // no archive of a known format, or nothing of it can be read
     damaged,
     locked,       // encrypted, and damaged or not opened by this password
-    not_there,    // a name that the archive does not have
-    left_out,     // all but links, devices and names that lead out of the folder
+    not_there,    // the archive has no entry of this name
+    left_out,     // everything is unpacked except links, devices and names that lead out of the folder
     disk_full,    // found before anything was written
-    not_written,  // an entry that the disk did not take
+    not_written,  // the disk did not take an entry
     cancelled,
     no_source,    // a file to pack is missing, can't be read, or changes
     circle,       // a link leads back into a folder that holds it
     same_names,   // two files would have one name in the archive
-    no_password,  // only ZIP can have one
-    too_long,     // for memory: 2 GB or more
+    no_password,  // only ZIP can have a password
+    too_long,     // 2 GB or more, which is not read into memory
     too_dense,    // a small archive that would fill the disk or the memory
 };
 
-// Scripts know these numbers. The last three hold one file, or a tar of several.
+// Scripts use these numbers. The last three hold one file, or a tar of several.
 enum class archive_kind : std::uint8_t { as_named, zip, seven_zip, tar, gzip, bzip2, xz };
 
 enum class packed_kind : std::uint8_t { file, folder, other };
 
 struct packed_entry {
-    std::u16string name = {};  // parted by `/`, mostly; a folder may end with one
+    std::u16string name = {};  // mostly separated by `/`; that of a folder may end with one
     packed_kind kind = packed_kind::file;
     bool is_program = false;
-    std::uint16_t permissions = 0;  // as chmod takes them; 0: unknown
-    std::int64_t size = -1;         // -1: known at its end
-    std::int64_t time = -1;         // of its last change, in seconds since 1970; -1: unknown
+    std::uint16_t permissions = 0;  // as for chmod; 0: unknown
+    std::int64_t size = -1;         // -1: known only when all is read
+    std::int64_t time = -1;         // of the last change, in seconds since 1970; -1: unknown
 };
 
-// Goes through an archive once. It belongs to one thread, which draws on its allowance until it has gone.
+// Reads an archive once, from its beginning to its end, on one thread. While it lives, the thread's work
+// counts against an allowance that depends on the archive's size (win/allowance.h).
 class archive_reader {
   public:
-    // A file with this path. A single packed file has the name of the archive without its last ending.
+    // Opens the file with this path. A single packed file is named like the archive, without the last ending.
     explicit archive_reader(std::u16string_view path, std::u16string_view password = {});
-    // An archive in memory, which must stay there.
+    // Opens an archive in memory, which must stay there.
     explicit archive_reader(std::string_view bytes, std::u16string_view password = {});
     ~archive_reader();
     archive_reader(const archive_reader&) = delete;
     archive_reader& operator=(const archive_reader&) = delete;
 
-    // Nothing behind the last one, and after a failure.
+    // Returns the next entry; nothing after the last one, and after a failure.
     std::optional<packed_entry> next();
-    // Some bytes of the entry that `next` gave: 0 at its end, -1 after a failure.
+    // Reads the next bytes of the entry that `next` has returned: 0 at its end, -1 after a failure.
     [[nodiscard]] std::int64_t read(std::span<char> room);
-    // Whether a later entry may take the place of one with its name, as in a tar that was updated.
+    // Whether a later entry may replace an earlier one of the same name, as in a tar that was updated.
     bool may_be_updated() const;
     // Size of the archive; 0 for a pipe.
     std::int64_t size() const { return size_; }
-    // How much of it has been read.
+    // How many bytes of the archive have been read.
     std::int64_t position() const;
-    // Whether an honest archive of this size may hold so many bytes.
+    // Whether so many unpacked bytes are plausible for an archive of this size.
     bool may_hold(std::int64_t bytes) const;
     archive_failure failure() const { return failure_; }
 
@@ -96,7 +96,7 @@ class archive_reader {
     win::file file_;
     std::int64_t size_;
     win::opened_allowance opened_;
-    std::string first_;  // its first bytes, then the block that is read
+    std::string first_;  // the first bytes of the file, later the block that was read last
     bool has_given_first_ = false;
     std::string_view given_bytes_;
     std::unique_ptr<gunzip> gzip_;
@@ -107,8 +107,8 @@ class archive_reader {
     archive_failure failure_ = archive_failure::none;
 };
 
-// Hears of the work while it is done, on the same thread: the size of the archive, how much of it has been
-// read (with each block), and the name of each entry. False ends the work.
+// Callbacks for the progress of a job, on the same thread: the size of the archive, how much of it has been
+// read (with each block), and the name of each entry. Returning false cancels the job.
 class archive_watcher {
   public:
     virtual bool total(std::int64_t bytes) = 0;
@@ -119,14 +119,14 @@ class archive_watcher {
     ~archive_watcher() = default;
 };
 
-// The file of this name, in which `\` counts as `/`; with an empty one the first file. Of several the last
-// one counts.
+// Reads the file of this name, in which `\` counts as `/`, or the first file when the name is empty. In a tar
+// the last entry of the name counts.
 archive_failure read_packed(archive_reader& archive, std::u16string_view name, std::string& bytes,
                             archive_watcher* watcher = nullptr);
 
-// Writes the files and folders of an archive below a folder, which is made when it is missing; links that lie
-// in there are not followed. With names, only these and what lies below them. Each file takes the place of an
-// old one when it is whole. Its permissions are never wider than the archive says.
+// Writes the files and folders of an archive into a folder, which is made when it is missing; links inside it
+// are not followed. With `names`, only these entries and what lies below them are written. Each file replaces
+// an old one when it is complete. Its permissions are never wider than the archive says.
 archive_failure unpack_archive(std::u16string_view path, std::u16string_view password,
                                std::u16string_view folder,
                                std::optional<std::span<const std::u16string>> names = {},
@@ -134,23 +134,23 @@ archive_failure unpack_archive(std::u16string_view path, std::u16string_view pas
 
 struct packing {
     archive_kind format = archive_kind::as_named;  // by the target's ending, else ZIP; in memory gzip
-    int level = 0;                                 // 1 to 9: from fast to small; 0: the usual one
+    int level = 0;                                 // 1 to 9: from fast to small; 0: the library's default
     std::u16string_view password = {};             // encrypts with AES-256
-    archive_watcher* watcher = nullptr;            // hears of the bytes of the sources
+    archive_watcher* watcher = nullptr;            // counts the bytes of the sources
 };
 
-// Files and folders, each under the last part of its path. Links are packed as what they lead to, and passed
-// over in a folder when that is missing. The archive takes the place of an old one when it is whole, and
-// never holds itself.
+// Packs files and folders, each under the last part of its path. The targets of links are packed in their
+// place; in a folder, links without a target are left out. The archive replaces an old one when it is
+// complete, and never contains itself.
 archive_failure pack_archive(std::span<const std::u16string> sources, std::u16string_view target,
                              const packing& how = {});
-// Files that lie in memory, each in pieces, as a ZIP archive there.
+// A file for pack_parts, which makes a ZIP archive in memory. Its bytes lie in several pieces.
 struct packed_part {
     std::u16string_view name;
     std::span<const std::string> pieces;
 };
 archive_failure pack_parts(std::span<const packed_part> parts, std::string& target);
-// These bytes as a file `data`.
+// Packs the bytes as a file named `data`.
 archive_failure pack_bytes(std::string_view bytes, std::string& target, const packing& how = {});
 
 }  // namespace shr

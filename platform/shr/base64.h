@@ -1,7 +1,7 @@
-// Bytes as text of 64 letters, as JSON, mail and web services carry them.
+// Base64: bytes as text, as JSON, mail and web services carry them.
 //
-// Written are "+", "/" and filling "=" or, for addresses and tokens, "-", "_" and no filling. Both are read,
-// with or without filling and with line ends anywhere.
+// Texts are written with "+", "/" and padding "=" or, for addresses and tokens, with "-", "_" and no padding.
+// Both forms are read, with or without padding and with line ends anywhere.
 #pragma once
 
 #include <cstdint>
@@ -14,7 +14,7 @@ namespace shr {
 enum class base64 : std::uint8_t { usual, for_urls };
 
 std::string to_base64(std::string_view bytes, base64 how = base64::usual);
-// Nothing for what is no such text.
+// Returns nothing when the text is no Base64.
 std::optional<std::string> from_base64(std::string_view text);
 
 }  // namespace shr

@@ -12,12 +12,12 @@ namespace shr {
 namespace {
 
 constexpr std::size_t block = 64 * 1024, short_look = 256;
-// Reserving room pays from such a run on.
+// Room on the disk is reserved after a run of this length; for shorter ones it doesn't pay.
 constexpr std::size_t long_run = 16 * 1024, write_block = 256 * 1024;
 
 }  // namespace
 
-// What was read from a pipe can't be given back.
+// A pipe always counts as `alone`, since bytes that were read from it can't be given back.
 buffered_file::buffered_file(win::file file, use how)
     : file_(std::move(file)),
       is_alone_(how == use::alone || !file_.is_plain()),
@@ -26,13 +26,13 @@ buffered_file::buffered_file(win::file file, use how)
 }
 
 bool buffered_file::close() {
-    (void)flush();  // has_lost_bytes_ keeps it
+    (void)flush();  // a failure sets has_lost_bytes_
     if (std::exchange(has_reserved_, false)) (void)file_.resize(file_.size());
     return file_.close() && !has_lost_bytes_;
 }
 
 int buffered_file::lend_descriptor() {
-    (void)flush();  // closing will tell
+    (void)flush();  // close() reports a failure
     if (file_.is_plain()) {
         give_back();
         is_alone_ = false;
@@ -71,7 +71,7 @@ std::int64_t buffered_file::seek(std::int64_t distance, file_origin origin, std:
     return !appends_ || file_.set_appending(origin == FILE_END && distance == 0) ? target : -1;
 }
 
-// What is there moves to the front. A buffer that has grown for a long line shrinks again.
+// Moves the bytes to the front of the buffer. A buffer that has grown for a long line shrinks again.
 bool buffered_file::make_room(std::size_t wanted) {
     const std::size_t held = end_ - start_,
                       capacity = std::max({block, held * 2, std::min(wanted, write_block)});
@@ -118,7 +118,7 @@ std::optional<buffered_file::line> buffered_file::look_at_line(encoding which, s
             searched = length & ~(unit - 1);
             continue;
         }
-        // Only behind a CR can more of the end follow; a terminal would wait for it.
+        // Looks for the rest of a line end only after a CR, since a terminal would wait for more input.
         if (bytes->size() < length + 2 * unit &&
             bytes->substr(length).starts_with(line_end(which).substr(0, unit)))
             bytes = look(length + 2 * unit);

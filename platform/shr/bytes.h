@@ -1,5 +1,5 @@
-// Byte order of stored records. They are little-endian, as the machine is, so the swaps change nothing and
-// writers never alter a shared record; they stay in the code as the marks of what is stored.
+// Byte order of stored records. They are little-endian, as the machine is, so these functions change nothing;
+// they stay in the code to mark what is stored.
 #pragma once
 
 #include <cstdint>
@@ -9,5 +9,5 @@ inline void shr_swap32(void*) {}
 inline void shr_swap_field(void*, int) {}
 inline void shr_swap_records(void*, void (*)(void* record, int direction), std::uint32_t, int) {}
 
-// Unique in the process and never 0.
+// Returns a number that is unique in the process, and never 0.
 std::uint32_t shr_new_sequence_number();

@@ -10,8 +10,7 @@ namespace shr {
 
 namespace {
 
-// The started program's descriptors are put in their places one after the other. So those of this process are
-// first moved above these places.
+// Our descriptors are first moved above this, since setting the program's could overwrite them.
 constexpr int above_its = 64;
 
 }  // namespace
@@ -64,7 +63,7 @@ pid_t clean_start::run(std::vector<std::string> words, char* const* environment)
     std::vector<char*> arguments;
     for (std::string& word : words) arguments.push_back(word.data());
     arguments.push_back(nullptr);
-    // What we have written comes before what the program writes.
+    // Our buffered output has to come before that of the program.
     std::fflush(stdout);
     posix_spawn_file_actions_addclosefrom_np(&files_, last_file_ + 1);
     posix_spawnattr_setflags(&attributes_, flags_);

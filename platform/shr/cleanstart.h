@@ -1,5 +1,4 @@
-// Starts a program that inherits the three standard files and what it is given, but no other open file and no
-// signals that are blocked or ignored.
+// Starts a program with only the standard files and given descriptors, and no signals blocked or ignored.
 #pragma once
 
 #include <spawn.h>
@@ -18,14 +17,13 @@ class clean_start {
     clean_start(const clean_start&) = delete;
     clean_start& operator=(const clean_start&) = delete;
 
-    // The started program's descriptor `its`, one of the first few, leads where `ours` does, or nowhere when
-    // that is -1.
+    // Makes our descriptor `ours` the program's `its`, one of the first few; -1 stands for /dev/null.
     void connect(int its, int ours);
     void work_in(const std::string& folder);
-    // 0 makes a group of its own.
+    // Puts the program into a process group; 0 makes a new one.
     void join_group(pid_t group);
 
-    // -1 when there is no such program, or it can't be started.
+    // Returns the process id, or -1 when there is no such program or it can't be started.
     pid_t run(std::vector<std::string> words, char* const* environment);
 
   private:

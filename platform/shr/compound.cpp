@@ -34,7 +34,7 @@ struct unref {
 template <typename Type>
 using owner = std::unique_ptr<Type, unref>;
 
-// What these objects descend from.
+// Casts an object of the library to one of its base or derived types.
 template <typename To, typename From>
 To* as(From* object) {
     return reinterpret_cast<To*>(object);
@@ -44,7 +44,7 @@ bool is_ready() {
     static const bool ready = [] {
         if (!library()) return false;
         GSF(gsf_init)();
-        // The library would write to the terminal what is wrong with a file.
+        // By default the library reports the faults of a file on the terminal.
         constexpr auto all =
             static_cast<GLogLevelFlags>(G_LOG_LEVEL_MASK | G_LOG_FLAG_FATAL | G_LOG_FLAG_RECURSION);
         const auto be_quiet = [](const gchar*, GLogLevelFlags, const gchar*, gpointer) {};
@@ -55,7 +55,7 @@ bool is_ready() {
     return ready;
 }
 
-// A damaged file may lead to one place from many, or in a circle: then there is more than it can hold.
+// In a damaged file folders may contain each other. So no more is read than can fit the file's size.
 struct reader {
     std::size_t bytes_left, members_left;
 

@@ -1,5 +1,4 @@
-// Compound files, in which office programs keep folders and streams. One is read whole, changed in memory and
-// written whole.
+// Compound files, in which office programs keep folders and streams. A file is read and written as a whole.
 #pragma once
 
 #include <array>
@@ -19,23 +18,23 @@ namespace shr {
 struct compound_member {
     std::u16string name;
     bool is_folder = false;
-    std::string bytes;                                      // of a stream
-    std::vector<std::shared_ptr<compound_member>> members;  // of a folder
-    std::array<std::uint8_t, 16> class_id{};                // of a folder: whose document it is
+    std::string bytes;                                      // contents of a stream
+    std::vector<std::shared_ptr<compound_member>> members;  // contents of a folder
+    std::array<std::uint8_t, 16> class_id{};                // of a folder: the class of its document
 
-    // Names that differ in case alone are one.
+    // Returns the member of this name, in whatever case, or null.
     std::shared_ptr<compound_member> find(std::u16string_view member) const;
     [[nodiscard]] bool remove(const std::shared_ptr<compound_member>& member);
 };
 
-// At most 31 units, without `/`, `\`, `:` and `!`.
+// Whether the name has at most 31 units and none of `/`, `\`, `:` and `!`.
 bool is_compound_name(std::u16string_view name);
 
-// Null for what is no compound file, or is damaged.
+// Returns null when the bytes are no compound file, or a damaged one.
 std::shared_ptr<compound_member> read_compound(std::string_view file);
-// Nothing when it grows too large.
+// Returns nothing when the file would be too large.
 std::optional<std::string> write_compound(const compound_member& root);
-// The same into an empty file, without a copy in memory.
+// Writes into an empty file, without a copy in memory.
 [[nodiscard]] bool write_compound(const compound_member& root, win::file& to);
 
 }  // namespace shr

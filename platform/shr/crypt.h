@@ -1,8 +1,8 @@
-// Coding, digests, ciphers, keys and signatures. Coding is our own; all else is OpenSSL's libcrypto, which is
-// loaded at first use.
+// Encoding of bytes as text, digests, ciphers, keys and signatures. All but the encoding uses OpenSSL's
+// libcrypto, which is loaded at first use.
 //
-// Nothing here ever asks anybody for a password, and no failure tells anything of keys or data. What is made
-// here is read by other programs and the other way round; the comments name the forms.
+// No function asks for a password on the terminal, and no failure reveals anything of keys or data. The
+// formats are those of other programs; the comments name them.
 //
 // Any thread may call; large inputs take their time.
 #pragma once
@@ -20,7 +20,7 @@ namespace shr::crypt {
 
 using input = std::span<const std::byte>;
 
-// Memory that is cleared before it is given back.
+// An allocator that clears memory before it frees it.
 template <typename T>
 struct wiping : std::allocator<T> {
     template <typename U>
@@ -44,19 +44,19 @@ inline input bytes_of(std::string_view text) { return std::as_bytes(std::span(te
 enum class failure : std::uint8_t {
     none,
     unavailable,      // OpenSSL is missing, or its settings forbid what is asked
-    not_encoded,      // the text is none of this coding
+    not_encoded,      // the text is not in this coding
     unknown_choice,   // a number that names no algorithm, mode or padding
     wrong_mode,       // this cipher does not have the mode
     key_length,       // no key of this cipher has so many bytes
     vector_length,    // the initialisation vector is not as long as a block
     data_length,      // without padding, only whole blocks are encrypted
-    too_long,         // more than the key, or anybody, encrypts in one piece
-    not_decrypted,    // another key, or altered data
-    not_a_key,        // no key of this kind, only the public half where the private one is needed, or locked
+    too_long,         // more than the key, or OpenSSL, encrypts in one piece
+    not_decrypted,    // wrong key, or altered data
+    not_a_key,        // of another kind, without the private half that is needed, or locked by a password
     weak_key,         // an RSA key with less than 2,048 bits
     key_size,         // no key of this kind is made with so many bits
     cannot_encrypt,   // EC keys only sign
-    wrong_signature,  // of another key, or of other data
+    wrong_signature,  // made with another key, or for other data
 };
 
 struct [[nodiscard]] result {
@@ -67,15 +67,15 @@ struct [[nodiscard]] result {
 // ---- coding
 
 enum class coding : std::uint8_t {
-    hex,         // "4A": capitals; both are read
+    hex,         // "4A"; small letters are read, too
     base64,      // with padding, in one line
     base64_url,  // "-" and "_", without padding: fits URLs, file names and tokens
-    base32,      // capitals, with padding; both are read
+    base32,      // capitals, with padding; small letters are read, too
     url,         // "%C3%A4" for all but letters, digits and "-._~"
 };
 
 std::string encode(coding, input);
-// Padding may be missing, and line ends and blanks are passed over, but in URLs. There "+" is a "+".
+// Padding may be missing, and line ends and blanks are skipped, except in `url`, where "+" is a "+".
 result decode(coding, std::string_view);
 
 // ---- digests
@@ -89,17 +89,16 @@ result hmac(hash, input data, input key);
 
 enum class cipher : std::int16_t { aes, triple_des };
 enum class cipher_mode : std::int16_t {
-    // AES-GCM: 12 bytes that are new each time, the encrypted data, 16 bytes that prove it. So equal data
-    // look different, and altered data are refused.
+    // AES-GCM. The result is 12 random bytes, the encrypted data, and 16 bytes that reveal altered data.
     sealed,
-    cbc,  // altered data may become other data: sign them, too
+    cbc,  // does not detect altered data: sign them, too
 };
 enum class cipher_padding : std::int16_t { none = 0, pkcs = 4 };
 
 struct cipher_choice {
     cipher kind = cipher::aes;
     cipher_mode mode = cipher_mode::sealed;
-    // For cbc alone. The vector has the length of a block: 16 bytes, with triple DES 8.
+    // Only for cbc. The initialisation vector is as long as a block: 16 bytes, 8 for triple DES.
     cipher_padding padding = cipher_padding::pkcs;
     input vector = {};
 };
@@ -124,14 +123,14 @@ struct [[nodiscard]] key_pair {
 // EC keys have 256 bits. RSA keys of 4,096 bits take about a second.
 key_pair new_pair(key_kind, int bits);
 
-// At most 66 bytes less than the key has.
+// Encrypts at most 66 bytes less than the length of the key.
 result encrypt(key_kind, input data, input public_key);
 result decrypt(key_kind, input data, input private_key);
 
 result sign(key_kind, input data, input private_key);
-// As web tokens have it (RS256, ES256): for EC keys two numbers of 32 bytes each, instead of DER.
+// Signs as web tokens need it (RS256, ES256): with an EC key two numbers of 32 bytes each instead of DER.
 result sign_token(key_kind, input data, input private_key);
-// `none` when the signature is that of the key's owner.
+// Returns `none` when the signature was made for these data with the private key of this pair.
 [[nodiscard]] failure verify(key_kind, input data, input public_key, input signature);
 
 }  // namespace shr::crypt

@@ -1,13 +1,13 @@
 // Databases: connections, statements and the values that travel between them and their caller.
 //
-// Everything goes through ODBC, which is loaded by the first connection. What differs between databases stays
-// behind this header: SQLite and PostgreSQL are known by name, any other driver is taken by the standard.
+// Everything goes through ODBC, which the first connection loads. What differs between databases stays behind
+// this header: SQLite and PostgreSQL are known by name, other drivers are used by the standard.
 //
-// Every operation answers with an outcome; nothing is kept as a last error. A failed statement undoes itself
-// alone, and the transaction goes on. A connection and its statements belong to one thread at a time.
+// Every operation returns an outcome; there is no last error. A failed statement undoes itself alone, and the
+// transaction goes on. A connection and its statements belong to one thread at a time.
 //
-// In an SQL text a parameter is a "?". Texts stand in single quotes for every database, and double quotes
-// enclose names.
+// In SQL texts a parameter is a "?", texts stand in single quotes for every database, and names in double
+// ones.
 #pragma once
 
 #include <cstdint>
@@ -24,7 +24,7 @@
 namespace shr::db {
 
 enum class type : std::uint8_t {
-    // In value::integer.
+    // stored in value::integer:
     boolean,
     byte,
     int16,
@@ -32,10 +32,10 @@ enum class type : std::uint8_t {
     int32,
     uint32,
     int64,
-    // In value::number.
+    // stored in value::number:
     real,
     double_,
-    // In the members of their names; dates and times in value::moment.
+    // stored in the members of their names; dates and times in value::moment:
     decimal,
     text,
     blob,
@@ -44,9 +44,9 @@ enum class type : std::uint8_t {
     datetime
 };
 
-// A parameter, or one column of a row. The type says which member counts. Texts and blobs are not owned:
-// those of a parameter are the caller's and are needed only during the call; those that the layer gives stay
-// until the next operation of their statement, and a text has an ending 0 behind it.
+// A parameter, or one column of a row. The type says which member is valid. Texts and blobs are not owned:
+// those of a parameter are needed only during the call; those that are read from the database are valid until
+// the next operation of their statement, and such a text has a 0 behind it.
 struct value {
     db::type type = type::text;
     bool is_null = false;
@@ -64,10 +64,10 @@ struct [[nodiscard]] outcome {
     static constexpr std::int32_t success = 0, not_found = 100, failure = -1;
 
     std::int32_t code = success;
-    // 0 with success alone, 100 with not_found. Never -2, which stands for a statement that a script stopped.
+    // 0 only after success, 100 only for not_found. Never -2, which scripts use for a stopped statement.
     std::int32_t dbms_code = 0;
     std::int64_t rows = 0;   // changed by the statement; 1 for a row that was fetched
-    std::u16string message;  // of a failure
+    std::u16string message;  // why it has failed
 
     explicit operator bool() const { return code == success; }
 };
@@ -75,7 +75,7 @@ struct [[nodiscard]] outcome {
 struct column {
     std::u16string name;
     db::type type;             // text where the database does not tell
-    std::int32_t places = -1;  // of a decimal; -1: not told
+    std::int32_t places = -1;  // decimal places; -1: unknown
 };
 
 struct key_column {
@@ -83,7 +83,7 @@ struct key_column {
     bool is_generated;  // by the database, in new rows
 };
 
-// What a connection is made of. docs/databases.md tells what the texts may be.
+// What a connection is made to. docs/databases.md explains the texts.
 struct settings {
     std::u16string source;  // a driver, a data source or an SQLite file
     std::u16string database, server, port;
@@ -99,8 +99,8 @@ struct capabilities {
     bool scrolls = false;               // fetches first, last and prior
     bool current_of = false;
     bool procedures = false;
-    bool array_arguments = false;    // of statement::call
-    bool undoes_statements = false;  // one that fails has changed nothing
+    bool array_arguments = false;    // statement::call takes arrays
+    bool undoes_statements = false;  // a failed statement has changed nothing
 };
 
 // What becomes of work in a transaction.
@@ -112,7 +112,7 @@ class cursor;
 class connection {
   public:
     connection();
-    // Rolls back what it has begun. Statements that outlive the connection fail.
+    // Rolls back its open transaction. Statements that outlive the connection fail.
     ~connection();
     connection(const connection&) = delete;
     connection& operator=(const connection&) = delete;
@@ -122,77 +122,73 @@ class connection {
     // Works over an ODBC connection handle that the caller has opened and will close. With the connection
     // that owns the handle as `owner`, both keep one record of the transaction that they share.
     outcome attach(void* handle, std::u16string_view parameters, const connection* owner = nullptr);
-    // Takes those of the parameters anew that the layer itself knows.
+    // Replaces the parameters that this layer handles itself; the driver's stay.
     void set_parameters(std::u16string_view parameters);
 
     const capabilities& can() const;
-    // As the database calls itself: "SQLite", "PostgreSQL".
+    // The name that the database gives itself, such as "SQLite" or "PostgreSQL".
     const std::u16string& product() const;
-    // The same for all connections to one database, and for no other.
+    // Returns a name that is the same for all connections to one database, and for no other.
     std::u16string database_name() const;
-    // Handle of ODBC: kind 0 the connection, 1 the environment; else null.
+    // Returns a handle of ODBC: kind 0 the connection, 1 the environment; any other null.
     void* native_handle(std::uint32_t kind) const;
 
     bool has_autocommit() const;
     // While autocommit is off a transaction is always open. To switch it on, end the transaction first.
     outcome set_autocommit(bool on);
-    // Whether only these end the transaction, and no statement can.
+    // With true, only commit() and rollback() end the transaction; statements that would do so fail.
     void reserve_end(bool is_reserved);
-    // Both close the results of all statements. What can't be committed is rolled back.
+    // commit() and rollback() close the results of all statements. A failed commit rolls back.
     outcome commit();
     outcome rollback();
     // Whether a statement has changed something in a transaction that is still open.
     bool has_begun() const;
-    // A number that the connection's user may keep with the transaction, such as the event that has begun it.
-    // It is 0 for each new transaction.
+    // The user's own number for the transaction, such as the event that has begun it; 0 when it begins.
     std::uint32_t& begun_by();
     // Whether the text surely changes nothing. A query may call a function that does.
     bool only_reads(std::u16string_view sql) const;
-    // Whether others have written in it over the same handle.
+    // Whether other connections over the same handle have written in the transaction.
     bool has_others() const;
-    // Whether only they have, and the handle is theirs.
+    // Whether only others have written in it, and the handle was attached.
     bool is_of_others() const;
 
     // Rolls everything back, and all statements fail until the caller has ended the transaction.
     void lose_work();
-    // Of what has been done so far, and kept up to date; null when that counts already.
+    // Returns the fate of what has been done so far, which is updated later; null when nothing is open.
     std::shared_ptr<const fate> follow_work();
 
-    // Makes it fit for its next user: rolls back, cuts its statements off, and asks whether the server is
-    // still there.
+    // Prepares for the next user: rolls back, cuts statements off, and checks that the server still answers.
     outcome reset();
 
-    // Messages that came with statements without being their failure.
+    // Messages of statements that have not failed.
     bool has_notices() const;
     std::vector<std::u16string> take_notices();
 
-    // All rows of a query, each in `row` and given to `take`, as `statement::fetch_exactly` has them, but in
-    // a fraction of its time. `take` leaves the connection alone. False where only a statement can do it, or
-    // tell what is wrong, and when `take` gives it up: the caller begins anew with one.
+    // Reads all rows of a query, in a fraction of the time of a statement. Each row is put into `row`, as by
+    // `statement::fetch_exactly`, and `take` is called, which must not use the connection. Returns false when
+    // `take` does, or when the query needs a statement, with which the caller then starts again.
     [[nodiscard]] bool read_rows(std::u16string_view query, std::span<const value> parameters,
                                  std::span<value> row, const std::function<bool()>& take);
 
     // Appends the value as this database reads it in an SQL text, null included. Whatever the value holds, it
     // stays one operand: a negative number can't join a minus before it to a comment.
     void append_literal(std::u16string& sql, const value& given) const;
-    // Where the "?" stand that are parameters: outside quotes of any kind and outside comments.
+    // Returns where the parameters "?" stand: outside quotes and comments.
     std::vector<std::uint32_t> find_markers(std::u16string_view sql) const;
-    // Names behind a ":" with it, in the same places; parts of the text. Not those of a cast, as in x::date.
+    // Returns the parameters of the form :name, as parts of the text, but no casts such as x::date.
     std::vector<std::u16string_view> find_names(std::u16string_view sql) const;
-    // The only table that a query reads, as it names it; empty when there are none or several.
+    // Returns the only table that a query reads, as it stands there; empty when there are none or several.
     std::u16string_view find_table(std::u16string_view sql) const;
-    // The column of a table that each column of a query shows, as the database knows it; empty for what is
-    // computed. None at all where the query does not name them.
+    // Returns the column of a table that each column of a query shows; empty for what is computed. Returns
+    // none at all when the query has a "*".
     std::vector<std::u16string> find_sources(std::u16string_view query) const;
-    // SQLite tells no type of what a query computes: here sums, counts and the like get one by its text.
+    // Finds types for sums, counts and the like in the query's text, since SQLite has none for them.
     void find_types(std::u16string_view query, std::span<column> columns) const;
-    // The columns of its primary key; none where the database is not known.
+    // Finds the columns of the primary key; none where the database is not known.
     outcome find_keys(std::u16string_view table, std::vector<key_column>& found);
-    // Whether an insert that tells of no row has left it out. Views, rules and triggers that share a table
-    // out may have put it elsewhere.
+    // Whether an insert that reports no row has made none. Views, rules and triggers may put it elsewhere.
     bool counts_rows_of(std::u16string_view table);
-    // Whether the type of the column has an empty text. Those of PostgreSQL for ids, addresses, JSON and the
-    // like, which travel as texts, have none.
+    // Whether the column can hold an empty text. In PostgreSQL ids, addresses, JSON and the like can't.
     bool takes_empty_text(std::u16string_view table, std::u16string_view column);
 
   private:
@@ -201,9 +197,9 @@ class connection {
     std::unique_ptr<link> link_;
 };
 
-// What several statements do, as a whole or not at all, also with autocommit and within a transaction.
-// Results of other statements stay open. A script that commits, rolls back or disconnects meanwhile first
-// takes this work back, with what scripts have written in it: then the commit fails.
+// Makes several statements take effect as a whole or not at all, also with autocommit and within a
+// transaction. Results of other statements stay open. When a script commits, rolls back or disconnects
+// meanwhile, this work is undone first, with what scripts have written in it: then the commit fails.
 class whole_work {
   public:
     explicit whole_work(connection& over) : over_(over) {}
@@ -225,75 +221,69 @@ class whole_work {
     link* close();
     outcome run(link& over, std::u16string_view word) const;
 
-    connection& over_;      // when it begins
-    link* link_ = nullptr;  // while it is open
+    connection& over_;      // the connection that begin() uses
+    link* link_ = nullptr;  // null unless the work is open
     kind kind_ = kind::own_transaction;
     bool others_run_ = false, others_have_written_ = false, is_first_change_ = false;
     std::u16string savepoint_;
-    std::size_t followed_ = 0;  // before it
+    std::size_t followed_ = 0;  // count of followed fates before it began
 };
 
 enum class direction : std::uint8_t { next, first, last, prior };
 
 // An argument of a stored procedure that is called like a routine.
 struct argument {
-    db::value value;  // of an array only the type counts
+    db::value value;  // of an array only the type is used
     bool is_output = false;
     bool is_array = false;
     std::vector<db::value> items;
 };
 
 // Runs SQL texts, one after the other, and holds the result of the last. It is cheap to make, and any number
-// of them may have results at a time.
+// of statements may have results at a time.
 class statement {
   public:
     explicit statement(connection& over);
-    // Keeps the texts prepared that it runs again and again, with other values each time.
+    // Makes a statement that keeps texts prepared, to run them again and again with other values.
     static statement repeated(connection& over);
     ~statement();
     statement(statement&&) noexcept;
     statement& operator=(statement&&) noexcept;
 
-    // Any statement. One that changes no row is a success with 0 rows. Blobs of any size are ordinary
-    // parameters and columns.
+    // Runs any statement. When it changes no row, it succeeds with 0 rows. Blobs may have any size.
     outcome execute(std::u16string_view sql, std::span<const value> parameters = {});
-    // An insert of one row. Reads what the database has put into these columns of the table, in the types
-    // that the values have; they are null where that can't be found out. All names are as statements write
-    // them.
+    // Runs an insert of one row. Reads what these columns of the table then hold into `made`, in the types
+    // that its values have; null where that can't be found out. All names are as statements write them.
     outcome insert(std::u16string_view sql, std::span<const value> parameters, std::u16string_view table,
                    std::span<const std::u16string> columns, std::span<value> made);
-    // An update of one row. Reads what these columns hold then, as `insert` does, where the database tells
-    // it.
+    // Runs an update of one row, and reads these columns as `insert` does, where the database returns them.
     outcome update(std::u16string_view sql, std::span<const value> parameters, std::u16string_view table,
                    std::span<const std::u16string> columns, std::span<value> made);
-    // As `execute`, for the query of a cursor, whose rows can be fetched in every direction. One that says
-    // FOR UPDATE can be used by execute_current_of instead, and may go forward only.
+    // Runs the query of a cursor, whose rows can be fetched in every direction. After a query FOR UPDATE they
+    // may only go forward, but execute_current_of can use the cursor.
     outcome open(std::u16string_view sql, std::span<const value> parameters = {});
-    // The text ends with WHERE CURRENT OF and a name, for which the layer puts in that of the cursor.
+    // Runs a text that ends with WHERE CURRENT OF and a name, which is replaced by the cursor's.
     outcome execute_current_of(const statement& opened, std::u16string_view sql,
                                std::span<const value> parameters = {});
     // The text is [EXEC[UTE]] NAME, then the arguments with or without parentheses; an argument may be
     // [@]NAME = VALUE, and may have OUT[PUT] behind it. The results are the procedure's result sets and then,
     // when it has outputs, one row of these. A text that is a query or a CALL runs as it is.
     outcome execute_procedure(std::u16string_view text, std::span<const value> parameters = {});
-    // Calls a procedure or function. Outputs and the result, if one is wanted, are given in the types that
-    // they have before.
+    // Calls a procedure or function. Outputs and the result are converted to the types that they have before.
     outcome call(std::u16string_view name, std::span<argument> arguments, value* wanted);
-    // Finds the columns that a text would give, and changes nothing. Its parameters need no values.
+    // Finds the columns of a text's result without running it. Its parameters need no values.
     outcome describe(std::u16string_view sql);
 
     // Columns of the current result; none when there is none.
     std::span<const column> columns() const;
-    // The row has a value for each column, whose type the caller has set; the layer converts to it. Numbers
-    // lose their fraction on the way to an integer; what is no value of the type, or too large, is a failure.
-    // Keep the row from fetch to fetch: nothing is allocated then.
+    // Fetches a row, and converts each column to the type that its value in `row` has. Integers drop a
+    // fraction; what is no value of the type, or too large, is a failure. Reuse `row` to allocate nothing.
     outcome fetch(std::span<value> row, direction where = direction::next);
-    // The next row; a number with a fraction is a failure where an integer is wanted.
+    // Fetches the next row. Here a fraction is a failure where an integer is wanted.
     outcome fetch_exactly(std::span<value> row);
     // Goes on to the next result that has columns; not_found when there is none.
     outcome next_result();
-    // Takes back what the last execution has written, when its transaction is still open. What fails then has
-    // lost the transaction, as the next statement tells.
+    // Undoes the last execution if its transaction is open. If that fails, the next statement fails as well.
     void undo();
     // Drops the results. The next execution and the destructor do so, too.
     void close();
@@ -302,7 +292,7 @@ class statement {
     std::unique_ptr<cursor> cursor_;
 };
 
-// As SQL texts write a name that may hold anything.
+// Returns a name in double quotes, where it may have any characters.
 std::u16string name_in_quotes(std::u16string_view name);
 
 }  // namespace shr::db

@@ -33,8 +33,8 @@ bool time_exists(int hour, int minute, int second, std::uint32_t microsecond) {
            microsecond < 1000000;
 }
 
-// Days since a 1 March long before all records. Years start in March here, so that the leap day is the last
-// one, and counting starts whole cycles of 400 years early, so that nothing is negative.
+// Days are counted from a 1 March far in the past. Years start in March here, so that the leap day is the
+// last one, and are shifted by whole cycles of 400 years, so that nothing is negative.
 constexpr int early_years = 40000, days_per_cycle = 146097;
 
 constexpr std::int32_t day_count(int year, int month, int day) {
@@ -91,8 +91,7 @@ char16_t lower(char16_t unit) {
     return unit >= u'A' && unit <= u'Z' ? static_cast<char16_t>(unit + 32) : unit;
 }
 
-// Reads the parts of a date and time text one after the other. A reading function that gives false may have
-// moved on.
+// Reads the parts of a date and time text in turn. A function that returns false may have moved on.
 class reader {
   public:
     explicit reader(const char16_t* text) : at_(text) { blanks(); }
@@ -121,7 +120,7 @@ class reader {
         return true;
     }
 
-    // Between a date and a time.
+    // Skips what separates a date from a time.
     bool gap() { return skip(u'T') || blanks(); }
 
     bool at_end() const {
@@ -229,7 +228,7 @@ class reader {
     const char16_t* at_;
 };
 
-// A date or a time is read out of a text with both when that is allowed.
+// With `from_both`, a date or a time is also read out of a text that has both.
 bool parse(shr_datetime& record, const char16_t* text, int kind, bool from_both) {
     if (!text || kind < shr_kind_datetime || kind > shr_kind_time) return false;
     reader parts(text);
@@ -385,7 +384,7 @@ int shr_datetime_compare(const shr_datetime* a, const shr_datetime* b) {
 }
 
 bool shr_date_add_days(shr_datetime* result, const shr_datetime* date, std::int32_t days) {
-    // Mostly a day that every month has, in the same one.
+    // The quick way, when the new day lies in the same month, on a day that every month has.
     const std::int64_t wanted = std::int64_t{date->day} + days;
     if (wanted >= 1 && wanted <= 28 && date->month < 12 && date->year > -1900 && date->year < 8100) {
         *result = *date;

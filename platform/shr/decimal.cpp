@@ -12,13 +12,13 @@ namespace shr {
 
 namespace {
 
-// What does not fit a magnitude.
+// Returns the bits that do not fit a magnitude.
 u128 overhang(const u256& value) {
     return value.high << (128 - magnitude_bits) | value.low >> magnitude_bits;
 }
 
-// How many digits a number of so many bits has too many: one more than `least` when its first bits are above
-// the border.
+// How many digits a number of a given bit length must lose to fit a magnitude: `least`, or one more when its
+// first 128 bits are above `border`.
 struct excess {
     int least;
     u128 border;
@@ -35,9 +35,8 @@ constexpr auto excess_of = [] {
     return table;
 }();
 
-// Drops digits until magnitude and scale fit, rounding once. Null, and nothing is written, when it is too
-// large without any place.
-// Inline, since a number of 256 bits that is handed over has to be waited for.
+// Drops digits until magnitude and scale fit, rounding once. Returns null and writes nothing when the number
+// is too large even without places. Inline, since passing 256 bits in memory would stall the processor.
 [[gnu::always_inline]] inline shr_dec* fit(shr_dec* result, const u256& magnitude, int scale, bool negative) {
     const int bits = bit_length(magnitude);
     if (bits <= magnitude_bits && scale <= shr_dec_max_scale)
@@ -68,7 +67,7 @@ shr_dec* from_digits(shr_dec* result, u128 digits, int exponent, bool negative) 
 
 namespace {
 
-// Adds numbers whose sum loses digits or needs more bits on the way. The first has the larger scale.
+// Adds numbers when their sum loses digits or needs more than 128 bits on the way. `a` has the larger scale.
 [[gnu::noinline]] shr_dec* long_sum(shr_dec* result, const decimal_parts& a, const decimal_parts& b) {
     const u256 own{0, a.magnitude}, other = multiply(b.magnitude, power_of_ten[a.scale - b.scale]);
     if (a.negative == b.negative) return fit(result, add(own, other), a.scale, a.negative);
@@ -76,7 +75,7 @@ namespace {
     return fit(result, subtract(own, other), a.scale, a.negative);
 }
 
-// The first has the larger scale. Inline, as above.
+// `a` has the larger scale. Inline for the same reason as fit().
 [[gnu::always_inline]] inline shr_dec* sum(shr_dec* result, const decimal_parts& a, const decimal_parts& b) {
     const int more = a.scale - b.scale;
     const u128 other = b.magnitude * power_of_ten[more];
@@ -84,7 +83,7 @@ namespace {
     const u128 magnitude = a.negative == b.negative ? a.magnitude + other
                            : is_less                ? other - a.magnitude
                                                     : a.magnitude - other;
-    // Numbers that need a few bits more may have a short difference.
+    // Two numbers of up to 127 bits may have a difference that fits a magnitude.
     if (b.magnitude >> 15 < largest_before[more] && magnitude < magnitude_end)
         return put_together(result, magnitude, a.scale, is_less ? b.negative : a.negative);
     return long_sum(result, a, b);
@@ -99,7 +98,7 @@ int compare_magnitudes(const decimal_parts& a, const decimal_parts& b) {
     return 1;
 }
 
-// value * 10^digits, which fits.
+// Returns value * 10^digits, which must fit 256 bits.
 u256 raised(u128 value, int digits) {
     const int first = std::min(digits, powers_of_ten - 1);
     u256 all = multiply(value, power_of_ten[first]);
@@ -111,9 +110,8 @@ u256 raised(u128 value, int digits) {
     return all;
 }
 
-// For numbers of 64 bits, and the difference of their scales. The first division gives 18 digits, which are
-// all that many quotients have, and the second one those that are missing. False for some that need a closer
-// look.
+// Divides numbers of 64 bits; `scale` is the difference of their scales. The first division gives 18 digits,
+// all that many quotients have, the second one the rest. Returns false when quotient() has to be used.
 [[gnu::always_inline]] inline bool divide_short(shr_dec* result, std::uint64_t a, std::uint64_t b, int scale,
                                                 bool negative) {
     constexpr auto before_16 = static_cast<std::uint64_t>(largest_before[16]),
@@ -139,7 +137,8 @@ u256 raised(u128 value, int digits) {
     return true;
 }
 
-// The dividend gets as many digits as make the quotient fill its place. Null as above.
+// Extends the dividend by as many digits as make the quotient fill a magnitude. Returns null when the
+// quotient is too large even without decimal places.
 shr_dec* quotient(shr_dec* result, const decimal_parts& a, const decimal_parts& b) {
     const int bits = magnitude_bits + 1 + bit_length(b.magnitude) - bit_length(a.magnitude);
     int digits = std::min(bits * 30103 / 100000, shr_dec_max_scale - a.scale + b.scale);
@@ -178,7 +177,7 @@ shr_dec* whole_power(shr_dec* result, shr_dec base, u128 exponent) {
     return put_together(result, parts.magnitude, parts.scale, parts.negative);
 }
 
-// Numbers below 1 are turned over first, others last, so that neither way leaves the range too early.
+// Takes the reciprocal of a base below 1 first, of others last, so that no step leaves the range too early.
 shr_dec* negative_power(shr_dec* result, const shr_dec* base, u128 exponent) {
     shr_dec one, turned;
     shr_dec_from_int(&one, 1);
@@ -227,7 +226,7 @@ shr_dec* cut(shr_dec* result, const shr_dec* value, int places, bool rounding) {
     if (drop <= 34) {
         const u128 whole = parts.magnitude + (rounding ? power_of_ten[drop] / 2 : 0),
                    unit = power_of_ten[drop];
-        // The processor divides 64 bits by itself.
+        // Dividing 64 bits is one instruction, dividing 128 bits a function.
         left = (whole | unit) >> 64 ? whole / unit
                                     : static_cast<std::uint64_t>(whole) / static_cast<std::uint64_t>(unit);
     }
@@ -324,15 +323,15 @@ shr_dec* shr_dec_negate(shr_dec* result, const shr_dec* value) {
     return put_together(result, parts.magnitude, parts.scale, !parts.negative);
 }
 
-// Right for every decimal. What is quicker for some must give the same:
+// Works for every decimal. These quicker ways must give the same result:
 // - small_decimal::round and rounded endings (smalldecimal.h)
 // - exact_decimal::compute_rounded (exactdecimal.h)
 // - round_digits of machine code (engine/machine/decimalemitters.cpp)
 // - drop_digits (wide.h), by which sums, products and read digits lose digits; quotients are rounded above
 // - masks, which round the digits of a text (texts/masknumber.cpp, texts/plainmask.cpp)
-// com::rounded gives halves to the even digit, as automation does.
+// Only com::rounded differs: it rounds halves to the even digit, as automation does.
 shr_dec* shr_dec_round(shr_dec* result, const shr_dec* value, int places) {
-    // Most often it has its places already.
+    // Most numbers have so many places already.
     const decimal_parts parts = take_apart(value);
     if (parts.scale == places) return put_together(result, parts.magnitude, parts.scale, parts.negative);
     return cut(result, value, places, true);

@@ -31,8 +31,8 @@ inline constexpr double exact_powers[] = {1e0,  1e1,  1e2,  1e3,  1e4,  1e5,  1e
                                           1e8,  1e9,  1e10, 1e11, 1e12, 1e13, 1e14, 1e15,
                                           1e16, 1e17, 1e18, 1e19, 1e20, 1e21, 1e22};
 
-// No two decimals of up to 15 digits become the same double. So one that becomes this one has the shortest
-// digits, but for zeros at its end.
+// No two decimals of up to 15 digits become the same double. So a decimal that becomes this double has the
+// shortest digits, but for zeros at its end.
 bool from_short_double(shr_dec* result, double value) {
     constexpr double end = 1e15;
     for (int places : {2, 4}) {
@@ -82,7 +82,7 @@ int write_digits(char* text, u128 value) {
     return length + 19;
 }
 
-// From the text of the decimal, which rounds once.
+// Reads the text of the decimal, which rounds once.
 template <typename Float>
 Float read_float(const decimal_parts& parts) {
     char text[48];
@@ -94,8 +94,8 @@ Float read_float(const decimal_parts& parts) {
     return size;
 }
 
-// Exact when both numbers of the division are. Else more bits tell, but where a little less or more would
-// become another number.
+// When both numbers of the division are exact, the result is rounded once. Other numbers are divided with
+// more bits. Their text is read when a tiny error could change the result.
 template <typename Float>
 Float to_float(const shr_dec* value) {
     constexpr int exact_bits = std::numeric_limits<Float>::digits;

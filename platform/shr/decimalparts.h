@@ -11,7 +11,7 @@ namespace shr {
 constexpr int magnitude_bits = 112;
 constexpr u128 magnitude_end = u128(1) << magnitude_bits;
 
-// The largest magnitude that so many more digits can follow.
+// The largest magnitude that can be multiplied by 10^index.
 inline constexpr std::array<u128, powers_of_ten> largest_before = [] {
     std::array<u128, powers_of_ten> table{};
     for (int i = 0; i < powers_of_ten; i++) table[i] = (magnitude_end - 1) / power_of_ten[i];
@@ -32,7 +32,7 @@ inline decimal_parts take_apart(const shr_dec* value) {
             (value->flags & 0x8000) != 0};
 }
 
-// The magnitude is below magnitude_end and the scale is one that exists.
+// The magnitude must be below magnitude_end, and the scale at most shr_dec_max_scale.
 inline shr_dec* put_together(shr_dec* result, u128 magnitude, int scale, bool negative) {
     const std::uint32_t flags =
         0x200u | static_cast<std::uint32_t>(scale) | (negative && magnitude ? 0x8000u : 0u);
@@ -41,7 +41,7 @@ inline shr_dec* put_together(shr_dec* result, u128 magnitude, int scale, bool ne
     return result;
 }
 
-// Asked of bytes that come from elsewhere. Only such as a function of decimal.h would give are a decimal.
+// Whether bytes from outside are a decimal as the functions of decimal.h write it.
 inline bool is_decimal(const shr_dec& bytes) {
     const decimal_parts parts = take_apart(&bytes);
     shr_dec same;
@@ -49,19 +49,19 @@ inline bool is_decimal(const shr_dec& bytes) {
     return std::memcmp(&same, &bytes, sizeof same) == 0;
 }
 
-// A multiple of 10^digits becomes the quotient when it is multiplied by `factor` and turned right by so many
-// bits, and any other number becomes one above `largest`.
+// Divides multiples of 10^digits without a division. A multiple becomes the quotient when it is multiplied by
+// `factor` and rotated right by `digits` bits; any other number then is above `largest`.
 template <typename Number>
 struct exact_division {
     static constexpr int all_bits = sizeof(Number) * 8;
 
     explicit constexpr exact_division(int power)
         : digits(power), factor(1), largest(~Number{0} / static_cast<Number>(power_of_ten[power])) {
-        // Each round doubles the number of right bits.
+        // Finds the inverse of 5^power; each round doubles the number of right bits.
         const auto fives = static_cast<Number>(power_of_ten[power] >> power);
         for (int bits = 1; bits < all_bits; bits *= 2) factor *= 2 - fives * factor;
     }
-    // False, and nothing changes, for a number that is no multiple, or has fewer places.
+    // Returns false and changes nothing when the number is no multiple, or has fewer decimal places.
     bool divides(Number& value, int& scale) const {
         const Number product = value * factor, turned = product >> digits | product << (all_bits - digits);
         if (turned > largest || scale < digits) return false;
@@ -77,7 +77,7 @@ inline constexpr exact_division<Number> exact_divisions[] = {
     exact_division<Number>(16), exact_division<Number>(8), exact_division<Number>(4),
     exact_division<Number>(2), exact_division<Number>(1)};
 
-// Removes zeros at the end of the places. Most numbers have none or one.
+// Removes zeros at the end of the decimal places. Most numbers have none or one.
 template <typename Number>
 void strip_zeros(Number& magnitude, int& scale) {
     const auto& last = exact_divisions<Number>[4];
@@ -87,7 +87,7 @@ void strip_zeros(Number& magnitude, int& scale) {
         }
 }
 
-// The number without its sign, with an error of less than two of its last bits.
+// Returns the absolute value, with an error of less than two units of its last bit.
 inline long double to_long_double(const decimal_parts& parts) {
     return static_cast<long double>(parts.magnitude) / static_cast<long double>(power_of_ten[parts.scale]);
 }
@@ -97,7 +97,7 @@ inline shr_dec* fail(shr_dec* result) {
     return nullptr;
 }
 
-// digits * 10^exponent.
+// Returns digits * 10^exponent, or null when it is too large.
 shr_dec* from_digits(shr_dec* result, u128 digits, int exponent, bool negative);
 
 }  // namespace shr

@@ -19,7 +19,7 @@ const win::late_library& ffi() {
     return it;
 }
 
-// Complete, so that libffi writes nothing into them.
+// With size and alignment filled in, so that libffi writes nothing into these constants.
 constexpr ffi_type types[] = {
     {8, 8, FFI_TYPE_SINT64, nullptr}, {4, 4, FFI_TYPE_FLOAT, nullptr}, {8, 8, FFI_TYPE_DOUBLE, nullptr}};
 

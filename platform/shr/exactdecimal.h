@@ -1,5 +1,5 @@
-// Decimals of any size as whole numbers with a sign and a scale. What has no room there gives false, and
-// writes nothing.
+// Computes with decimals as whole numbers of 128 bits with a scale. Where the result has no room, the
+// functions return false and write nothing.
 #pragma once
 
 #include "shr/decimalparts.h"
@@ -39,14 +39,14 @@ inline bool raise(parts& number, unsigned scale) {
     return true;
 }
 
-// The digits that a long number has with fewer places. False where they are too many, and close to the border
-// between two results: there it matters whether the number has lost digits before.
+// Cuts or rounds a long number to fewer places. Returns false when the digits are too many, or too close to
+// the border between two results for this quick way.
 template <small_decimal::ending end_as>
 inline bool shorten(small_decimal::parts& result, const shr_dec& value, unsigned places) {
     const decimal_parts number = shr::take_apart(&value);
     const int dropped = number.scale - static_cast<int>(places), length = bit_length(number.magnitude);
     if (dropped <= 0 || !length) return false;
-    // The first 64 bits give the quotient, and more than these bits of its fraction.
+    // The first 64 bits of the number give the quotient and at least `certain` bits of its fraction.
     constexpr int certain = 20, least = 24, most = 62;
     const int fraction = 62 + length_of_power[dropped] - length;
     if (fraction < least || fraction > most) return false;
@@ -61,7 +61,7 @@ inline bool shorten(small_decimal::parts& result, const shr_dec& value, unsigned
     return true;
 }
 
-// A sum or difference with so many places, of a number that has no more of them and a longer one.
+// Computes a sum or difference with `places`, of a number with no more places and a longer one.
 template <bool (*operation)(small_decimal::parts&, small_decimal::parts)>
 inline bool compute_rounded(shr_dec& result, const shr_dec& a, const shr_dec& b, unsigned places) {
     constexpr auto shorten_it = shorten<small_decimal::ending::rounded>;
@@ -74,8 +74,7 @@ inline bool compute_rounded(shr_dec& result, const shr_dec& a, const shr_dec& b,
            operation(left, right) && small_decimal::put_together(result, left);
 }
 
-// ---- for numbers that smalldecimal.h has left alone: digits may get lost. Only what has no result gives
-// false.
+// ---- for numbers that smalldecimal.h can't take. Digits may get lost; false means that there is no result.
 
 bool add(shr_dec& result, const shr_dec& a, const shr_dec& b);
 bool subtract(shr_dec& result, const shr_dec& a, const shr_dec& b);

@@ -1,4 +1,4 @@
-// Files as addresses, `file:///home/ann/some%20folder`.
+// Addresses of files, such as `file:///home/ann/some%20folder`.
 #pragma once
 
 #include <string>
@@ -6,12 +6,12 @@
 
 namespace shr {
 
-// As a part of an address.
+// Escapes blanks and other signs for a part of an address.
 std::string escaped_in_address(std::string_view text);
-std::string without_escapes(std::string_view text, char mark = '%');  // %41 is A
-// Of a whole path, as the system's own calls take it.
+std::string without_escapes(std::string_view text, char mark = '%');  // %41 becomes A
+// Returns the address of a file with this absolute, native path.
 std::string file_address(std::string_view path);
-// The path that such an address names; empty for others, and for files of other machines.
+// Returns the path of a file's address; empty for other addresses, and for files of other machines.
 std::string file_at(std::string_view address);
 
 }  // namespace shr

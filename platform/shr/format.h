@@ -10,8 +10,7 @@
 #include <cstdint>
 #include <string>
 
-// Writes at most size units with the ending 0, cutting the text where it must; gives the length of what it
-// wrote.
+// Writes at most `size` units with the terminating 0, and cuts longer text. Returns the length written.
 std::size_t shr_format(char16_t* out, std::size_t size, const char* format, va_list arguments);
 std::size_t shr_format(char16_t* out, std::size_t size, const char16_t* format, va_list arguments);
 std::size_t shr_format_args(char16_t* out, std::size_t size, const char* format, ...);

@@ -1,9 +1,9 @@
 // Heaps with sub-pools, and the process allocator.
 //
-// A heap belongs to one session. Its owner thread allocates and frees without a lock; other threads may do
-// both too, at the price of one. Blocks come in size classes with free lists; a sub-pool is freed as a whole.
-// A sub-pool selector knows its heap, which counts when another heap is given beside it; 0 selects the heap's
-// default pool. How it works stands in heap.cpp. Under the address sanitizer each block is a block of malloc.
+// A heap belongs to one session. Its owner thread allocates and frees without a lock, other threads with one.
+// A sub-pool is freed as a whole. A shr_subpool also tells its heap, so the heap that is given beside it
+// doesn't count; 0 stands for the heap's default pool. heap.cpp explains the structure. Under the address
+// sanitizer each block is a block of malloc.
 #pragma once
 
 #include <atomic>
@@ -25,7 +25,7 @@ struct shr_heap;
 using shr_subpool = std::uint64_t;
 
 shr_heap* shr_heap_create(std::size_t initial_size);
-// The parent and the flags are accepted and mean nothing here.
+// The parent and the flags are ignored.
 shr_heap* shr_heap_create_ex(shr_heap* parent, std::uint32_t flags);
 void shr_heap_destroy(shr_heap* heap);
 // The name shows in statistics and traces. The heap keeps a copy.
@@ -34,38 +34,38 @@ const char16_t* shr_heap_name(const shr_heap* heap);
 // The calling thread becomes the owner; the former owner must not use the heap at that moment.
 void shr_heap_adopt(shr_heap* heap);
 
-// Null when memory runs out or the size is absurd; a size of 0 gives a block of its own. Blocks are aligned
-// to 16.
+// Returns null when memory runs out or the size is absurd; 0 bytes are a block, too. Blocks are aligned to
+// 16.
 [[nodiscard]] void* shr_heap_alloc(shr_heap* heap, std::size_t bytes, shr_subpool subpool);
-// Keeps the contents; on failure gives null and leaves the block. A null block allocates. The block stays in
-// its sub-pool, the one given counts for a null block alone.
+// Keeps the contents. On failure returns null and leaves the block as it was. A null block is allocated in
+// `subpool`; any other block stays in its own sub-pool.
 [[nodiscard]] void* shr_heap_realloc(shr_heap* heap, void* block, std::size_t bytes, shr_subpool subpool);
 void shr_heap_free(shr_heap* heap, void* block);
 [[nodiscard]] char16_t* shr_heap_strdup(shr_heap* heap, const char16_t* text, shr_subpool subpool);
 
-// A measured block carries a number of its own, for instance how long the text in it is, and tells its size.
-// It is aligned to 8, and freed like any other; a realloc gives a plain block.
+// A measured block stores its size and a number of the caller's, for instance the length of a text in it. It
+// is aligned to 8 bytes, and freed like any other; a realloc gives a plain block.
 [[nodiscard]] void* shr_heap_alloc_measured(shr_heap* heap, std::size_t bytes, shr_subpool subpool);
 struct shr_block_measure {
     std::uint32_t* number;  // null for a plain block
     std::size_t size;
 };
-// The block must be one of a heap.
+// The block must come from a heap.
 shr_block_measure shr_heap_measure(void* block);
 
 shr_subpool shr_subpool_create(shr_heap* heap);
 shr_subpool shr_subpool_get(shr_heap* heap);
 // For heaps that many threads use: the sub-pool belongs to the calling thread, even when another one owns the
-// heap. The size is a hint for how much it takes from the system at a time.
+// heap. The size is ignored.
 shr_subpool shr_subpool_get_sized(shr_heap* heap, std::size_t block_size);
 void shr_subpool_free(shr_heap* heap, shr_subpool subpool);
 void shr_subpool_set_name(shr_subpool subpool, const char16_t* name);
 const char16_t* shr_subpool_name(shr_subpool subpool);
 
-// Exact when the owner asks; another thread sees the owner's free blocks counted as live.
+// Exact on the owner thread; on others the owner's free blocks count as live.
 struct shr_heap_statistics {
     std::size_t live_blocks;
-    std::size_t live_bytes;    // with the rounding up to size classes
+    std::size_t live_bytes;    // rounded up to size classes
     std::size_t system_bytes;  // pages taken from the system
 };
 shr_heap_statistics shr_heap_stats(const shr_heap* heap);
@@ -73,7 +73,7 @@ shr_heap_statistics shr_heap_stats(const shr_heap* heap);
 shr_heap_statistics shr_subpool_stats(const shr_heap* heap, shr_subpool subpool);
 
 // For tests: the Nth allocation from now fails, counted over all heaps and the process allocator, and only
-// that one; 0 switches this off. Gives how many allocations were left to go: above 0 when none has failed.
+// that one; 0 switches this off. Returns how many allocations were left to go: above 0 when none has failed.
 std::uint64_t shr_fail_allocation(std::uint64_t nth);
 
 [[nodiscard]] void* shr_new(std::size_t bytes);
@@ -82,13 +82,12 @@ void shr_delete(void* block);
 [[nodiscard]] char16_t* shr_strdup(const char16_t* text);
 
 #if !OV_HEAP_CHECKED
-// The quick way of allocating and freeing, taken by the owner thread when the free list of the size has a
-// block.
+// The fast path of allocating and freeing, for the owner thread while the size's free list has a block.
 namespace shr::heap_part {
 
 inline constexpr std::size_t chunk_size = 1 << 20, slice_size = 1024, class_count = 52, quick_limit = 1024;
-// Measured blocks have classes of their own, behind those of the plain ones. Number and size stand in front
-// of them, so their addresses are 8 above a multiple of 16, which tells them from plain ones.
+// Measured blocks have classes of their own, behind those of the plain ones. Number and size lie in front of
+// a block, so its address is 8 above a multiple of 16, which tells it from a plain one.
 inline constexpr std::size_t all_classes = 2 * class_count;
 struct measure {
     std::uint32_t number, size;
@@ -98,7 +97,7 @@ inline bool is_measured(const void* block) {
     return reinterpret_cast<std::uintptr_t>(block) & sizeof(measure);
 }
 
-// The first 8 classes go up by 16 bytes, then each doubling has 4.
+// The first 8 classes are 16 bytes apart; then there are 4 classes up to each doubling.
 constexpr unsigned class_of(std::size_t bytes) {
     if (bytes <= 128) return bytes == 0 ? 0 : static_cast<unsigned>((bytes - 1) / 16);
     unsigned top = 63 - static_cast<unsigned>(__builtin_clzll(bytes - 1));
@@ -112,7 +111,7 @@ constexpr std::size_t size_of(unsigned size_class) {
 }
 
 struct quick_classes {
-    std::uint8_t of[quick_limit / 16 + 1];  // by size in units of 16 bytes, rounded up
+    std::uint8_t of[quick_limit / 16 + 1];  // the class of a size in units of 16 bytes, rounded up
     std::uint32_t size[class_count];
     constexpr quick_classes() : of(), size() {
         for (unsigned i = 0; i < class_count; ++i) size[i] = static_cast<std::uint32_t>(size_of(i));
@@ -126,7 +125,7 @@ struct free_block {
     free_block* next;
 };
 struct shelf {
-    std::atomic<const void*> owner;  // null: whoever holds the heap's lock
+    std::atomic<const void*> owner;  // a thread; null: the shelf is used under the heap's lock
     free_block* free[all_classes];
     pool* home;
 };
@@ -148,7 +147,7 @@ void* allocate_measured(shelf* shelf, std::size_t bytes);
 void release(void* block);
 std::size_t size_of_large(void* block);
 
-// Null when it takes more than that.
+// Returns null when the fast path can't be taken.
 template <bool measured>
 inline void* take_quickly(shelf* from, std::size_t bytes) {
     constexpr std::size_t before = measured ? sizeof(measure) : 0;
@@ -162,7 +161,7 @@ inline void* take_quickly(shelf* from, std::size_t bytes) {
         list = block->next;
     return block;
 }
-// A heap and a pool both start with their shelf.
+// Heaps and pools both begin with a shelf.
 inline shelf* shelf_of(shr_heap* heap, shr_subpool subpool) {
     return subpool ? reinterpret_cast<shelf*>(subpool) : reinterpret_cast<shelf*>(heap);
 }

@@ -2,14 +2,13 @@
 //
 // libcurl does the protocol, HTTP/1.1, and is loaded by the first client. Certificates and host names are
 // always checked, against the system's authorities or those in the file that SSL_CERT_FILE names; TLS 1.2 is
-// the oldest. Proxies are those of the environment.
+// the oldest version. Proxies are those of the environment.
 //
 // Redirections are followed: 303, and 301 and 302 after POST, go on as GET, all others with the same method
-// and body. None leads from a secured server to an unsecured one, and what is meant for one server, such as a
-// token, never reaches another.
+// and body. None leads from https to http, and what is meant for one server, such as a token, goes to no
+// other.
 //
-// A compressed body that unpacks to hundreds of times its size is no honest one and ends with a failure,
-// before it takes much memory or time.
+// A compressed body that unpacks to hundreds of times its size is an attack, and soon ends with a failure.
 #pragma once
 
 #include <cstdint>
@@ -25,38 +24,34 @@
 
 namespace shr::http {
 
-// Headers are a text of lines "Name: value", each ended by CR LF. Names are equal without regard to the case
-// of ASCII letters.
+// Headers are a text of lines "Name: value", each ended by CR LF. The case of letters in names doesn't count.
 
-// Value of the first with the name, without white space around it. Takes any line end, and lines that are no
-// headers.
+// Returns the value of the first header with the name, without white space around it. Takes any line end.
 std::optional<std::u16string> find_header(std::u16string_view headers, std::u16string_view name);
-// In place of all others with the name, or beside them. False, and nothing is changed, when name or value
-// can't be sent, for instance because they hold the end of a line.
+// Sets a header in place of all others with the name, or beside them. Returns false and changes nothing when
+// name or value can't be sent, for instance because they hold the end of a line.
 bool set_header(std::u16string& headers, std::u16string_view name, std::u16string_view value, bool replaces);
-// The same headers as this layer writes them. Takes any line end, and nothing when a line can't be sent.
+// Returns the headers as this layer writes them. Takes any line end. Nothing when a line can't be sent.
 std::optional<std::u16string> read_headers(std::u16string_view lines);
 
-// The text of a body, without a byte-order mark. Without an encoding the first bytes tell it: a mark, or the
-// beginning of an XML text; all others are UTF-8. What can't be that has the charset of the headers, if they
-// name one.
+// Returns the text of a body, without a byte-order mark. Without `which` the first bytes tell the encoding: a
+// mark, or the beginning of an XML text. Others are in UTF-8, or else in the charset of the headers.
 std::u16string body_text(std::string_view bytes, std::optional<encoding> which = {},
                          std::u16string_view headers = {});
 
-// The bytes of a body. Many lie in a file without a name, not in memory.
+// The bytes of a body. More than 1 MB lies in a file without a name, not in memory.
 class content {
   public:
     content() = default;
-    // Lent: the bytes must stay as long as this and what it is moved to.
+    // The bytes must outlive this object, and any that it is moved to.
     explicit content(std::string_view lent) : lent_(lent), size_(lent.size()) {}
     content(content&& other) noexcept { *this = std::move(other); }
     content& operator=(content&& other) noexcept;
 
-    // Not to lent bytes. False, and nothing is changed, when there is no room.
+    // Can't append to lent bytes. Returns false and changes nothing when there is no room.
     [[nodiscard]] bool append(std::string_view bytes);
     std::uint64_t size() const { return size_; }
-    // Gives the number of bytes, which is less than asked for only at the end, or when the file can't be
-    // read.
+    // Returns the number of bytes, less than asked for only at the end, or when the file can't be read.
     std::size_t read(std::uint64_t from, std::span<char> bytes) const;
 
   private:
@@ -66,7 +61,7 @@ class content {
     std::uint64_t size_ = 0;
 };
 
-// With the last two, a compressed body stays as it comes, and lines that are no headers are left out.
+// With the last two, a compressed body is not unpacked, and lines that are no headers are not sent.
 enum class protocol : std::uint8_t { http, http_or_ftp, unsecured_http_1_0 };
 
 struct request {
@@ -77,8 +72,8 @@ struct request {
     std::uint32_t time_limit = 0;  // seconds without progress; 0: 60 to connect, then 300
     std::int32_t port = 0;         // 0: that of the URL
     http::protocol protocol = protocol::http;
-    bool is_for_one_server = false;          // leads to no other one, as with a password in the body
-    std::uint64_t longest_body = INT32_MAX;  // of the response; what a value can hold
+    bool is_for_one_server = false;          // no redirection to others, as with a password in the body
+    std::uint64_t longest_body = INT32_MAX;  // of the response; scripts can't hold more
 };
 
 enum class outcome : std::uint8_t {
@@ -86,20 +81,20 @@ enum class outcome : std::uint8_t {
     unavailable,  // libcurl is missing or refuses a setting
     refused,      // method, headers or port can't be sent
     bad_url,
-    wrong_protocol,  // of the URL
+    wrong_protocol,  // the URL's protocol is not allowed
     unanswered,      // the server never began to answer
-    broken           // the response is not whole, or leads to where no request may go
+    broken           // the response is incomplete, or redirects to where no request may go
 };
 
 struct response {
     std::int32_t status = 0;     // 0 without an answer
     std::u16string status_text;  // or the reason why there is none
     std::u16string headers;
-    content body;            // as it was before the server compressed it
-    bool is_packed = false;  // in a way that only the caller's own headers have asked for
+    content body;            // unpacked, if the server has compressed it
+    bool is_packed = false;  // still compressed, as the request's own headers have asked
 };
 
-// Belongs to one thread at a time.
+// Sends requests, for one thread at a time.
 class client {
   public:
     client();
@@ -107,12 +102,12 @@ class client {
     client(client&&) noexcept;
     client& operator=(client&&) noexcept;
 
-    // Waits for the whole response, which takes the place of the last one.
+    // Waits for the whole response, which replaces the last one.
     outcome send(const request& wanted);
     const http::response& response() const { return response_; }
-    // For a caller that could not use the response: the reason takes the place of its status text.
+    // For a caller that can't use the response: replaces its status text by the reason.
     void refuse_response(std::u16string_view reason) { response_.status_text = reason; }
-    // For a caller that wants a text. Of a packed body there is none, and the status text says so.
+    // Whether the body can be read as text. If it is still compressed, the status text then says so.
     bool has_text();
 
   private:

@@ -1,5 +1,4 @@
-// ICU's larger half: collation and regular expressions. Loading it takes as long as the rest of a program's
-// start, so it is loaded by the first who needs it.
+// ICU's larger half: collation and regular expressions. It is loaded at first use, since that takes long.
 //
 //     static const auto open = ICU_FUNCTION(ucol_open);
 #pragma once

@@ -1,7 +1,7 @@
 // Fetching and posting by URL for scripts: one request of http.h, with the numbers that scripts see.
 //
-// A call waits for the whole response and follows redirections. What the server sends with an error status is
-// a response, too; one that breaks off is none.
+// A call waits for the whole response and follows redirections. A response with an error status is a success,
+// too; one that breaks off is a failure.
 #pragma once
 
 #include <cstddef>
@@ -26,9 +26,9 @@ struct internet_response {
     std::string body = {};  // shorter than 2 GB
 };
 
-// Over HTTP, HTTPS or FTP.
+// Fetches a URL over HTTP, HTTPS or FTP.
 internet_response get_url(std::u16string_view url);
-// Over HTTP. The headers are lines. A port other than 0 replaces that of the URL.
+// Posts data over HTTP. The headers are lines. A port other than 0 replaces that of the URL.
 internet_response post_url(std::u16string_view url, std::int32_t port, std::u16string_view headers,
                            std::span<const std::byte> data);
 

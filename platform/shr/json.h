@@ -1,9 +1,9 @@
-// JSON: documents that are read, walked, built, changed and written.
+// JSON documents, which are read, searched, built, changed and written.
 //
 // A document is one tree of items in flat tables, so that hundreds of thousands are read, found and written
-// in a moment, however deep they lie. An item is named by a number that counts on when the document is read
-// or begun anew: an old number is then refused, never taken for another item. Of equal keys in a text the
-// last one counts. A document belongs to one thread at a time.
+// in a moment, however deep they lie. Items have numbers, which go on when the document is read or begun
+// anew: an old number is then refused, and never means another item. Of equal keys in a text the last one
+// counts. A document belongs to one thread at a time.
 #pragma once
 
 #include <cstddef>
@@ -21,7 +21,7 @@
 
 namespace shr::json {
 
-// The numbers are those that scripts know.
+// Scripts use these numbers.
 enum class kind : std::uint8_t { null, string, number, boolean, object, array };
 
 using item = std::int32_t;
@@ -30,13 +30,13 @@ inline constexpr item no_item = -1;
 // What an item can be made of.
 struct empty_object {};
 struct empty_array {};
-struct json_text {  // one whole value
+struct json_text {  // the JSON text of one value
     std::u16string_view text;
 };
 using value = std::variant<std::nullptr_t, std::u16string_view, double, std::int64_t, bool, empty_object,
                            empty_array, json_text>;
 
-enum class matching : std::uint8_t { exact, ignore_case };  // an equal key goes first
+enum class matching : std::uint8_t { exact, ignore_case };  // ignore_case prefers an equal key
 
 class document {
   public:
@@ -44,67 +44,66 @@ class document {
     document(const document&) = delete;
     document& operator=(const document&) = delete;
 
-    // What was there goes. The answer is empty, or tells what is wrong and where; then the document is empty.
+    // Replaces the document. Returns an empty text, or what is wrong and where; then the document is empty.
     [[nodiscard]] std::u16string read(std::u16string_view text);
-    // In UTF-8 or UTF-16, with a mark or without.
+    // Reads UTF-8 or UTF-16, with a byte-order mark or without.
     [[nodiscard]] std::u16string read_bytes(std::string_view bytes);
     [[nodiscard]] std::u16string read_file(std::u16string_view path);
-    // What was there goes. Gives the new root.
+    // Replaces the document. Returns the new root.
     item begin(const value& root);
 
     item root() const { return nodes_.empty() ? no_item : first_; }
     std::optional<json::kind> kind_of(item which) const;
-    std::int32_t count(item which) const;               // of what lies in it; -1 for what is no item
-    item child(item parent, std::int64_t place) const;  // from 0
+    std::int32_t count(item which) const;               // number of items in it; -1 when `which` is no item
+    item child(item parent, std::int64_t place) const;  // `place` counts from 0
     item find(item object, std::u16string_view key, matching how = matching::exact) const;
-    std::u16string key(item which) const;  // empty for what has none
+    std::u16string key(item which) const;  // empty without a key
 
-    // Texts end at a character 0 elsewhere, so U+FFFD stands for it in keys and strings that are given out.
-    // Nothing when the item is of another kind, or none.
+    // These return nothing when the item is of another kind, or no item. In keys and strings U+FFFD stands
+    // for a character 0, at which texts end elsewhere.
     std::optional<std::u16string> string(item which) const;
     std::optional<bool> boolean(item which) const;
     std::optional<double> number(item which) const;
-    std::optional<std::int64_t> integer(item which) const;  // nor when it has a fraction or more than 64 bits
+    std::optional<std::int64_t> integer(item which) const;  // nothing with a fraction or more than 64 bits
     std::optional<std::string> digits(item which) const;    // the number as it was written
 
-    // These give the new item, or no_item when the parent is of another kind, or the value can't be had in
-    // JSON, as infinity. A member takes the place of the one that has the key, which is no item any more.
+    // These return the new item, or no_item when the parent is of another kind, or JSON can't hold the value,
+    // as with infinity. A member replaces the one that has its key, which is no item any more.
     item add(item array, const value& given);
-    item insert(item array, std::int64_t place, const value& given);  // before the one that is there
+    item insert(item array, std::int64_t place, const value& given);  // before the item at `place`
     item set(item object, std::u16string_view key, const value& given, matching how = matching::exact);
-    // False when there is no such key, or place.
+    // These return false when there is no such key or place.
     bool remove(item object, std::u16string_view key, matching how = matching::exact);
     bool remove(item array, std::int64_t place);
-    // Gives back the room of what was replaced and removed, once it is worth the time. All items get new
-    // numbers then.
+    // Frees the memory of replaced and removed items, once that is worth the time, and renumbers all items.
     void tidy();
 
-    // The JSON text of an item and all that lies in it, without blanks; empty for what is no item.
+    // Returns the JSON text of an item with all that lies in it, without blanks; empty when it is no item.
     std::u16string text(item which) const;
-    // Without a mark. In ANSI, whatever is not ASCII is escaped.
+    // Returns the text without a byte-order mark. In ANSI, whatever is not ASCII is escaped.
     std::string bytes(item which, encoding how = encoding::utf8) const;
-    // The file is whole or stays as it was. UTF-16 gets a mark.
+    // Replaces the file as a whole, or leaves it as it was. UTF-16 gets a byte-order mark.
     [[nodiscard]] bool save(item which, std::u16string_view path, encoding how = encoding::utf8) const;
 
   private:
     class reader;
     class writer;
 
-    using place = std::uint32_t;  // in nodes_
+    using place = std::uint32_t;  // index in nodes_
     struct piece {
         std::uint32_t start = 0, length = 0;
     };
     struct node {
         piece key;      // in texts_
-        piece content;  // in texts_ the string or digits, in children_ what lies in it; length 1: true
-        std::uint32_t room = 0;  // in children_
-        std::uint32_t rank = 0;  // of a member in its object; it may lie before, when others were removed
+        piece content;  // in texts_ the string or digits, in children_ the items in it; length 1: true
+        std::uint32_t room = 0;  // reserved in children_
+        std::uint32_t rank = 0;  // the highest index that it may have in its object
         json::kind kind = kind::null;
         bool is_gone = false;
         mutable std::uint16_t searches = 0;
     };
-    // Members in the order of their keys: first without regard to case, then exactly, then as they were made.
-    // So an object may have many members with one key, and finding one of them costs no more.
+    // Sorts members by their keys, first without regard to case, then exactly, then by age. So a member is
+    // found as fast in an object that has many with one key.
     struct alike {
         std::string_view key;
     };
@@ -131,7 +130,7 @@ class document {
     std::size_t size() const { return texts_.size() + nodes_.size() * sizeof(node); }
 
     void clear();
-    // UTF-8. Appends the items without a parent; when it fails, nothing has been appended.
+    // Reads UTF-8 and appends the items without a parent. When it fails, nothing has been appended.
     std::u16string append(std::string_view text);
     piece keep(std::string_view text);
     std::optional<place> make(const value& given);

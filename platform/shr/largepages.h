@@ -1,5 +1,4 @@
-// Pages of 2 MB for large blocks: on virtual machines new pages are dear, and a block has thousands of small
-// ones.
+// Pages of 2 MB for large blocks, instead of thousands of small ones: on virtual machines new pages are slow.
 #pragma once
 
 #include <sys/mman.h>
@@ -11,7 +10,7 @@ namespace shr {
 
 inline constexpr std::size_t large_page = std::size_t{2} << 20;
 
-// Before the block is written. What doesn't fill such a page gets small ones.
+// To be called before the block is written. The ends that don't fill such a page get small ones.
 inline void want_large_pages(void* block, std::size_t size) {
     const auto address = reinterpret_cast<std::uintptr_t>(block);
     const std::uintptr_t start = (address + large_page - 1) / large_page * large_page;

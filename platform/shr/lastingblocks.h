@@ -1,12 +1,12 @@
-// Blocks that many places may lead to, each as if it were the only one: shr_heap_free does nothing to them,
-// and they go with their sub-pool. Measured ones tell a size of 0, so that nobody finds room in them.
+// Blocks that many places may share, each as if it owned the block: shr_heap_free ignores them, and they are
+// freed with their sub-pool. Measured ones report a size of 0, so that no owner writes into them.
 #pragma once
 
 #include "shr/heap.h"
 
 shr_subpool shr_subpool_create_lasting(shr_heap* heap);
 
-// What shr_heap_measure tells of a measured block, and nothing of a plain one; so it never calls anything.
+// Like shr_heap_measure, but returns nothing for a plain block, so that it never calls a function.
 inline shr_block_measure shr_heap_own_measure(void* block) {
 #if OV_HEAP_CHECKED
     const shr_block_measure measure = shr_heap_measure(block);

@@ -39,7 +39,7 @@ struct shr_lib_entry_data {
     std::uint32_t length;
 };
 
-// What the enumerators hand out; valid during the call.
+// What shr_lib_enum_entries passes to its callback; valid during that call.
 struct shr_lib_entry {
     char16_t comment[256];  // cut when longer
     std::uint32_t time;
@@ -48,26 +48,24 @@ struct shr_lib_entry {
 };
 static_assert(offsetof(shr_lib_entry, time) == 512 && offsetof(shr_lib_entry, name) == 520);
 
-// SHR_LIB_EXISTS: the library was there already and keeps its entries.
+// Returns SHR_LIB_EXISTS when the library was there already; it keeps its entries.
 std::int32_t shr_lib_create(shr_heap* heap, const char16_t* path, const char16_t* comment);
 std::int32_t shr_lib_delete(shr_heap* heap, const char16_t* path);
-// A library that one thread makes entry by entry, and nobody else sees: it is in memory, where writing costs
-// little, and opened under its path until it is finished. That stores it whole as the file, replacing one
-// that is there, or drops it without a file. With a program, the file is a copy of that with the library in
-// it.
+// A draft is a library in memory, where writing costs little. The thread that makes it can open it under its
+// path until it is finished. Finishing stores it as `file`, replacing an old one, or drops it when that is
+// null. With `program`, the file is a copy of that program with the library in it.
 std::int32_t shr_lib_create_draft(const char16_t* path);
 std::int32_t shr_lib_finish_draft(const char16_t* path, const char16_t* file,
                                   const char16_t* program = nullptr);
 // Whether both paths lead to one library.
 bool shr_lib_same_file(const char16_t* path, const char16_t* other);
-// 2 a library, 0 none.
+// Returns 2 for a library, else 0.
 std::int32_t shr_lib_binary_type(shr_heap* heap, const char16_t* path);
 
 // Why a library is refused.
 enum class shr_lib_refusal { missing, no_right, locked, no_library, newer, damaged };
 
-// Null when there is no library or it can't be opened in that mode; then the reason is stored. The options
-// are 0.
+// Returns null, and sets the reason, when no library can be opened in that mode. The options are 0.
 [[nodiscard]] shr_lib* shr_lib_open(shr_heap* heap, const char16_t* path, std::int32_t mode,
                                     std::int32_t options = 0, shr_lib_refusal* reason = nullptr);
 [[nodiscard]] inline shr_lib* shr_lib_open_for_read(void*, shr_heap* heap, const char16_t* path) {
@@ -76,38 +74,37 @@ enum class shr_lib_refusal { missing, no_right, locked, no_library, newer, damag
 [[nodiscard]] inline shr_lib* shr_lib_open_for_session(void*, shr_heap* heap, const char16_t* path) {
     return shr_lib_open(heap, path, SHR_LIB_READ);
 }
-// A library for a program that runs: what was there in the beginning, also when another file takes its place.
-// What is read of a file that others have written to fails with SHR_LIB_CHANGED, since its entries may not
-// fit together; what this process writes itself is seen. Several threads may open it at the same time.
+// Keeps the library of a running program as it was in the beginning, even when another file takes its place.
+// After other processes have written to the file, reading fails with SHR_LIB_CHANGED, since its entries may
+// not fit together; what this process writes itself is seen. Several threads may open it at the same time.
 struct shr_kept_library;
-// Null when there is no library file.
+// Returns null when there is no library file.
 [[nodiscard]] std::shared_ptr<shr_kept_library> shr_lib_keep(const char16_t* path);
 [[nodiscard]] shr_lib* shr_lib_open_kept(std::shared_ptr<shr_kept_library> kept);
-// SHR_LIB_DAMAGED or SHR_LIB_CHANGED once something could not be read for that.
+// Returns SHR_LIB_DAMAGED or SHR_LIB_CHANGED once reading has failed for that reason.
 [[nodiscard]] std::int32_t shr_lib_kept_fault(shr_kept_library& kept);
 // The bytes must stay as they are until the library is closed.
 [[nodiscard]] shr_lib* shr_lib_open_image(shr_heap* heap, const void* bytes, std::size_t size);
 // From now on the name, such as "x.dll", opens this library, whatever folder stands before it. The bytes stay
 // for the life of the process; registering a name again replaces them.
 void shr_lib_register_image(const char16_t* name, const void* bytes, std::size_t size);
-// An entry of a registered library once more, as plain bytes that may be used where they lie for the life of
-// the process.
+// Adds the bytes of an entry of a registered library, to be used where they lie for the life of the process.
 void shr_lib_register_entry(const char16_t* library, const char16_t* entry, const void* bytes,
                             std::size_t size);
-// Null when there is none; its bytes must then be read.
+// Returns null when there are no such bytes; then the entry must be read.
 [[nodiscard]] const void* shr_lib_registered_entry(const char16_t* library, const char16_t* entry,
                                                    std::size_t* size);
-// Drops an open entry and an open group of writes. Answers 1; 0 for a null handle.
+// Closes the library, and drops an open entry and an open group of writes. Returns 0 for null, else 1.
 std::int32_t shr_lib_close(shr_lib* lib);
 
-// The writes between them take effect together; closing entries in between stores nothing by itself. A group
-// whose commit fails is rolled back. Other writers wait from the beginning on.
+// Writes between begin and commit take effect together; closing entries in between stores nothing by itself.
+// A group whose commit fails is rolled back. Other writers wait from the beginning on.
 [[nodiscard]] std::int32_t shr_lib_begin(shr_lib* lib);
 [[nodiscard]] std::int32_t shr_lib_commit(shr_lib* lib);
 void shr_lib_rollback(shr_lib* lib);
 
-// In the entries' order. The pattern is a regular expression that the whole name matches, without regard to
-// case; null takes every entry. The callback may use the library, and change it.
+// Calls for each entry, in their order. The pattern is a regular expression that the whole name matches,
+// without regard to case; null takes every entry. The callback may use the library, and change it.
 using shr_lib_entry_callback = void (*)(const shr_lib_entry* entry, void* context);
 std::int32_t shr_lib_enum_entries(shr_lib* lib, const char16_t* pattern, shr_lib_entry_callback callback,
                                   void* context);
@@ -116,18 +113,18 @@ inline std::int32_t shr_lib_enum_entries_info(shr_lib* lib, const char16_t* patt
     return shr_lib_enum_entries(lib, pattern, callback, context);
 }
 
-// About the entry that is open for reading, tells what was opened; so open first, then ask for the length.
+// While the entry is open for reading, returns what was opened; so open first, then ask for the length.
 std::int32_t shr_lib_entry_info(shr_lib* lib, const char16_t* entry, shr_lib_entry_data* data);
-// Whether all entries can be read: SHR_LIB_OK, or what the first other one would give.
+// Returns SHR_LIB_OK when all entries can be read, else the status of the first that can't.
 [[nodiscard]] std::int32_t shr_lib_check(shr_lib* lib);
 // Nonzero when the library does not hold the entry.
 std::int32_t shr_lib_entry_missing(shr_lib* lib, const char16_t* entry);
 
-// Drops an entry that is still open. Any other mode than SHR_LIB_READ opens for writing; without a comment a
+// Drops an entry that is still open. Any mode but SHR_LIB_READ opens for writing. Without a comment a
 // replaced entry keeps its own.
 [[nodiscard]] std::int32_t shr_lib_entry_open(shr_lib* lib, const char16_t* entry, std::int32_t mode,
                                               const char16_t* comment);
-// Both go on where the last one ended, and answer the number of bytes moved.
+// Both go on where the last one ended, and return the number of bytes moved.
 std::uint32_t shr_lib_entry_read(shr_lib* lib, void* buffer, std::uint32_t length);
 std::uint32_t shr_lib_entry_write(shr_lib* lib, const void* bytes, std::uint32_t length);
 // Stores what was written. On failure the old entry stays.
@@ -140,12 +137,12 @@ std::int32_t shr_lib_entry_copy(shr_lib* from, shr_lib* to, const char16_t* entr
 // Replaces an entry of that name in the target. The options are 0.
 std::int32_t shr_lib_entry_move(shr_heap* heap, const char16_t* entry, std::int32_t options,
                                 const char16_t* from, const char16_t* to);
-// The entry's bytes as text, in a block of the heap that the caller frees; null when there is none. Found
+// Reads the entry as text into a block of the heap that the caller frees; null when there is none. Found
 // becomes 1 when the library holds the entry.
 std::int32_t shr_lib_entry_read_text(shr_lib* lib, const char16_t* entry, shr_heap* heap, char16_t** text,
                                      std::int32_t* found);
 
-// Callers tell here what they changed. Nothing is kept between openings, so nothing can be out of date.
+// For callers to report changes. These do nothing, since nothing is kept that could be out of date.
 inline void shr_lib_changed(void*, const char16_t*) {}
 inline void shr_entry_changed(void*, const char16_t*) {}
 inline void shr_liblist_changed(void*) {}

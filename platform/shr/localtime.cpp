@@ -11,7 +11,7 @@ namespace {
 
 constexpr std::int64_t minute = 60, hour = 60 * minute, day = 24 * hour;
 
-// The seconds as if the clocks showed UTC.
+// Returns the seconds as if the record were in UTC.
 std::int64_t as_utc(const shr_datetime& record) {
     std::tm parts{};
     parts.tm_year = record.year;
@@ -28,14 +28,14 @@ std::int64_t offset_at(std::int64_t seconds) {
     return localtime_r(&seconds, &local) ? local.tm_gmtoff : 0;
 }
 
-// Cuts the zone off the text. Nothing when there is none.
+// Removes the time zone from the text and returns its offset; nothing when there is none.
 std::optional<std::int64_t> take_offset(std::u16string& text) {
     if (text.ends_with(u'Z') || text.ends_with(u'z')) {
         text.pop_back();
         return 0;
     }
     const std::size_t sign = text.find_last_of(u"+-");
-    if (sign == text.npos || text.find(u':') > sign) return std::nullopt;  // that of a date
+    if (sign == text.npos || text.find(u':') > sign) return std::nullopt;  // the sign is part of the date
     std::u16string digits = text.substr(sign + 1);
     if (digits.size() == 5 && digits[2] == u':') digits.erase(2, 1);
     if ((digits.size() != 2 && digits.size() != 4) || digits.find_first_not_of(u"0123456789") != digits.npos)
@@ -62,7 +62,7 @@ bool local_time(shr_datetime& record, std::int64_t seconds) {
     return true;
 }
 
-// The offsets of the day before and the day after are all that come into question.
+// Only the offsets of the day before and of the day after are possible.
 std::int64_t seconds_of_local(const shr_datetime& record) {
     const std::int64_t shown = as_utc(record);
     const std::int64_t before = offset_at(shown - day), after = offset_at(shown + day);
@@ -74,7 +74,7 @@ bool parse_moment(shr_datetime& record, std::u16string_view text) {
     std::u16string plain(text);
     shr_datetime read;
     const std::optional<std::int64_t> offset = take_offset(plain);
-    // A zone belongs to a time, right behind it.
+    // A time zone must stand right behind a time.
     if (offset && (plain.find(u':') == plain.npos || plain.back() < u'0' || plain.back() > u'9'))
         return false;
     if (shr_datetime_parse(&read, plain.c_str(), shr_kind_datetime) != 0) return false;

@@ -1,5 +1,4 @@
-// Moments as seconds since 1970-01-01 00:00:00 UTC, and the local dates and times that they are, by the rules
-// that the time zone had or will have then.
+// Converts seconds since 1970 UTC to local dates and times and back, by the time zone's rules for that date.
 #pragma once
 
 #include <cstdint>
@@ -9,15 +8,14 @@
 
 namespace shr {
 
-// Without microseconds. False when the year is none that a record can have; then the record stays.
+// Sets no microseconds. Returns false and leaves the record when the year is outside its range.
 [[nodiscard]] bool local_time(shr_datetime& record, std::int64_t seconds);
-// For a time that comes twice when clocks are put back, the first. One that they skip counts as if they had
-// not been put forward yet. The record must be valid.
+// A time that comes twice when clocks are put back means the first one. A time that they skip counts as if
+// they had not been put forward yet. The record must be valid.
 std::int64_t seconds_of_local(const shr_datetime& record);
 
-// The text of a datetime as datetime.h has it, or one with a time zone behind it, as services send them: "Z"
-// or an offset such as +02:00, +0200 or +02. That one becomes the local time. False leaves the record as it
-// is.
+// Reads a datetime as datetime.h does, also with a time zone behind it, as services send it: "Z" or an offset
+// such as +02:00, +0200 or +02. With one, the result is converted to local time. On failure the record stays.
 [[nodiscard]] bool parse_moment(shr_datetime& record, std::u16string_view text);
 
 }  // namespace shr

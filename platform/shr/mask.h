@@ -5,17 +5,17 @@
 //     section = { field | keyword | "\" character | '"' characters '"' | "'" characters "'" | character }
 //
 // What is no field and no keyword stands in the result as it is. Letters of fields and keywords may be large
-// or small. The caller that compiles a mask names the country (country.h) whose signs, names and order of a
-// date it shows; what stands below is that of the plain one.
+// or small. Signs, names and the order of a date are those of the country (country.h) for which the mask is
+// compiled; the lists below show those of plain_country.
 //
 // Numbers have up to four sections: positive, negative, zero, null. A number whose section is missing or
-// empty takes the first, behind a "-" when it is negative. It is rounded half away from zero, as its usual
-// text reads; what rounds to zero is zero.
+// empty takes the first, behind a "-" when it is negative. It is rounded half away from zero, in the digits
+// of its usual text. A number that rounds to zero takes the section for zero.
 //
-//     0 #        a digit; # leaves out a zero at the front or the end. The first takes all further digits.
-//     .          before a digit: the point, left out when no place is shown
+//     0 #        a digit; # leaves out a zero at the front or the end. The first takes all digits before it.
+//     .          before a digit: the decimal point, left out when no place is shown
 //     ,          between digits before the point: groups of three
-//     %          itself, and the number counts in hundredths
+//     %          itself; the number is shown 100 times as large
 //     E+0 E-0    behind the digits: the exponent with at least so many digits, with + or only with -
 //     [GENERAL]  the usual text of number.h, in a section without digits
 //
@@ -27,15 +27,16 @@
 //     h hh  s ss       hour, second
 //     f to ffffff      the first digits of the second's fraction
 //     AM/PM A/P        the half of the day, in the case of the "A"; hours then count from 1 to 12
-//     [SHORTDATE]      yyyy-mm-dd, dd.mm.yyyy or mm/dd/yyyy, and so is [GENERAL]
+//     [SHORTDATE]      yyyy-mm-dd, dd.mm.yyyy or mm/dd/yyyy; [GENERAL] means the same
 //     [LONGDATE]       dddd, mmmm d, yyyy
 //     [TIME]           hh:mm:ss
 //
 // Texts have the same two sections.
 //
-//     @                the next character, if there is one; the last takes all the rest. So does [GENERAL].
+//     @                the next character, if there is one; the last @ takes all the rest
+//     [GENERAL]        the same as @
 //
-// Null without a section for it is the empty text. A mask is wrong when a quote or bracket stays open, it
+// Without a section for null, null is the empty text. A mask is wrong when a quote or bracket stays open, it
 // ends in "\", has an unknown keyword, too many sections, too long a field, a second point, digits behind the
 // exponent or beside [GENERAL], one of the characters U+FDD0 to U+FDEF, or does not fit.
 #pragma once
@@ -45,18 +46,16 @@
 
 #include "shr/country.h"
 
-// Units that a compiled mask is usually given, and a formatted number or date.
+// The usual size in units of a buffer for a compiled mask, and for a formatted number or date.
 constexpr std::uint32_t shr_mask_size = 512;
 
-// The size counts units. 0 when the mask is compiled; a wrong one gives 1 and a mask that writes nothing. The
-// flag means nothing here.
+// The size counts units. Returns 0, or 1 for a wrong mask, which then writes nothing. The flag is ignored.
 int shr_format_compile_number(char16_t* compiled, const char16_t* mask, std::uint32_t size, int flag,
                               const shr::country& country);
 int shr_format_compile_datetime(char16_t* compiled, const char16_t* mask, std::uint32_t size,
                                 const shr::country& country);
 int shr_format_compile_string(char16_t* compiled, const char16_t* mask, std::uint32_t size);
 
-// The size counts units with the ending 0; longer text is cut; the result is the text's length. It is never
-// longer than the mask and the value together.
+// Cuts the text to `size` units with the terminating 0. Returns its length, at most that of mask and value.
 std::uint32_t shr_format_string(char16_t* text, std::uint32_t size, const char16_t* mask,
                                 const char16_t* value, int null);

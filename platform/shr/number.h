@@ -25,12 +25,12 @@ double shr_text_to_double(const char16_t* text);
 std::int64_t shr_text_to_longlong(const char16_t* text);
 std::int32_t shr_text_to_long(const char16_t* text);
 
-// Units that hold any number text written here, the ending 0 included.
+// The size in units of a buffer for any number text written here, with the terminating 0.
 constexpr std::uint32_t shr_number_text_size = 40;
 
-// The formats of numbers. The size counts units with the ending 0; longer text is cut; the result is the
-// text's length. The mask is a compiled one of mask.h. Without it the number is written as above, and a null
-// value, which has the mode 5, as the empty text.
+// These cut the text to `size` units with the terminating 0 and return its length. The mask is one that
+// mask.h has compiled; without it the number is written as above. The mode shr_format_null stands for a null
+// value, which is the empty text without a mask.
 constexpr int shr_format_value = 4;
 constexpr int shr_format_null = 5;
 std::uint32_t shr_format_double(char16_t* text, std::uint32_t size, const char16_t* mask, double value,

@@ -16,7 +16,7 @@ namespace {
 
 namespace fs = std::filesystem;
 
-// One that is new may not have its lock yet.
+// A new folder may not have its lock yet.
 bool is_old_and_ours(const fs::path& folder, const std::string& start) {
     constexpr std::time_t new_for = 60;
     struct stat its {};

@@ -1,4 +1,4 @@
-// Folders that belong to one process. It holds a lock in each, so those of killed processes are free.
+// Folders that belong to one process, which holds a lock in each. Those of killed processes have none.
 #pragma once
 
 #include <cstdint>
@@ -7,13 +7,13 @@
 
 namespace shr {
 
-// Until the number is closed; -1 when another process has the lock. The file is made.
+// Makes the file and locks it until the result is closed. Returns -1 when another process has the lock.
 int take_lock(const std::string& file);
 
-// A new one among the temporary ones, for this user alone; empty when there can be none. Its name begins with
-// `start`. Those that killed processes have left go: their locks are free, in the file that `lock` names
-// within each. The caller takes the new one's lock. Names of sockets must be short: a path that would have
-// more bytes than `longest` leads to /tmp instead.
+// Makes a temporary folder for this user alone, whose name begins with `start`. Returns an empty path on
+// failure. The caller locks the file `lock` in it. Such folders without a lock, which killed processes have
+// left, are removed here. The folder is made in /tmp when its path would have more bytes than `longest`,
+// since names of sockets must be short.
 std::string make_temporary_folder(const std::string& start, std::string_view lock,
                                   std::size_t longest = SIZE_MAX);
 

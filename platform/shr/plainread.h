@@ -1,4 +1,4 @@
-// Reads files as they are, also those that others have open.
+// Reads files without a lock, also those that other programs have open.
 #pragma once
 
 #include <optional>
@@ -6,10 +6,10 @@
 
 namespace shr {
 
-// All of the file; nothing when it can't be read.
+// Returns the whole file; nothing when it can't be read.
 std::optional<std::string> read_unlocked(const std::string& path);
-// A file with settings of the product or of the machine. One that is there and can't be read counts as
-// missing, and standard error says so.
+// Reads a file with settings of the product or of the machine. One that exists and can't be read counts as
+// missing, with a message on standard error.
 std::string read_settings(const std::string& path);
 
 }  // namespace shr

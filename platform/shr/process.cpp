@@ -51,7 +51,7 @@ struct running_program {
     std::promise<int> code;
 };
 
-// A process that has ended stays in the system's table until its parent asks how it has ended.
+// Waits in a thread: a process that has ended stays in the system's table until its parent has waited.
 std::future<int> collect_later(pid_t child) {
     auto collect = [](void* argument) -> std::uint32_t {
         const std::unique_ptr<running_program> program(static_cast<running_program*>(argument));
@@ -65,7 +65,7 @@ std::future<int> collect_later(pid_t child) {
     std::future<int> code = program->code.get_future();
     std::uint32_t thread_id;
     if (HANDLE thread = CreateThread(0, collect, program.get(), &thread_id)) {
-        static_cast<void>(program.release());  // the thread's
+        static_cast<void>(program.release());  // the thread owns it
         CloseHandle(thread);
     } else {
         program->code.set_value(-1);
@@ -73,7 +73,7 @@ std::future<int> collect_later(pid_t child) {
     return code;
 }
 
-// Ours, with one name for what the new program is told. What we were told stays here.
+// Our environment, with a variable that tells the new program, instead of us, how to show its window.
 class told_environment {
   public:
     explicit told_environment(int show_command) {
@@ -134,7 +134,7 @@ bool shr_run_program(std::u16string_view command_line, int show_command) {
 }
 
 int shr_open_hyperlink(std::u16string_view url) {
-    // The opener would take it for an option.
+    // xdg-open would take it for an option.
     if (url.empty() || url.starts_with(u'-')) return -1;
     return shr::start_program({"xdg-open", win::to_utf8(url)}).valid() ? 0 : -1;
 }

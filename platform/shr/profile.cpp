@@ -1,5 +1,4 @@
-// A file stays the bytes that it is. Each question walks its lines, and decodes one after the other only to
-// look at it.
+// A file is kept as its bytes. Each search walks its lines, and decodes them one after the other.
 #include "shr/profile.h"
 
 #include <sys/stat.h>
@@ -48,15 +47,14 @@ bool leads_to(std::u16string_view path, const win::file& file) {
            named.st_dev == opened.st_dev && named.st_ino == opened.st_ino;
 }
 
-// The turn lasts while the file is open. The program that had the turn before may have put another file in
-// this one's place.
+// Waits for a turn, which lasts while the file is open. The program before may have replaced the file.
 std::optional<file_in_turn> read_in_turn(std::u16string_view path, bool changes) {
-    constexpr int most_tries = 1000;  // some file systems number a file anew each time
+    constexpr int most_tries = 1000;  // some file systems give a file a new inode each time
     for (int tries = 0;; ++tries) {
         win::file file = CreateFileW(path, changes ? GENERIC_READ | GENERIC_WRITE : GENERIC_READ,
                                      win::share_all, OPEN_EXISTING);
         if (!file.is_plain()) return std::nullopt;
-        // What another program has locked as a whole is read at once: it may hold that for hours.
+        // A file that another program has locked as a whole is read at once, since it may stay so for hours.
         if ((changes || !file.is_locked_whole()) && !file.wait_for_turn(changes) && changes)
             return std::nullopt;
         if (!leads_to(path, file) && tries < most_tries) continue;
@@ -68,13 +66,13 @@ std::optional<file_in_turn> read_in_turn(std::u16string_view path, bool changes)
 
 }  // namespace
 
-// Where a setting stands, or where it would be added. Places count bytes.
+// Where a setting stands, or where it would be added, as offsets in bytes.
 struct settings::place {
     std::optional<std::u16string> value;
     std::size_t value_start = 0, value_end = 0;
     std::size_t section_end =
         npos;  // before the end of the section's last line that is neither empty nor a comment
-    std::string_view line_end;  // the first one of the file
+    std::string_view line_end;  // the first line end of the file
 };
 
 settings::settings(std::string bytes, encoding unmarked)

@@ -14,7 +14,7 @@ namespace {
 std::string without_prefix(std::string_view name) { return std::string(name.substr(name.rfind(':') + 1)); }
 
 std::string name_of(const xmlNode* element) { return reinterpret_cast<const char*>(element->name); }
-// Empty when it has none.
+// Returns an empty text when there is none.
 std::string attribute(const xmlNode* of, std::string_view name) {
     for (const xmlAttr* each = of->properties; each; each = each->next)
         if (name == reinterpret_cast<const char*>(each->name) && each->children && each->children->content)
@@ -22,15 +22,15 @@ std::string attribute(const xmlNode* of, std::string_view name) {
     return {};
 }
 
-// The parser has limited how deep they lie.
+// Recursion is safe, since the parser has limited the depth.
 void for_each_child(const xmlNode* of, const auto& visit) {
     for (const xmlNode* each = of->children; each; each = each->next)
         if (each->type == XML_ELEMENT_NODE) visit(each);
 }
 
-// What an automaton is made of.
+// The number of parts of an automaton, and how many are optional.
 struct counted {
-    static constexpr std::int64_t most = 1'000'000;  // more than anybody has time for
+    static constexpr std::int64_t most = 1'000'000;  // any more would take too long as well
     std::int64_t parts = 0, optional = 0;
 
     counted& operator+=(const counted& other) {
@@ -40,14 +40,15 @@ struct counted {
     }
 };
 
-// Types, groups and elements may stand for others, which stand for others in turn: a few lines make millions.
+// Counts the parts of all types. Types, groups and elements may refer to others, which refer to others in
+// turn, so that a few lines make millions.
 class grammar {
   public:
     explicit grammar(const xmlNode* schema) {
         for_each_child(schema, [this](const xmlNode* each) { read(each, true, nowhere); });
     }
 
-    // As measured. An automaton has a step from each part to all that may follow, and compares these.
+    // A measured formula: an automaton has a step from each part to all that may follow, and compares these.
     std::int64_t work() {
         constexpr std::int64_t for_member = 80;
         std::int64_t sum = patterns_;
@@ -62,7 +63,7 @@ class grammar {
     struct definition {
         bool is_union = false;
         counted own = {};
-        std::vector<std::string> others = {};  // that stand in it
+        std::vector<std::string> others = {};  // names of the definitions that it refers to
         enum { unknown, asked, known } state = unknown;
         counted all = {};
     };
@@ -74,7 +75,7 @@ class grammar {
         return found->second;
     }
 
-    // An element, and what it has, within the definition at that place.
+    // Reads an element and what it contains, which belong to the definition with the index `within`.
     void read(const xmlNode* from, bool is_outermost, std::size_t within) {
         const std::string kind = name_of(from), name = attribute(from, "name"),
                           other = attribute(from, "ref");
@@ -112,7 +113,7 @@ class grammar {
         to.own += {1, 0};
     }
 
-    // The cube of what may be missing, too.
+    // Grows with the cube of the optional parts.
     static std::int64_t work_of_pattern(std::string_view text) {
         constexpr std::int64_t most = 100'000;
         const auto may_be_missing = [](char each) { return each == '?' || each == '*' || each == '{'; };
@@ -125,7 +126,7 @@ class grammar {
         constexpr int deepest = 500;
         definition& its = all_[place];
         if (its.state == definition::known) return its.all;
-        if (its.state == definition::asked) return {};  // in a circle
+        if (its.state == definition::asked) return {};  // refers to itself
         if (depth > deepest) return {counted::most, counted::most};
         its.state = definition::asked;
         its.all = its.own;
@@ -152,9 +153,9 @@ struct key_rule {
     std::string within;  // the element that it belongs to
     std::string name, refers_to;
     std::vector<std::string> items;  // the elements that have the keys; "*" for any
-    bool is_gathered = false;        // an element around refers to the keys of all such elements
+    bool is_gathered = false;        // an element further out refers to the keys of all such elements
     std::int64_t all = 0;
-    std::vector<std::int64_t> here = {};  // in each open element of this kind
+    std::vector<std::int64_t> here = {};  // counts of keys, in each open element of this kind
 };
 
 // The last names of paths such as "p:order/p:item | .//note".
@@ -201,7 +202,7 @@ class key_counter {
         }
     }
 
-    // The parser has limited their depth.
+    // Recursion is safe, since the parser has limited the depth.
     void count(const xmlNode* element) {
         const std::string name = reinterpret_cast<const char*>(element->name);
         add(name);

@@ -1,5 +1,5 @@
-// What libxml2 needs to validate with a schema: the cube of the parts that may be missing in a type, for its
-// automaton, and the square of the keys that must differ from each other.
+// Estimates the work of libxml2 for a schema. It grows with the cube of the optional parts of a type, for its
+// automaton, and with the square of the keys that must differ from each other.
 #pragma once
 
 #include <cstdint>
@@ -8,10 +8,10 @@ struct _xmlNode;
 
 namespace shr::xml {
 
-// In units of win/allowance.h.
+// Returns the work for the schema itself, in units of win/allowance.h.
 std::int64_t work_of_schema(const _xmlNode* schema);
-// Of its keys in this document; when it is more than `most`, maybe not all. A validator that was given the
-// schema compares only those to which elements around them refer.
+// Returns the work for the keys in the document, or at least `most` when there is more. Without
+// `compares_all` only the keys count to which elements further out refer.
 std::int64_t work_of_keys(const _xmlNode* schema, const _xmlNode* root, std::int64_t most, bool compares_all);
 
 }  // namespace shr::xml

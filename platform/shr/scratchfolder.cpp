@@ -15,7 +15,7 @@ scratch_folder::scratch_folder(const std::string& start) : path_(make_temporary_
 }
 
 scratch_folder::~scratch_folder() {
-    std::error_code failed;  // another one clears it
+    std::error_code failed;  // ignored: the next scratch folder removes what is left
     if (!path_.empty()) std::filesystem::remove_all(path_, failed);
     if (lock_ >= 0) close(lock_);
 }

@@ -1,5 +1,5 @@
-// A folder for files that only this process needs, and no other user can read. Those that killed processes
-// have left go when another one is made.
+// A folder for files that only this process needs, and no other user can read. The folders of killed
+// processes are removed when a new one is made.
 #pragma once
 
 #include <string>
@@ -10,7 +10,7 @@ class scratch_folder {
   public:
     // The folder's name begins with `start`, which no folders of another kind may do.
     explicit scratch_folder(const std::string& start = "orvant-files-");
-    ~scratch_folder();  // with all that is in it
+    ~scratch_folder();  // removes the folder with all files in it
     scratch_folder(const scratch_folder&) = delete;
     scratch_folder& operator=(const scratch_folder&) = delete;
 

@@ -19,7 +19,7 @@ constexpr std::size_t key_size = 32;
 
 using crypt::bytes;
 
-// Empty without one.
+// Returns an empty key when there is none.
 bytes read_key(const std::string& path) {
     const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
     if (file < 0) return {};
@@ -29,7 +29,7 @@ bytes read_key(const std::string& path) {
     return length == key_size ? key : bytes();
 }
 
-// Several programs may make a key at once: the first one's counts, and none can read half a key.
+// Several programs may make a key at once: the first one counts, and none can read half a key.
 bytes make_key(const std::string& path) {
     const crypt::result made = crypt::new_key(crypt::cipher::aes, key_size);
     std::error_code failed;

@@ -1,5 +1,5 @@
-// Passwords that are written down, as in settings of programs: encrypted with a key that belongs to the user.
-// The key is a file that nobody else can read, so the text is of no use to others.
+// Encrypts passwords for texts such as settings of programs, with a key that belongs to the user. The key is
+// a file that nobody else can read, so the text is of no use to others.
 #pragma once
 
 #include <optional>
@@ -8,10 +8,10 @@
 
 namespace shr::secrets {
 
-// With a mark in front. One that the user's key fits stays as it is. Nothing when there is no key and none
-// can be made.
+// Returns the encrypted text with a mark in front. A text that the user's key has already encrypted stays as
+// it is. Returns nothing when there is no key and none can be made.
 std::optional<std::u16string> hidden(std::u16string_view text);
-// A text without the mark is its own. Nothing for one that was altered, or made with another key.
+// Returns the plain text, or a text without the mark as it is. Nothing if it was altered or has another key.
 std::optional<std::u16string> revealed(std::u16string_view text);
 
 }  // namespace shr::secrets

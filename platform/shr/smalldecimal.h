@@ -1,6 +1,6 @@
 // Decimals whose digits fit a machine word, as nearly all amounts do. Their arithmetic is inline, and gives
-// the very bytes that decimal.h gives. Each function answers false, and writes nothing, when a number is too
-// large for it: the caller then asks decimal.h. A result may be the record of an operand.
+// the same bytes as decimal.h. Each function returns false, and writes nothing, when a number is too large
+// for it: the caller then uses decimal.h. A result may be the record of an operand.
 #pragma once
 
 #include <array>
@@ -10,7 +10,7 @@
 
 namespace shr::small_decimal {
 
-// The most places of operands; it is a mask, too.
+// The largest scale of operands; also used as a bit mask.
 inline constexpr unsigned max_scale = 15;
 
 inline constexpr auto power_of_ten = [] {
@@ -25,7 +25,7 @@ inline constexpr auto real_power_of_ten = [] {
     return table;
 }();
 
-// In the upper half of the record.
+// Bits in the upper half of the record.
 inline constexpr unsigned flags_shift = 48;
 inline constexpr std::uint64_t always_set = 0x200, negative = 0x8000;
 
@@ -83,12 +83,12 @@ inline bool multiply(parts& a, parts b) {
 
 inline bool find_remainder(parts& a, parts b) {
     if (!align(a, b) || !b.digits) return false;
-    // The processor faults on the smallest number by -1.
+    // The processor faults when it divides the smallest number by -1.
     a.digits = b.digits == -1 ? 0 : a.digits % b.digits;
     return true;
 }
 
-// One of them as it is; the first when they are equal.
+// Returns one of the numbers with its own scale; the first when they are equal.
 inline bool find_smaller(parts& a, parts b) {
     parts left = a, right = b;
     if (!align(left, right)) return false;
@@ -107,7 +107,7 @@ inline void strip_zeros(parts& number) {
     for (; number.scale > 0 && number.digits % 10 == 0; --number.scale) number.digits /= 10;
 }
 
-// For whole exponents. It has no zeros at its end.
+// For whole exponents. The result has no zeros at the end of its places.
 inline bool raise_to(parts& a, parts b) {
     constexpr std::int64_t most = 16;
     if (b.scale || b.digits < 0 || b.digits > most) return false;
@@ -120,7 +120,7 @@ inline bool raise_to(parts& a, parts b) {
     return true;
 }
 
-// When the quotient has few places, as after a division by 4 or 100. It has no zeros at its end.
+// For quotients with few places, as after division by 4 or 100; without zeros at the end of the places.
 inline bool divide(parts& a, parts b) {
     constexpr unsigned places = 4;
     if (!b.digits || a.scale + places < b.scale ||
@@ -133,11 +133,11 @@ inline bool divide(parts& a, parts b) {
     return true;
 }
 
-// What becomes of digits that are too many.
+// How surplus digits are dropped.
 enum class ending { rounded, truncated };
 
-// The whole number that the quotient has with so many places, and what is left over of the divisor, which may
-// get more places for that.
+// Finds the quotient with so many places, as a whole number, and the remainder. `b` may be raised to a larger
+// scale for that.
 inline bool divide_whole(std::int64_t& quotient, std::int64_t& rest, parts a, parts& b, unsigned places) {
     constexpr std::int64_t end = power_of_ten[max_scale];
     if (!b.digits || places > max_scale) return false;
@@ -151,8 +151,8 @@ inline bool divide_whole(std::int64_t& quotient, std::int64_t& rest, parts a, pa
     return true;
 }
 
-// The quotient with so many places. The full one has so many more that rounding it once before makes no half
-// and no whole of what is none, as long as the divisor has no more digits than these.
+// Divides and rounds in one step. The result is the same as when a full quotient is rounded afterwards, as
+// long as the divisor has at most max_scale digits.
 template <ending end_as>
 inline bool divide(parts& a, parts b, unsigned places) {
     std::int64_t whole, rest;
@@ -179,7 +179,7 @@ inline bool set_places(parts& number, unsigned places) {
     if (number.scale < places) return raise(number, places);
     const unsigned dropped = number.scale - places;
     number.scale = places;
-    // Dividing by what the compiler knows takes a multiplication.
+    // Dividing by a constant takes only a multiplication.
     if (dropped == 2) return drop<end_as>(number.digits, 100);
     if (dropped == 1) return drop<end_as>(number.digits, 10);
     if (dropped == 4) return drop<end_as>(number.digits, 10000);
@@ -194,7 +194,7 @@ inline bool make_positive(parts& number) {
     if (number.digits < 0) number.digits = -number.digits;
     return true;
 }
-// The next whole number that is not below, or not above.
+// These return the next whole number that is not below, or not above.
 inline bool round_up(parts& number) {
     const std::int64_t unit = power_of_ten[number.scale], whole = number.digits / unit;
     number = {whole + (number.digits > whole * unit), 0};
@@ -206,9 +206,9 @@ inline bool round_down(parts& number) {
     return true;
 }
 
-// The shortest digits that stand for the number, with so many places. No two decimals of up to 15 digits
-// become the same double, and a larger one becomes no smaller double. So where the product is too close to
-// the border between two results to tell, the number is compared with what that border is as a double.
+// Rounds the shortest digits that stand for a double. No two decimals of up to 15 digits become the same
+// double, and a larger one becomes no smaller double. So where the product is too close to the border between
+// two results to tell, the number is compared with that border as a double.
 template <ending end_as = ending::rounded>
 inline bool set_places(parts& result, double value, unsigned places) {
     constexpr double largest = 1e13, doubtful = 0.01, half = end_as == ending::rounded ? 0.5 : 0;
@@ -224,15 +224,15 @@ inline bool set_places(parts& result, double value, unsigned places) {
     return true;
 }
 
-// The double that the number becomes. Both halves of the division are exact.
+// Both numbers of the division are exact, so the result is rounded once.
 inline bool to_double(double& result, const parts& number) {
     constexpr std::int64_t exact = std::int64_t{1} << 53;
     if (number.digits > exact || number.digits < -exact || number.scale > max_scale) return false;
     result = static_cast<double>(number.digits) / real_power_of_ten[number.scale];
     return true;
 }
-// The double that the quotient becomes. A decimal has so many digits that rounding to them before changes
-// nothing, as long as the divisor is that short.
+// Returns the quotient as a double. A decimal quotient has so many digits that rounding to them first would
+// change nothing, as long as the divisor is that short.
 inline bool divide_to_double(double& result, parts a, parts b) {
     constexpr std::int64_t exact = std::int64_t{1} << 53, end = 1 << 28;
     if (!align(a, b) || a.digits > exact || a.digits < -exact || b.digits >= end || b.digits <= 0)

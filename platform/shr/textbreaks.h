@@ -1,4 +1,4 @@
-// ICU's iterator over the places where a text may be parted.
+// ICU's iterator over the places where a line may break, or a word or character ends.
 #pragma once
 
 #include <unicode/ubrk.h>
@@ -9,7 +9,7 @@
 
 namespace shr {
 
-// Opening one takes long, so each thread keeps its own.
+// Opening an iterator takes long, so each thread keeps its own.
 class text_breaks {
   public:
     constexpr explicit text_breaks(UBreakIteratorType kind) : kind_(kind) {}
@@ -19,7 +19,7 @@ class text_breaks {
     text_breaks(const text_breaks&) = delete;
     text_breaks& operator=(const text_breaks&) = delete;
 
-    // For this text, which stays where it is, until the next call. Null when there is none.
+    // Returns the iterator for this text, which must stay where it is. Null when it can't be opened.
     UBreakIterator* in(std::u16string_view text) {
         UErrorCode status = U_ZERO_ERROR;
         if (!opened_) opened_ = ICU(ubrk_open)(kind_, "", nullptr, 0, &status);

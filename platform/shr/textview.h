@@ -12,7 +12,7 @@
 
 namespace shr {
 
-// The first place at or after `from`, or npos. The empty text is found nowhere.
+// Return the first place at or after `from`, or the last place; npos without any. Empty texts aren't found.
 std::size_t find(std::u16string_view text, std::u16string_view sought, std::size_t from = 0);
 std::size_t find_last(std::u16string_view text, std::u16string_view sought);
 
@@ -22,13 +22,13 @@ template <typename Unit>
 constexpr bool is_digit(Unit unit) {
     return unit >= '0' && unit <= '9';
 }
-// White space of ASCII, and the space at which no line breaks.
+// Whether the unit is white space of ASCII, or a no-break space.
 template <typename Unit>
 constexpr bool is_blank(Unit unit) {
     const auto code = static_cast<char32_t>(unit);
     return code == ' ' || (code >= '\t' && code <= '\r') || code == 0xA0;
 }
-// A whole number as a text.
+// Returns a whole number as a text.
 template <std::integral Number>
 std::u16string digits(Number number) {
     const std::string written = std::to_string(number);
@@ -38,15 +38,15 @@ std::u16string digits(Number number) {
 // The text without the blanks at both ends.
 std::u16string_view trimmed(std::u16string_view text);
 
-// Names are equal without regard to case. Folded ones are equal as they stand.
+// Names are equal without regard to case. Folded names can be compared as they are.
 bool same_name(std::u16string_view a, std::u16string_view b);
 std::u16string folded(std::u16string_view name);
 
-// The text without its spaces there or, with `all_white`, without all white space.
+// Remove the spaces at one end of the text or, with `all_white`, all white space there.
 std::u16string_view trim_left(std::u16string_view text, bool all_white = false);
 std::u16string_view trim_right(std::u16string_view text, bool all_white = false);
 
-// Character by character, in place.
+// Change the text character by character, in place.
 void make_upper(std::span<char16_t> text);
 void make_lower(std::span<char16_t> text);
 

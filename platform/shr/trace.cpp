@@ -60,7 +60,7 @@ struct shr_trace_sink {
     ~shr_trace_sink() { write_to(nullptr); }
 };
 
-// Takes the lines of threads without a context while tracing is forced.
+// Writes the lines of threads without a context while tracing is forced.
 static shr_trace_sink& standard_sink() {
     static auto* sink = new shr_trace_sink{stderr};
     return *sink;
@@ -158,7 +158,7 @@ void shr_trace_outdent(shr_trace_context* context) {
     if (context && context->indent > 0) --context->indent;
 }
 
-// Faults are told on standard error, and in the trace of the thread when that goes elsewhere.
+// Faults go to standard error, and also to the thread's trace when that goes elsewhere.
 static void report(const std::u16string& text) {
     standard_sink().add(text);
     shr_trace_context* context = selected_context;

@@ -5,7 +5,7 @@
 #include <atomic>
 #include <cstdint>
 
-// The third word is read directly as "tracing is on for this session".
+// `on` must stay the third word, since other code reads it directly.
 struct shr_trace_context {
     std::uint32_t indent;
     std::uint32_t selected;  // how many categories are enabled
@@ -14,14 +14,14 @@ struct shr_trace_context {
     struct shr_trace_sink* sink;
 };
 
-// Writes to the file, or hands the lines to the callback, without their ends; a null path writes to standard
-// error. Null when the file cannot be made. A context is on while a category is enabled; category 0 is then
-// always written.
+// These write to a file, or to standard error for a null path, or pass the lines to a callback. Return null
+// when the file can't be made. A context is on while a category is enabled; category 0 is then always
+// written.
 shr_trace_context* shr_trace_context_create(const char16_t* path);
 shr_trace_context* shr_trace_context_create_callback(void (*line)(const char16_t* text, void* context),
                                                      void* context);
 void shr_trace_context_destroy(shr_trace_context* context);
-// Further lines go to this file. False, and nothing changes, when it can't be made.
+// Writes further lines to this file. Returns false and changes nothing when it can't be made.
 bool shr_trace_redirect(shr_trace_context* context, const char16_t* path);
 void shr_trace_category_enable(shr_trace_context* context, std::uint32_t category);
 void shr_trace_category_disable(shr_trace_context* context, std::uint32_t category);
@@ -36,8 +36,8 @@ inline bool shr_trace_active(const shr_trace_context* context) {
 bool shr_trace_category_on(const shr_trace_context* context, std::uint32_t category);
 void shr_trace_enter(shr_trace_context* context, std::uint32_t category, const char* function);
 void shr_trace_leave(shr_trace_context* context, std::uint32_t category, const char* function);
-// While tracing is forced, lines without a context go to standard error.
-// Selects where the calling thread's next shr_trace_printf lines go.
+// Selects the context for the calling thread's next shr_trace_printf lines. Without a context they go to
+// standard error while tracing is forced.
 void shr_trace_select(shr_trace_context* context);
 // The format is that of shr_format: %s takes UTF-16 text, %ld 32 bits, %I indents.
 void shr_trace_printf(std::uint32_t category, const char* format, ...);

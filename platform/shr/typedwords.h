@@ -1,4 +1,4 @@
-// The words in what people have typed beside numbers: 14 Uhr 30.
+// The words that users type beside numbers, as in 14 Uhr 30.
 #pragma once
 
 #include <algorithm>
@@ -9,7 +9,7 @@ namespace shr {
 
 inline bool is_in_word(char16_t unit) { return unit >= u'A' && unit != u'’' && !is_any_blank(unit); }
 
-// Calls `take` with each word's begin and end, until it says no. False then.
+// Calls `take` with the begin and end of each word. Stops and returns false when `take` returns false.
 template <class Text, class Take>
 bool each_word(Text& text, const Take& take) {
     for (auto word = std::ranges::find_if(text, is_in_word); word != text.end();) {

@@ -1,6 +1,6 @@
-// A guard stands in the program's group: a shell that waits for the end of a pipe which this process holds,
-// and then ends the group. It is there before the program and is ended with it, so the group's number can't
-// go to others meanwhile. A thread of ours waits for the program, since only the parent learns how it ended.
+// The program's process group has a guard: a shell that waits for the end of a pipe which this process holds,
+// and then ends the group. The guard starts before the program and is ended with it, so that the group's
+// number isn't reused meanwhile. A thread waits for the program, since only the parent learns how it ended.
 #include "shr/watchedprogram.h"
 
 #include <fcntl.h>
@@ -46,7 +46,7 @@ class descriptor {
     int number_ = -1;
 };
 
-// Ours, with what is asked for.
+// Our environment with the changes that are asked for.
 class changed_environment {
   public:
     explicit changed_environment(const std::vector<std::string>& changes) {
@@ -66,7 +66,7 @@ class changed_environment {
     std::vector<char*> all_;
 };
 
-// Waits for a child and takes it out of the system's table.
+// Waits for the end of a child process and returns its status.
 int collect(pid_t child) {
     int status = 0;
     while (waitpid(child, &status, 0) < 0 && errno == EINTR) {
@@ -76,7 +76,7 @@ int collect(pid_t child) {
 
 }  // namespace
 
-// The thread that waits holds it, too.
+// Shared with the thread that waits for the program.
 struct watched_program::process {
     ~process() { CloseHandle(ended); }
 

@@ -1,8 +1,8 @@
 // Another program that works for this one, and ends with it.
 //
 // It gets a process group of its own. The whole group is ended when the program has ended by itself, when its
-// time is over, when its owner lets it go, and also when this process dies in whatever way. No shell reads
-// the words.
+// time is over, when its watched_program is destroyed, and when this process dies in whatever way. No shell
+// is used.
 #pragma once
 
 #include <cstdint>
@@ -18,10 +18,10 @@ namespace shr {
 struct program_request {
     std::vector<std::string>
         words;  // the program, looked for along PATH unless it has a folder, and its arguments
-    // `NAME=VALUE` is added to our environment or takes the place of what is there; `NAME` alone is left out.
+    // `NAME=VALUE` is added to our environment or replaces what is there; `NAME` alone is removed.
     std::vector<std::string> environment;
-    std::string folder;  // that it works in; empty: ours
-    // Those of its descriptors that lead to us. The three standard ones lead nowhere else; it has no others.
+    std::string folder;  // its working folder; empty: ours
+    // The program's descriptors that are connected to us. Other standard ones lead to /dev/null.
     std::vector<int> pipes;
     std::uint32_t milliseconds = INFINITE;
 };
@@ -33,30 +33,28 @@ struct program_end {
 
 class watched_program {
   public:
-    // Null when there is no such program, or it can't be started.
+    // Returns null when there is no such program, or it can't be started.
     static std::unique_ptr<watched_program> start(const program_request& request);
-    // Ends it, without waiting.
+    // Ends the program, without waiting.
     ~watched_program();
     watched_program(const watched_program&) = delete;
     watched_program& operator=(const watched_program&) = delete;
 
-    // Our end of a pipe, which is a socket: it takes both directions, and who writes with `send` and
-    // MSG_NOSIGNAL gets an error when the program has gone. It is closed with this object, or by the caller
-    // of take_pipe().
+    // Returns our end of a pipe, which is a socket for both directions: `send` with MSG_NOSIGNAL fails when
+    // the program has gone. It is closed with this object, or by the caller of take_pipe().
     int pipe(int descriptor) const;
     int take_pipe(int descriptor);
-    // All that still comes, until the program closes its end.
+    // Reads until the program closes its end.
     std::string read_rest(int descriptor);
 
     void stop();
-    // By SIGTERM, to all of its group: it may still do something before it ends.
+    // Sends SIGTERM to the whole group, which may still do something before it ends.
     void ask_to_end();
-    // Nothing while it goes on after this time.
+    // Waits for the end. Returns nothing when the program still runs after this time.
     std::optional<program_end> wait(std::uint32_t milliseconds = INFINITE);
-    // Signalled once it has ended, for those who wait for messages as well.
+    // An event that is signalled when the program has ended, for waiting together with messages.
     HANDLE ended() const;
-    // Can be read from the program's end on, for callers that poll its pipes: programs that it has started
-    // may keep these open.
+    // Can be read when the program has ended, for callers that poll pipes: its children may keep these open.
     int end_descriptor() const;
 
   private:

@@ -68,10 +68,10 @@ constexpr std::uint64_t divide(u128 value, std::uint64_t by, std::uint64_t& rest
     return low;
 }
 
-// The next 64 bits of a long division by a number whose highest bit is set. The rest is below that.
+// Returns the next 64 bits of a long division by a number whose highest bit is set. The rest is below that.
 constexpr std::uint64_t divide_on(u128& rest, std::uint64_t next, u128 by) {
     const auto high = static_cast<std::uint64_t>(by >> 64), low = static_cast<std::uint64_t>(by);
-    // The upper half of the divisor gives a quotient that is up to two too large.
+    // Dividing by the upper half of the divisor gives a quotient that is up to two too large.
     std::uint64_t quotient = ~std::uint64_t{0};
     u128 over = 0;
     if (rest >> 64 < high) {
@@ -86,7 +86,7 @@ constexpr std::uint64_t divide_on(u128& rest, std::uint64_t next, u128 by) {
     return quotient;
 }
 
-// The quotient fits 128 bits: value.high is below the divisor.
+// The quotient must fit 128 bits: value.high is below the divisor.
 constexpr u128 divide(const u256& value, u128 by, u128& rest) {
     if (!(by >> 64)) {
         const auto divisor = static_cast<std::uint64_t>(by);
@@ -112,7 +112,7 @@ inline constexpr std::array<std::uint8_t, powers_of_ten> length_of_power = [] {
     return table;
 }();
 
-// For 10, 100 ...: 2^(127 + bits of the power) / power.
+// The reciprocals of 10, 100 ...: 2^(127 + bits of the power) / power.
 inline constexpr std::array<u128, powers_of_ten> reciprocals = [] {
     std::array<u128, powers_of_ten> table{};
     u128 rest = 0;
@@ -121,17 +121,17 @@ inline constexpr std::array<u128, powers_of_ten> reciprocals = [] {
     return table;
 }();
 
-// From its highest bit on; the value is not 0.
+// Returns the first 128 bits, from the highest bit that is set. The value must not be 0.
 constexpr u128 first_bits(const u256& value, int length) {
     if (length <= 128) return value.low << (128 - length);
     return value.high << (256 - length) | value.low >> 1 >> (length - 129);
 }
 
-// value / 10^digits, from 1 to 38, rounded half up. The quotient fits 128 bits. `first` are the first bits of
-// the value, which has so many. Inline, since a number of 256 bits that is handed over has to be waited for.
+// Returns value / 10^digits, from 1 to 38, rounded half up, which must fit 128 bits. `first` are the
+// first_bits of the value, `length` is its bit_length. Inline, since 256 bits passed in memory stall the
+// processor.
 [[gnu::always_inline]] constexpr u128 drop_digits(const u256& value, u128 first, int length, int digits) {
-    // The first bits tell the quotient, and some more, at most two too small. That is enough but for what
-    // lies about half way.
+    // The first bits give the quotient and some bits of its fraction, which settle all but halves.
     constexpr int enough = 4, least = 2;
     const u128 power = power_of_ten[digits];
     const int bits = bit_length(power), further = 127 + bits - length;

@@ -1,4 +1,4 @@
-// Texts that spreadsheets and old programs of Windows write: in its code page for the user's language.
+// Texts of spreadsheets and old Windows programs, in the Windows code page for the user's language.
 #pragma once
 
 #include <optional>
@@ -7,7 +7,7 @@
 
 namespace shr {
 
-// Nothing when the bytes are no text there.
+// Returns nothing when the bytes are no text in that code page.
 std::optional<std::u16string> from_windows_page(std::string_view bytes);
 
 }  // namespace shr

@@ -2,7 +2,7 @@
 // Only for a document type is it parsed again.
 //
 // libxml2 has one loader of outside files for the whole process. Ours serves the threads that are checking a
-// document and hands all others to the one that was there before.
+// document, and passes the calls of all others to the former loader.
 #include "shr/xml.h"
 
 #include <libxml/parser.h>
@@ -45,7 +45,7 @@ std::string uri_of(std::u16string_view path) {
     return uri;
 }
 
-// Nothing for what is no file of this machine.
+// Returns nothing when the address is no file of this machine.
 std::optional<std::u16string> path_of(const char* address) {
     const owner<xmlURI> uri(XML(xmlParseURI)(address), XML(xmlFreeURI));
     if (!uri) return win::from_utf8(address);
@@ -79,7 +79,7 @@ bool names_schema_within(const xmlNode* element) {
     return false;
 }
 
-// Makes a schema that holds all those which the element names.
+// Makes a schema that includes all schemas which the element names.
 owner<xmlDoc> schema_around(xmlNode* element) {
     owner<xmlDoc> made(XML(xmlNewDoc)(chars("1.0")), XML(xmlFreeDoc));
     made->URL = XML(xmlStrdup)(element->doc->URL);
@@ -130,8 +130,7 @@ class checker {
         if (has_too_long_choice(bytes_)) return note(too_long_grammar), mistake_;
         if (parse(0) && (how_.scheme == validation::never || validate()) && !has_missed_file_) return {};
         if (is_refused_) return mistake_;
-        // Entities could carry what another file holds into the message, and so to the author of the
-        // document.
+        // An entity could carry another file into the message, and so to the author of the document.
         if (has_own_entities_ && has_read_file_)
             return {verdict::bad, u"The document is not valid.", std::u16string(path_)};
         note(u"The document can't be parsed.");
@@ -156,13 +155,13 @@ class checker {
         XML(xmlStopParser)(static_cast<xmlParserCtxt*>(parser));
     }
 
-    // One entity may stand in many attributes, and one declaration gives them to many elements.
+    // One entity may stand in many attributes, and one declaration adds attributes to many elements.
     static void begin_element(void* parser, const xmlChar* name, const xmlChar* prefix, const xmlChar* uri,
                               int namespaces, const xmlChar** spaces, int attributes, int defaulted,
                               const xmlChar** values) {
         constexpr int most = 10'000;
         if (attributes > most || namespaces > most) return refuse(parser, too_many_attributes);
-        // Each name is sought among all namespaces that are open, of which each has two entries, and among
+        // Each name is compared with all namespaces that are open, of which each has two entries, and with
         // the other attributes, which a grammar may give to every element.
         const std::int64_t open = static_cast<xmlParserCtxt*>(parser)->nsNr / 2,
                            names = attributes + namespaces;
@@ -185,7 +184,7 @@ class checker {
         XML(xmlSAX2EntityDecl)(parser, name, type, public_id, system_id, content);
     }
 
-    // One that holds declarations may stand in a grammar a thousand times.
+    // An entity with declarations may stand in a grammar a thousand times.
     static xmlEntity* find_parameter_entity(void* parser, const xmlChar* name) {
         constexpr std::int64_t work_for_letter = 5;
         xmlEntity* const found = XML(xmlSAX2GetParameterEntity)(parser, name);
@@ -205,7 +204,7 @@ class checker {
         XML(xmlSAX2AttributeDecl)(parser, element, name, type, use, usual, choice);
     }
 
-    // The automaton of so many parts that may be missing has the square of their number as steps.
+    // The number of steps in the automaton is the square of the number of optional parts.
     static void declare_element(void* parser, const xmlChar* name, int type, xmlElementContent* content) {
         constexpr std::int64_t most = 500;
         const auto [parts, optional] = count_parts(content);
@@ -219,7 +218,7 @@ class checker {
     };
     static counted count_parts(const xmlElementContent* of) {
         counted all;
-        // Each list goes on in its second part.
+        // The parts of a list are linked through c2.
         for (; of; of = of->c2) {
             ++all.parts;
             all.optional += of->ocur == XML_ELEMENT_CONTENT_OPT || of->ocur == XML_ELEMENT_CONTENT_MULT;
@@ -244,7 +243,7 @@ class checker {
                                            path_.empty() ? nullptr : uri_of(path_).c_str(), nullptr, flags));
         if (text.is_refused()) refuse(parser.get(), too_many_attributes);
         if (is_refused_) return false;
-        // The library takes a zero character behind the root for the end.
+        // libxml2 takes a zero character behind the root for the end.
         if (document_ && parser->input && (text.has_more() || parser->input->cur < parser->input->end)) {
             note(u"Extra content at the end of the document", nullptr, parser->input->line,
                  parser->input->col);
@@ -261,7 +260,8 @@ class checker {
         mistake_ = {};
         if (how_.uses_schemas && names_schema(XML(xmlDocGetRootElement)(document_.get()))) {
             if (type && !parse(XML_PARSE_DTDLOAD | XML_PARSE_DTDATTR)) return false;
-            // A schema that is broken itself is left out, and everything fits the rest.
+            // libxml2 leaves out a broken schema, and everything fits the rest. So fits() checks mistake_,
+            // too.
             return fits(nullptr) || (has_many_keys_ && fits_known_schema());
         }
         if (type) return parse(XML_PARSE_DTDLOAD | XML_PARSE_DTDVALID);
@@ -269,7 +269,7 @@ class checker {
         return how_.scheme != validation::always;
     }
 
-    // Null for what the document names.
+    // Null stands for the schemas that the document names.
     bool fits(xmlSchema* schema) {
         const owner<xmlSchemaValidCtxt> validator(XML(xmlSchemaNewValidCtxt)(schema),
                                                   XML(xmlSchemaFreeValidCtxt));
@@ -277,7 +277,7 @@ class checker {
                mistake_.kind == verdict::good;
     }
 
-    // The library compares each key with all others, unless it knows the schema before it begins.
+    // libxml2 compares each key with all others, unless it knows the schema before it begins.
     bool fits_known_schema() {
         xmlNode* const root = XML(xmlDocGetRootElement)(document_.get());
         if (names_schema_within(root)) return false;
@@ -310,8 +310,8 @@ class checker {
                   error->line, error->int2);
     }
 
-    // A schema is read once more before the library makes anything of it, with all that its entities hold.
-    // Other files are none of its mistakes.
+    // Decides whether libxml2 may use a file. A schema is first parsed here, with all its entities, to
+    // estimate the work that it makes. Mistakes in other files are not reported.
     bool may_use(std::string_view file, const char* address) {
         if (has_too_many_attributes(file)) return note(too_many_attributes), false;
         if (has_too_long_choice(file)) return note(too_long_grammar), false;
@@ -350,8 +350,8 @@ class checker {
         if (!current_) return other_loader_(address, public_id, parser);
         const std::optional<std::string> bytes = current_->fetch(address ? address : "");
         if (!bytes || !parser) return nullptr;
-        limit(*parser);  // also that of a schema
-        // Files say for themselves how they are encoded; the text's own declaration lies behind.
+        limit(*parser);  // also a parser of schemas
+        // Files declare their own encoding; the declaration of the text itself has been read before.
         parser->options &= ~XML_PARSE_IGNORE_ENC;
         xmlParserInputBuffer* buffer = XML(xmlParserInputBufferCreateMem)(
             bytes->data(), static_cast<int>(bytes->size()), XML_CHAR_ENCODING_NONE);
@@ -373,7 +373,7 @@ class checker {
         std::int64_t attributes = 0;
         int ids = 0;
     };
-    std::map<std::string, declared, std::less<>> declared_;  // for each element
+    std::map<std::string, declared, std::less<>> declared_;  // by the element's name
     owner<xmlDoc> document_{nullptr, XML(xmlFreeDoc)};
     verdict mistake_;
     bool is_silent_ = false, is_refused_ = false, is_validating_ = false, has_own_entities_ = false,

@@ -25,8 +25,8 @@ namespace {
 
 bool is_blank(char each) { return each && std::strchr(" \t\r\n", each); }
 
-// Attributes as XML has them, from behind the "<" of an element. Whatever it is that stands there, no parser
-// takes more for attributes, since none has a "<" in it.
+// Counts attributes as XML has them, from behind the "<" of an element. In whatever text this is, no parser
+// finds more of them, since an attribute has no "<" in it.
 std::int64_t count_attributes(std::string_view bytes, std::size_t& at) {
     const auto skip_while = [&](auto goes_on) {
         const std::size_t begin = at;

@@ -1,4 +1,4 @@
-// The library that reads XML. Every version of it has the functions that are used here.
+// libxml2. Every version of it has the functions that are used here.
 #pragma once
 
 #include <string_view>
@@ -13,12 +13,12 @@ inline const win::late_library& library() {
 }
 #define XML(function) LATE_FUNCTION(shr::xml::library(), function)
 
-// The parsers compare each attribute of an element with all others, and can't be stopped while they do. So
-// they get a document in pieces, through `read`, and no more of it when an element has too many.
+// The parsers compare each attribute of an element with all others, and can't be stopped meanwhile. So they
+// get a document in pieces, through `read`, and no more of it when an element has too many.
 class text_in_pieces {
   public:
-    // `room` is `maxatts` of the parser, which has as many `entries` for an attribute: 2 for HTML, 5 for XML.
-    // XML has room for namespaces, too, with 2 entries each.
+    // `room` is the parser's `maxatts`, which counts reserved entries. An attribute has so many `entries`: 2
+    // in HTML, 5 in XML. `namespaces` is the same for the namespaces of XML, with 2 entries each.
     text_in_pieces(std::string_view text, const int& room, int entries, const int* namespaces = nullptr)
         : rest_(text), room_(room), namespaces_(namespaces), most_(entries * most_attributes) {}
 
@@ -36,14 +36,15 @@ class text_in_pieces {
     bool is_refused_ = false;
 };
 
-// How an element of HTML begins: `startElement` of the parser, which ends when the allowance does.
+// Handles the beginning of an HTML element, as `startElement` of a parser. Stops the parser when the
+// allowance (win/allowance.h) is used up.
 void begin_html_element(void* parser, const unsigned char* name, const unsigned char** attributes);
 
-// The same for XML that a parser takes as a whole, such as an entity. In any encoding that has ASCII in it.
-// What is compared is drawn from the allowance.
+// Whether an element has too many attributes, in XML that a parser takes as a whole, such as an entity. Works
+// for any encoding that has ASCII in it. The comparisons count against the allowance.
 bool has_too_many_attributes(std::string_view xml);
 
-// The values that a grammar lets an attribute have are compared with each other, too.
+// Whether a grammar lists too many values for an attribute, which are compared with each other, too.
 bool has_too_long_choice(std::string_view xml);
 
 }  // namespace shr::xml

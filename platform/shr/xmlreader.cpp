@@ -12,15 +12,15 @@ namespace {
 
 std::string text_of(const xmlChar* given) { return given ? reinterpret_cast<const char*>(given) : ""; }
 
-// UTF-16 may lack a mark, but not the "<" at its begin.
+// UTF-16 may lack a byte-order mark, but not the "<" at its beginning.
 shr::encoding wide_encoding(std::string_view bytes) {
     if (bytes.starts_with(std::string_view("<\0", 2))) return shr::encoding::utf16le;
     if (bytes.starts_with(std::string_view("\0<", 2))) return shr::encoding::utf16be;
     return shr::encoding_by_mark(bytes);
 }
 
-// The library reads all of a type that a document declares itself before anybody can refuse it. What begins
-// with no "<" may be in an encoding that hides one.
+// libxml2 reads a type that the document declares itself before it can be refused. A text that doesn't begin
+// with "<" may be in an encoding that hides such a type.
 bool has_own_type(std::string_view xml) {
     const auto pass = [&xml](std::string_view begin, std::string_view end) {
         xml.remove_prefix(std::min(xml.find_first_not_of(" \t\r\n"), xml.size()));
@@ -49,7 +49,7 @@ struct reader::parser {
 };
 
 reader::reader(std::string_view bytes, type_name named, encoding of) : opened_(bytes.size()) {
-    // Two bytes a letter look like any letters to who counts attributes.
+    // UTF-16 is converted, since its attributes could not be counted.
     const shr::encoding wide = wide_encoding(bytes);
     if (of == encoding::declared && unit_size(wide) == 2) {
         of = encoding::utf8;

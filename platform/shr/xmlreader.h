@@ -1,6 +1,6 @@
-// Reads a document piece by piece, without its tree. No entity and no other file plays a part: a document
-// that declares a type of its own is refused, and mostly also one that names a type. libxml2 does the work,
-// loaded at first use. All that is read while a reader exists draws on its allowance (win/allowance.h).
+// Reads an XML document piece by piece, without making a tree. Entities and other files are never loaded: a
+// document that declares a type of its own is refused, and by default also one that names a type. libxml2
+// does the work, loaded at first use. Reading counts against the reader's allowance (win/allowance.h).
 #pragma once
 
 #include <memory>
@@ -15,29 +15,29 @@ namespace shr::xml {
 
 enum class piece { mistake, end, element, element_end, text };
 
-// A line that names a document's type, which is not loaded.
+// What to do with a DOCTYPE line that names a document type. The type is never loaded.
 enum class type_name { refused, passed_over };
 
-// Texts of programs come as UTF-8, whatever they declare.
+// utf8 is for texts of programs, which come as UTF-8 whatever they declare.
 enum class encoding { declared, utf8 };
 
 class reader {
   public:
-    // The bytes stay the caller's.
+    // The bytes must outlive the reader.
     explicit reader(std::string_view bytes, type_name named = type_name::refused,
                     encoding of = encoding::declared);
     ~reader();
     reader(const reader&) = delete;
     reader& operator=(const reader&) = delete;
 
-    // An empty element has an end, too.
+    // Returns the next piece. An empty element has an end, too.
     piece next();
     // An element's name without its prefix, or a text's characters.
     const std::string& name() const { return text_; }
     const std::string& text() const { return text_; }
-    // An attribute of the element that was read last; empty when it has none.
+    // Returns an attribute of the element that was read last; empty when it has none.
     std::string attribute(const char* name) const;
-    // All of them, with their names without prefixes.
+    // Returns all attributes, with their names without prefixes.
     std::vector<std::pair<std::string, std::string>> attributes() const;
 
   private:
@@ -45,7 +45,7 @@ class reader {
     bool passes_over_type() const;
 
     win::opened_allowance opened_;
-    std::string plain_;  // of a document in UTF-16
+    std::string plain_;  // a document in UTF-16, converted to UTF-8
     std::unique_ptr<parser> parser_;
     std::string text_;
     bool ends_next_ = false;

@@ -26,11 +26,11 @@ gunzip::~gunzip() {
 }
 
 void gunzip::give(std::string_view packed) {
-    state_.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(packed.data()));  // it is only read
+    state_.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(packed.data()));  // zlib only reads it
     state_.avail_in = static_cast<uInt>(packed.size());
 }
 
-// Several packed files in a row are one. What else stands behind them doesn't count.
+// Several gzip streams in a row make one file. Any other bytes behind them are ignored.
 std::string_view gunzip::next() {
     static const auto unpack = LATE_FUNCTION(zlib(), inflate);
     state_.next_out = reinterpret_cast<Bytef*>(room_.data());

@@ -1,4 +1,4 @@
-// Unpacks gzip, and compares the checksums: libarchive and libcurl do so without.
+// Unpacks gzip and checks its checksums, which libarchive and libcurl don't.
 #pragma once
 
 #include <zlib.h>
@@ -15,10 +15,9 @@ class gunzip {
     gunzip(const gunzip&) = delete;
     gunzip& operator=(const gunzip&) = delete;
 
-    // Further bytes of the file. They must stay until `next` has given nothing.
+    // Passes further bytes of the file, which must stay until `next` returns nothing.
     void give(std::string_view packed);
-    // Some bytes, which stay until the next call; none when more is to be given, and from where it is
-    // damaged.
+    // Returns unpacked bytes, valid until the next call. Empty when more input is needed, and after damage.
     std::string_view next();
     bool is_damaged() const { return is_damaged_; }
     // Whether the file may end here.

@@ -1,4 +1,4 @@
-// libarchive itself.
+// libarchive, which is loaded at first use.
 #pragma once
 
 #include <archive.h>
@@ -15,7 +15,7 @@ inline const win::late_library& libarchive() {
     return it;
 }
 
-// Without a UTF-8 locale it loses names and damages archives. One of these stands around its calls.
+// libarchive loses names and damages archives without a UTF-8 locale. Its calls need one of these in scope.
 class archive_locale {
   public:
     archive_locale() : former_(uselocale(utf8())) {}

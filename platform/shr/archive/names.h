@@ -7,8 +7,8 @@
 
 namespace shr {
 
-// Without `.`, and with one `/` between the parts, which `\` parts, too. Nothing for one that begins at the
-// root or has a `..`.
+// Returns the path of an entry without `.`, and with one `/` between its parts in place of any `/` and `\`.
+// Returns nothing when it begins at the root or has a `..`.
 std::optional<std::u16string> inner_path(std::u16string_view name);
 
 }  // namespace shr

@@ -1,4 +1,4 @@
-// All sources are looked up first, so that a missing one or a circle of links is told before anything is
+// All sources are looked up first, so that a missing one or a circle of links is reported before anything is
 // written.
 #include <sys/stat.h>
 

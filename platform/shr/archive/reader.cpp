@@ -23,7 +23,7 @@ std::u16string without_ending(std::u16string_view path) {
     return std::u16string(dot && dot != name.npos ? name.substr(0, dot) : name);
 }
 
-// Old archives don't tell how their names are written: in UTF-8, or as in the first ones.
+// Old archives don't tell whether a name is in UTF-8 or in code page 437, as in the first ZIP archives.
 std::u16string text_of_name(const char* bytes) {
     if (!bytes) return {};
     std::u16string text = win::from_utf8(bytes);
@@ -97,7 +97,7 @@ archive_reader::archive_reader(std::string_view bytes, std::u16string_view passw
     if (!is_open) failure_ = archive_failure::no_archive;
 }
 
-// What a pipe has given can't be read again.
+// The block that the constructor has read comes first, since a pipe can't be read again.
 std::string_view archive_reader::next_block() {
     if (!file_) return std::exchange(given_bytes_, {});
     if (std::exchange(has_given_first_, true)) {
@@ -139,7 +139,7 @@ archive_reader::~archive_reader() {
     if (handle_) LIBARCHIVE(archive_read_free)(handle_);
 }
 
-// One layer of compression is taken off, and no more. All formats together would start programs.
+// Takes off one layer of compression at most. With all its filters libarchive would start programs.
 bool archive_reader::begin(std::u16string_view password, std::string_view first_bytes, bool is_tar) {
     const archive_kind single = single_kind(first_bytes);
     is_single_ = single != archive_kind::as_named;
@@ -170,7 +170,7 @@ void archive_reader::fail() {
                           : archive_failure::no_archive;
 }
 
-// An empty file that was packed alone looks like no entry, and so does one whose beginning is damaged.
+// libarchive reports no entry for an empty file packed alone, nor for a file with a damaged beginning.
 std::optional<packed_entry> archive_reader::end() {
     is_at_end_ = true;
     if (LIBARCHIVE(archive_format)(handle_) != ARCHIVE_FORMAT_EMPTY || failure_ != archive_failure::none)
@@ -188,8 +188,7 @@ std::optional<packed_entry> archive_reader::next() {
     const int status = LIBARCHIVE(archive_read_next_header)(handle_, &entry);
     if (status == ARCHIVE_EOF) return end();
     if (status != ARCHIVE_OK) return fail(), std::nullopt;
-    // Each entry costs as much of the allowance as it takes to make a file. A file with such a long name
-    // could not be opened.
+    // An entry uses as much allowance as making a file. A file with such a long name could not be opened.
     constexpr std::int64_t work_for_entry = 2000;
     const char* const name = LIBARCHIVE(archive_entry_pathname)(entry);
     if ((name && std::strlen(name) >= PATH_MAX) || !win::allow_work(work_for_entry) ||
@@ -197,18 +196,17 @@ std::optional<packed_entry> archive_reader::next() {
         return failure_ = archive_failure::too_dense, std::nullopt;
     packed_entry made = described(entry);
     if (LIBARCHIVE(archive_format)(handle_) == ARCHIVE_FORMAT_RAW) {
-        // This format fits any file.
+        // The raw format fits any file, so this is no archive.
         if (!is_single_) return failure_ = archive_failure::no_archive, std::nullopt;
         made.name = single_name_;
-        made.permissions = 0;  // it tells none, and the library some
+        made.permissions = 0;  // the raw format has none, but libarchive sets some
     }
     told_ = made.size;
     given_ = 0;
     return made;
 }
 
-// ZIP and gzip pack a thousand bytes into one at most. The other formats can do more, but only with what is
-// all the same.
+// ZIP and gzip pack about a thousand bytes into one at most, other formats more only if all are equal.
 bool archive_reader::may_hold(std::int64_t bytes) const {
     constexpr std::int64_t always = 1 << 30, for_each_byte = 1100;
     return bytes <= always || (bytes - always) / for_each_byte <= std::max(size_, position());

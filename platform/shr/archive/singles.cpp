@@ -23,8 +23,8 @@ constexpr ending endings[] = {
     {u".tar.xz", {archive_kind::xz, true}},     {u".txz", {archive_kind::xz, true}},
     {u".xz", {archive_kind::xz, false}}};
 
-// gzip: the header's fixed part, whose fourth byte tells what follows, then the field: its length, its name
-// and the length of its contents.
+// The fourth byte of a gzip header holds flags. The mark is an extra field behind the fixed part: its length,
+// its name and the length of its contents.
 constexpr std::size_t gzip_header = 10, gzip_flags = 3;
 constexpr char has_field = 4;
 constexpr std::string_view gzip_field = "\4\0OV\0\0"sv;
@@ -42,15 +42,14 @@ archive_kind single_kind(std::string_view first_bytes) {
     if (first_bytes.starts_with("\xFD"
                                 "7zXZ\0"sv))
         return archive_kind::xz;
-    // The second is that of an empty file.
+    // The second signature is that of an empty file.
     const std::string_view block = first_bytes.substr(std::min<std::size_t>(first_bytes.size(), 4), 6);
     const bool is_bzip2 = first_bytes.starts_with("BZh") &&
                           (block == "\x31\x41\x59\x26\x53\x59" || block == empty_bzip2.substr(4, 6));
     return is_bzip2 ? archive_kind::bzip2 : archive_kind::as_named;
 }
 
-// Whether the bytes are a packed empty file. Such files differ in the header, which tells how they were
-// packed, and repeat a part of it at the end.
+// Leaves out the bytes that depend on how the file was packed.
 bool is_packed_nothing(std::string_view bytes) {
     constexpr std::size_t bzip2_header = 4, xz_header = 12, xz_index = 8;
     const auto has = [bytes](std::string_view empty, std::size_t from, std::size_t count) {

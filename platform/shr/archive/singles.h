@@ -1,9 +1,8 @@
 // Files packed by themselves, with gzip, bzip2 or xz.
 //
-// What is inside comes back as it was, also when it is an archive itself. Only a tar that we packed of
-// several files is opened at once, or one in a file whose name tells. Such a tar of ours carries a mark that
-// no reader of these formats minds: gzip has a field for it in its header, the others end with an empty
-// stream.
+// The contents come back as they were, even when they are an archive. Only a tar is opened at once, when the
+// file's name tells it, or when this code has packed it from several files. Such a tar carries a mark that
+// other programs ignore: a field in the header of gzip, an empty stream at the end of the others.
 #pragma once
 
 #include <string>
@@ -13,21 +12,21 @@
 
 namespace shr {
 
-// Which of the three begins like this; else `as_named`.
+// Returns the format that begins with these bytes, `as_named` when it is none of the three.
 archive_kind single_kind(std::string_view first_bytes);
 
-// Whether this is an empty file that bzip2 or xz has packed.
+// Whether the bytes are an empty file packed with bzip2 or xz.
 bool is_packed_nothing(std::string_view bytes);
 
-// Some bytes from both ends of a packed file.
+// How many bytes is_marked_tar needs from each end of a packed file.
 constexpr std::size_t looked_at = 32;
 bool is_marked_tar(std::string_view first_bytes, std::string_view last_bytes);
 
-// What the mark adds to a file's first block, and to its end.
+// Return the first block of a file with the mark in it, and the bytes to add at the end of the file.
 std::string with_mark(archive_kind kind, std::string_view first_block);
 std::string_view end_mark(archive_kind kind);
 
-// What the ending of a path tells.
+// The format that the ending of a path names, ZIP for an unknown ending.
 struct named_form {
     archive_kind format;
     bool is_tar;

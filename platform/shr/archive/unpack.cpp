@@ -31,7 +31,7 @@ bool is_below(std::u16string_view path, std::u16string_view folder) {
     return path.starts_with(folder) && (path.size() == folder.size() || path[folder.size()] == u'/');
 }
 
-// Which entries are wanted; without a list all.
+// The entries to unpack: all when no names are given.
 class choice {
   public:
     explicit choice(std::optional<std::span<const std::u16string>> names) : takes_all_(!names) {
@@ -80,7 +80,7 @@ class unpacker {
         win::replacement made("/proc/self/fd/" + std::to_string(folder) + "/" + path.substr(slash + 1));
         if (!made) return not_written;
         made.resemble_former();
-        // An archive may hold one file a thousand times, and each would wait for the disk.
+        // An archive may hold a file many times; only its first copy waits until the disk has it.
         if (!made_.insert(path).second) made.need_not_last();
         const archive_failure failure = copy(archive, made.contents());
         if (failure != none) return failure;
@@ -89,7 +89,7 @@ class unpacker {
     }
 
   private:
-    // Makes what is missing. Entries of one folder mostly follow each other.
+    // Opens the folder and makes missing ones. It stays open: its entries mostly follow each other.
     bool enter(const std::string& path) {
         if (path == entered_) return true;
         entered_.clear();
@@ -100,7 +100,7 @@ class unpacker {
             const int above = folder_ ? folder_.descriptor() : root_.descriptor();
             const bool is_made = mkdirat(above, part.c_str(), 0777) == 0;
             if (!is_made && errno != EEXIST) return folder_ = {}, false;
-            // A few bytes of an archive may tell thousands of folders, each in the one before.
+            // A few bytes of an archive may name thousands of nested folders.
             constexpr std::int64_t work_for_letter = 50;
             if (is_made) made_.insert(path.substr(0, end));
             if (is_made && !(win::allow_work(work_for_letter * end) && win::allow_memory(end)))
@@ -124,7 +124,7 @@ class unpacker {
         }
     }
 
-    // The owner has still to put files into it.
+    // The owner keeps all rights, since files are still to be written into the folder.
     void limit_folder(mode_t permissions) const {
         struct stat status;
         const std::string path = "/proc/self/fd/" + std::to_string(folder_.descriptor());
@@ -132,7 +132,7 @@ class unpacker {
             chmod(path.c_str(), status.st_mode & 0777 & (permissions | S_IRWXU));
     }
 
-    // Users who may read a program may start it.
+    // Sets permissions and time of a file. Users who may read a program may also start it.
     static void describe(int file, const packed_entry& entry) {
         struct stat status;
         if (fstat(file, &status) == 0) {
@@ -145,13 +145,13 @@ class unpacker {
         if (entry.time >= 0) futimens(file, times);
     }
 
-    win::file root_, folder_;     // without folder_, the root is entered
-    std::set<std::string> made_;  // folders and files
+    win::file root_, folder_;     // folder_ is empty while the root is entered
+    std::set<std::string> made_;  // the folders and files that were made
     std::string entered_, block_ = std::string(256 * 1024, '\0');
     archive_watcher* watcher_;
 };
 
-// Adds up what the chosen entries tell of their sizes.
+// Adds up the sizes of the chosen entries.
 archive_failure look_through(archive_reader& archive, choice& chosen, std::int64_t& bytes) {
     while (const auto entry = archive.next()) {
         const auto path = inner_path(entry->name);

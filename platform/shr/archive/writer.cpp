@@ -16,7 +16,7 @@ archive_writer::archive_writer(const packing& how, bool is_single)
     if (!handle_ || !set_format(how.format, is_single)) return;
     // By default the library fills the end up to a whole block.
     LIBARCHIVE(archive_write_set_bytes_in_last_block)(handle_, 1);
-    // A tar has no level, and refuses it.
+    // A tar has no level and refuses the option, which doesn't matter.
     if (how.level) LIBARCHIVE(archive_write_set_options)
     (handle_, ("compression-level=" + std::to_string(how.level)).c_str());
     is_ready_ =

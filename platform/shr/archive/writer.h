@@ -1,4 +1,4 @@
-// An archive that is written, entry by entry.
+// Writes an archive, entry by entry.
 #pragma once
 
 #include <string>
@@ -9,17 +9,17 @@ namespace shr {
 
 class archive_writer {
   public:
-    // A single file is packed by itself where the format can do that.
+    // With `is_single`, packs a single file without an archive around it where the format can do that.
     archive_writer(const packing& how, bool is_single);
-    // After an archive that was not finished the caller removes the target.
+    // The caller removes the target of an unfinished archive.
     ~archive_writer();
     archive_writer(const archive_writer&) = delete;
     archive_writer& operator=(const archive_writer&) = delete;
 
-    // The target stays as long as this.
+    // The target must outlive this object.
     [[nodiscard]] bool open(win::file& target);
     [[nodiscard]] bool open(std::string& target);
-    // A file's size must be known.
+    // The size of a file must be known.
     [[nodiscard]] bool add(const packed_entry& entry);
     [[nodiscard]] bool write(std::string_view bytes);
     [[nodiscard]] bool finish();

@@ -25,7 +25,7 @@ constexpr cipher_row ciphers[] = {
     {cipher::triple_des, cipher_mode::cbc, 24, 8, "DES-EDE3-CBC"},
 };
 
-// One piece of data on its way through a cipher. Each step fails when one before has failed.
+// Encrypts or decrypts one piece of data. Each step fails when the cipher could not be set up.
 class passage {
   public:
     enum direction { decrypting, encrypting };
@@ -45,7 +45,7 @@ class passage {
     bool tag(int control, unsigned char* at) {
         return is_ready_ && openssl().EVP_CIPHER_CTX_ctrl(context_.get(), control, tag_size, at) > 0;
     }
-    // How much was written; nothing at all for data that don't pass.
+    // Sets `written` to the size of the result. Returns false when the data can't be decrypted.
     bool run(input data, unsigned char* to, std::size_t& written) {
         int first = 0, last = 0;
         if (!is_ready_) return false;
@@ -63,7 +63,7 @@ class passage {
     bool is_ready_;
 };
 
-// What is wrong with a choice for which there is no row.
+// Tells what is wrong with a choice that is not in the table.
 failure reason(const cipher_choice& choice) {
     const auto known = [](auto member, auto value) {
         return std::ranges::any_of(ciphers, [&](const cipher_row& row) { return row.*member == value; });
@@ -109,7 +109,7 @@ result seal(const cipher_row& row, input data, input key) {
 result open(const cipher_row& row, input data, input key) {
     if (data.size() < nonce_size + tag_size) return {failure::not_decrypted};
     const input body = data.subspan(nonce_size, data.size() - nonce_size - tag_size);
-    // One byte more, since an address is needed for nothing, too.
+    // One byte more, since OpenSSL needs an address for empty data, too.
     result made{failure::none, bytes(body.size() + 1)};
     bytes tag(data.end() - tag_size, data.end());
     std::size_t written = 0;

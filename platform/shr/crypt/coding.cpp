@@ -1,5 +1,5 @@
-// Hexadecimal, Base32 and Base64 are one thing: bits in groups of 4, 5 or 6, each a letter of an alphabet.
-// What is left of the last group is filled with zeros, and with "=" up to whole bytes.
+// Hexadecimal, Base32 and Base64 share one algorithm: each group of 4, 5 or 6 bits becomes a letter of an
+// alphabet. The last group is filled up with zeros, and the text with "=" up to whole bytes.
 #include <array>
 #include <numeric>
 
@@ -12,7 +12,7 @@ namespace {
 constexpr std::uint8_t no_letter = 0xFF, passed_over = 0xFE;
 
 struct alphabet {
-    int bits;          // of a letter
+    int bits;          // bits per letter
     std::size_t step;  // letters that make whole bytes
     bool is_padded;
     std::string_view letters;
@@ -39,7 +39,7 @@ constexpr alphabet alphabets[] = {
 };
 const alphabet& alphabet_of(coding which) { return alphabets[static_cast<std::size_t>(which)]; }
 
-// Whole groups of bytes become whole groups of letters, so that the compiler knows all distances.
+// Works on whole groups, so that the compiler knows all shift distances.
 template <unsigned bits>
 std::string encode_bits(const alphabet& with, input data) {
     constexpr std::size_t group_letters = std::lcm(8u, bits) / bits, group_bytes = std::lcm(8u, bits) / 8;
@@ -76,7 +76,7 @@ result decode_bits(const alphabet& with, std::string_view text) {
     std::byte* to = decoded.data.data();
     std::size_t letters = 0, padding = 0;
     std::uint32_t held = 0;
-    unsigned count = 0;  // of bits in `held` that are not written yet
+    unsigned count = 0;  // number of bits in `held` that are not written yet
     for (char each : text) {
         const std::uint8_t value = with.values[static_cast<unsigned char>(each)];
         if (value >= passed_over || padding > 0) {

@@ -8,7 +8,7 @@ const char* name_of(hash which) {
     return at < std::size(names) ? names[at] : nullptr;
 }
 
-// `write` puts the digest where it is told to and says how long it is; false when it can't.
+// `write` gets the algorithm, the buffer for the digest and the size to set. It returns false on failure.
 template <typename Write>
 static result made_by(hash which, Write write) {
     const openssl_use use;
@@ -29,7 +29,7 @@ result digest(hash which, input data) {
 }
 
 result hmac(hash which, input data, input key) {
-    // Without an address it would wait for a key that comes later.
+    // With a null address OpenSSL would expect the key later.
     const unsigned char* secret = key.empty() ? reinterpret_cast<const unsigned char*>("") : chars(key);
     return made_by(which, [&](const char* name, unsigned char* to, std::size_t* size) {
         return openssl().EVP_Q_mac(nullptr, "HMAC", nullptr, name, nullptr, secret, key.size(), chars(data),

@@ -1,5 +1,4 @@
-// Keys are read by OpenSSL's decoders, which know all usual forms, and which never ask for a password on the
-// terminal when they have none.
+// OpenSSL's decoders read keys in all usual forms, and never ask for a password on the terminal.
 #include <algorithm>
 
 #include "shr/crypt/openssl.h"
@@ -12,7 +11,7 @@ constexpr int weakest_rsa = 2048, longest_rsa = 16384, ec_bits = 256;
 constexpr std::size_t longest_key = 1 << 20;  // as text; more is a mistake
 constexpr char curve[] = "prime256v1";
 
-// Null for a number that is no kind.
+// Returns null for an unknown kind.
 const char* name_of(key_kind kind) {
     return kind == key_kind::rsa ? "RSA" : kind == key_kind::ec ? "EC" : nullptr;
 }
@@ -24,7 +23,7 @@ struct [[nodiscard]] found_key {
     owner<EVP_PKEY> key = key_owner(nullptr);
 };
 
-// With `selection` 0 either half will do.
+// With `selection` 0 the text may be a private or a public key.
 found_key read(key_kind kind, input text, int selection) {
     const char* name = name_of(kind);
     if (!name) return {failure::unknown_choice};
@@ -50,7 +49,7 @@ found_key read(key_kind kind, input text, int selection) {
     return {failure::none, std::move(key)};
 }
 
-// Empty when it can't be written.
+// Returns nothing when the key can't be written.
 bytes to_pem(EVP_PKEY* key, int selection, const char* structure) {
     const owner<OSSL_ENCODER_CTX> encoder(
         openssl().OSSL_ENCODER_CTX_new_for_pkey(key, selection, "PEM", structure, nullptr),
@@ -64,7 +63,7 @@ bytes to_pem(EVP_PKEY* key, int selection, const char* structure) {
     return copy;
 }
 
-// How a key's operation begins, and the operation, which tells the size when there is no room given.
+// The functions that prepare and run an operation. Without an output buffer `run` only sets the size.
 struct rsa_operation {
     int (*begin)(EVP_PKEY_CTX*);
     int (*run)(EVP_PKEY_CTX*, unsigned char*, std::size_t*, const unsigned char*, std::size_t);
@@ -72,7 +71,7 @@ struct rsa_operation {
 };
 
 result run_rsa(const rsa_operation& operation, EVP_PKEY* key, input data) {
-    // OpenSSL cuts the size to an int.
+    // OpenSSL would cut a larger size to an int.
     if (data.size() > longest_data) return {operation.refused};
     const owner<EVP_PKEY_CTX> context(openssl().EVP_PKEY_CTX_new_from_pkey(nullptr, key, nullptr),
                                       openssl().EVP_PKEY_CTX_free);
@@ -91,7 +90,7 @@ result run_rsa(const rsa_operation& operation, EVP_PKEY* key, input data) {
     return made;
 }
 
-// The two numbers of a signature by an EC key, each with its leading zeros.
+// Converts an EC signature from DER to its two numbers, each with its leading zeros.
 result plain_signature(input der) {
     constexpr int number_size = ec_bits / 8;
     const unsigned char* at = chars(der);

@@ -14,7 +14,7 @@ openssl_functions load() {
 #define CRYPT_AND(name) found.name&&
     found.is_whole = CRYPT_FUNCTIONS(CRYPT_AND) true;
 #undef CRYPT_AND
-    // Other threads may still be at work while the process ends.
+    // No cleanup at exit: other threads may still use OpenSSL while the process ends.
     if (found.is_whole) found.OPENSSL_init_crypto(OPENSSL_INIT_NO_ATEXIT, nullptr);
     return found;
 }

@@ -38,8 +38,8 @@ struct openssl_functions {
 };
 const openssl_functions& openssl();
 
-// What each function that needs OpenSSL makes first, and asks. Errors that OpenSSL notes meanwhile go with
-// it, so that no other user of OpenSSL on this thread finds them.
+// Each function that needs OpenSSL makes one of these first, and checks it. The destructor removes the errors
+// that OpenSSL has noted, so that other users of OpenSSL on this thread don't find them.
 class openssl_use {
   public:
     openssl_use() {
@@ -62,7 +62,7 @@ constexpr std::size_t longest_data = INT32_MAX - 1024;
 inline const unsigned char* chars(input data) { return reinterpret_cast<const unsigned char*>(data.data()); }
 inline unsigned char* chars(bytes& data) { return reinterpret_cast<unsigned char*>(data.data()); }
 
-// Null for a number that is no hash.
+// Returns null for an unknown hash.
 const char* name_of(hash);
 
 }  // namespace shr::crypt

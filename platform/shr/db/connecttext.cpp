@@ -19,7 +19,7 @@ struct attribute {
     std::u16string name, value;
 };
 
-// NAME=VALUE, NAME='VALUE'; a quote inside quotes is doubled. Names come in small letters.
+// Reads NAME=VALUE or NAME='VALUE', with commas between. A quote inside quotes is doubled.
 bool read_parameters(std::u16string_view text, std::vector<attribute>& found) {
     while (!(text = trim_left(text, true)).empty()) {
         const std::size_t equals = text.find(u'=');
@@ -41,7 +41,7 @@ bool read_parameters(std::u16string_view text, std::vector<attribute>& found) {
     return true;
 }
 
-// True when the parameter is one of the layer's.
+// Returns false when the parameter is the driver's and none of the layer's.
 bool take_option(const attribute& given, options& taken) {
     const std::u16string word = folded(given.value);
     const bool is_on = word == u"1" || word == u"yes" || word == u"true";
@@ -56,7 +56,7 @@ bool take_option(const attribute& given, options& taken) {
     return true;
 }
 
-// As a URI, where every character can be written without a meaning to the driver.
+// Returns a path as a URI, in which characters with a meaning to the driver can be escaped.
 std::u16string sqlite_file(std::u16string_view path) {
     if (path == u":memory:") return std::u16string(path);
     std::string made = path.starts_with(u'/') ? "file://" : "file:";
@@ -69,7 +69,7 @@ std::u16string sqlite_file(std::u16string_view path) {
     return win::from_utf8(made);
 }
 
-// The driver tries a statement that meets a lock a second time, and waits as long for it again.
+// Halves the time to wait for a lock, since the driver tries such a statement twice and waits each time.
 void share_among_tries(std::u16string& milliseconds) {
     std::uint32_t given = 0;
     const std::string digits = win::to_utf8(milliseconds);
@@ -118,13 +118,13 @@ class builder {
             driver = its_driver;
             is_source_ = true;
         } else if (configured_driver(source, "odbcinst.ini").empty()) {
-            // A misspelt data source is not to become an empty database.
+            // A misspelt data source must not become an empty database.
             if (source != u":memory:" && source.find_first_of(u"./") == source.npos) return false;
             driver = u"libsqlite3odbc.so";
             database_ = source;
         }
         made_.expected = dialect_named(driver);
-        // The driver manager compares these by the locale, and in Turkish i is no small I.
+        // Case matters: the driver manager compares by the locale, and in Turkish i is no small I.
         is_source_ ? add(u"dsn", source) : add(u"DRIVER", driver);
         return true;
     }
@@ -164,13 +164,13 @@ class builder {
             share_among_tries(std::ranges::find(attributes_, u"timeout", &attribute::name)->value);
         } else if (made_.expected == dialect::postgresql) {
             if (!options_in(wanted_.parameters).is_standard)
-                add(u"protocol", u"7.4-0");  // it leaves failures to the layer
+                add(u"protocol", u"7.4-0");  // leaves failures to the layer
             add(u"useserversideprepare", u"1");
             add(u"boolsaschar", u"0");
             add(u"lfconversion", u"0");
             add(u"commlog", u"0");  // the driver's logs would hold the login
             add(u"debug", u"0");
-            // A machine that has gone without a word is noticed within two minutes, not hours.
+            // A server whose machine has gone silently is noticed within two minutes, not hours.
             add(u"keepalivetime", u"60");
             add(u"keepaliveinterval", u"15");
             add(u"pqopt", u"tcp_user_timeout=60000");
@@ -190,7 +190,7 @@ class builder {
             made_.text += given.name + u'=' + text + u';';
             return true;
         }
-        // A driver that is not known gets the braces of the standard, if overlooking them would do no harm.
+        // An unknown driver gets the braces of the standard, if it does no harm when it overlooks them.
         if (!reads_braces &&
             (made_.expected != dialect::standard || text.find(u'=', text.find(u';')) != text.npos))
             return false;

@@ -48,7 +48,7 @@ outcome cursor::execute(const sql_text& text, std::span<const value> parameters,
     if (over->spoken == dialect::postgresql) {
         // The driver would wait for data for ever.
         if (text.copies_through_client()) return failure(u"COPY needs a file or a program of the server");
-        // The server would commit each statement behind the end of the transaction.
+        // In one piece, the server would commit each statement behind the end of the transaction.
         const std::optional<std::size_t> next = text.behind_transaction();
         if (!over->autocommit && next && *next < text.text().size())
             return execute_in_two(text.text(), *next, parameters);
@@ -99,7 +99,7 @@ outcome cursor::next_result() {
 }
 
 void cursor::close() {
-    // One that the server has forgotten is closed as well.
+    // This fails without harm when the server has already closed the cursor.
     if (!declared_name.empty() && over->state()) (void)execute({u"close " + declared_name, over->spoken}, {});
     drop_results();
 }
@@ -166,7 +166,7 @@ outcome statement::execute_current_of(const statement& opened, std::u16string_vi
 outcome statement::describe(std::u16string_view sql) {
     if (outcome usable = cursor_->start(); !usable) return usable;
     link& over = *cursor_->over;
-    const sql_text query(u"select", over.spoken);  // it does no more to the transaction
+    const sql_text query(u"select", over.spoken);  // describing affects the transaction like a query
     outcome found = over.before(query);
     if (!found) return found;
     found = cursor_->results.emplace_back(over).prepare({sql, over.spoken});

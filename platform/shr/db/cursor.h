@@ -1,4 +1,4 @@
-// What stands behind a statement: its results, of which the first is the current one.
+// The inside of a statement: its results, of which the first is the current one.
 //
 // The drivers of SQLite and PostgreSQL read a whole result when it is executed, so it can be fetched in any
 // direction. Only a query FOR UPDATE is a cursor in the server of PostgreSQL, and each of its rows is the
@@ -17,11 +17,11 @@ class cursor {
     explicit cursor(link& over);
     ~cursor();
 
-    // Closes the results; success when the connection can be used.
+    // Closes the results. Fails when the connection can't be used.
     outcome start();
     outcome execute(std::u16string_view sql, std::span<const value> parameters);
     outcome execute(const sql_text& text, std::span<const value> parameters, bool scrolls = false);
-    // With the values that a row has behind its insert or update; rules of a view may give none.
+    // Runs an insert or update that returns these columns of the row, unless rules of the table prevent it.
     outcome execute_returning(std::u16string_view sql, std::span<const value> parameters,
                               std::u16string_view table, std::span<const std::u16string> columns);
     outcome declare(std::u16string_view sql, std::span<const value> parameters);
@@ -29,22 +29,22 @@ class cursor {
     outcome next_result();
     void close();
 
-    // For the link: at the end of a transaction, and of its use.
+    // The link calls these at the end of a transaction, and when the connection ends or is reset.
     void drop_results();
     void cut_off();
 
-    link* over;  // null when cut off
+    link* over;  // null after cut_off()
     std::list<result> results;
-    bool repeats = false;          // the same few texts, which stay prepared
-    std::u16string declared_name;  // in the server
-    // What the outputs of a call point to, beside the results.
+    bool repeats = false;          // texts stay prepared for their next execution
+    std::u16string declared_name;  // the name of a cursor in the server
+    // Memory that the outputs of a call point to.
     std::vector<parameter> outputs;
     std::list<std::u16string> item_texts;
 
   private:
     struct read_text {
         std::u16string sql;
-        sql_text text;  // of that
+        sql_text text;  // refers to `sql`
 
         read_text(std::u16string_view given, dialect spoken) : sql(given), text(sql, spoken) {}
     };
@@ -53,8 +53,8 @@ class cursor {
     result& make_result(const sql_text& text, std::span<const value> parameters);
     bool gives_nothing_back(std::u16string_view table);
 
-    std::list<read_text> read_;   // that repeat, the latest last
-    std::list<result> prepared_;  // that wait for their next execution, the latest last
+    std::list<read_text> read_;   // texts of a statement that repeats, the latest last
+    std::list<result> prepared_;  // wait for their next execution, the latest last
     std::u16string silent_table_;
 };
 

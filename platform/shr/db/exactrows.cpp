@@ -9,7 +9,7 @@ namespace shr::db {
 
 namespace {
 
-// No view and no virtual table, nothing happens to its new rows, and they have numbers.
+// Finds the table if it is no view and no virtual table, and has row numbers and no triggers.
 constexpr char16_t plain_table[] =
     u"select 1 from main.sqlite_master m where type = 'table' and rootpage and name = ? collate nocase and "
     u"sql not like '%without%rowid%' and not exists "
@@ -40,7 +40,7 @@ value text_value(std::u16string_view text) {
 }  // namespace
 
 exact_rows::exact_rows(connection& over, std::u16string_view table, std::span<const std::u16string> columns) {
-    // A name with a schema may be that of another file.
+    // A schema before the name may mean another file.
     if (over.product() != u"SQLite" || table.find(u'.') != table.npos) return;
     const std::u16string table_name = plain_name(table);
     statement asking = statement::repeated(over);
@@ -51,7 +51,7 @@ exact_rows::exact_rows(connection& over, std::u16string_view table, std::span<co
         const std::u16string its_name = plain_name(columns[i]);
         const value names[] = {name, text_value(its_name)};
         is_known = asking.execute(stored_column, names) && asking.fetch(found) &&
-                   !std::ranges::count(columns_, found[2].integer, &column::number);  // only one value counts
+                   !std::ranges::count(columns_, found[2].integer, &column::number);  // named only once
         columns_.push_back({found[0].integer != 0, found[1].integer != 0, found[2].integer});
     }
     if (!is_known) columns_.clear();
@@ -60,7 +60,7 @@ exact_rows::exact_rows(connection& over, std::u16string_view table, std::span<co
 bool exact_rows::keeps(std::size_t column, const value& written) const {
     if (column >= columns_.size()) return false;
     if (written.is_null) return columns_[column].takes_null;
-    // A text ends at a 0, and half a character is none.
+    // SQLite's driver ends a text at a 0, and changes halves of surrogate pairs.
     constexpr auto is_plain = [](char16_t unit) { return unit && unit < 0xD800; };
     switch (written.type) {
         case type::text: return columns_[column].takes_texts && std::ranges::all_of(written.text, is_plain);

@@ -19,11 +19,11 @@ constexpr char16_t lost_work[] =
 
 constexpr char16_t ended_by_host[] = u"A statement can't end this transaction";
 
-thread_local sqlite3** connecting = nullptr;  // takes the new connection of a driver
+thread_local sqlite3** connecting = nullptr;  // where to put the SQLite connection that a driver is opening
 
-// The driver lets each statement load shared objects, which would run code from outside. A parameter names
-// those that a connection needs. SQLite asks this for each new connection of the process; those of others
-// stay as they are.
+// SQLite calls this for each new connection of the process. The driver would let each statement load shared
+// objects, which run code from outside; a parameter names those that are needed. Other connections stay as
+// they are.
 int refuse_extensions(sqlite3* opened, const char**, const void*) {
     constexpr int any_count = -1;
     const auto refuse = [](sqlite3_context* call, int, sqlite3_value**) {
@@ -36,7 +36,7 @@ int refuse_extensions(sqlite3* opened, const char**, const void*) {
 }
 
 SQLRETURN connect_by_driver(SQLHDBC handle, const connect_text& made) {
-    // A server may take the connection and say nothing. What a driver doesn't know does no harm.
+    // A server may accept the connection and then never answer. A driver may ignore the timeout.
     constexpr std::uintptr_t seconds_to_connect = 60;
     if (made.expected == dialect::sqlite)
         return odbc().SQLDriverConnect(handle, nullptr, odbc_text(win::to_utf8(made.text).c_str()), SQL_NTS,
@@ -53,12 +53,12 @@ SQLRETURN connect(SQLHDBC handle, const connect_text& made, sqlite3*& library) {
     connecting = &library;
     const SQLRETURN result = connect_by_driver(handle, made);
     connecting = nullptr;
-    // The driver of PostgreSQL chooses that of the environment for the whole process.
+    // PostgreSQL's driver sets the environment's locale for the whole process.
     if (letters != std::setlocale(LC_CTYPE, nullptr)) std::setlocale(LC_CTYPE, letters.c_str());
     return result;
 }
 
-// The driver of SQLite only says that it has failed.
+// Adds that the folder is missing, since SQLite's driver only says that it has failed.
 void add_reason(std::u16string& message, const connect_text& made) {
     const std::filesystem::path folder = std::filesystem::path(win::native_path(made.file)).parent_path();
     std::error_code failed;
@@ -84,7 +84,7 @@ SQLUINTEGER attribute_of(SQLHDBC handle, SQLINTEGER attribute) {
     return static_cast<SQLUINTEGER>(answer);
 }
 
-// How a text has ended the transaction.
+// Returns whether a text that ends the transaction has kept its work.
 fate end_in(const sql_text& text) {
     return text.has_statement({"rollback", "abort"}) ? fate::lost : fate::committed;
 }
@@ -101,7 +101,7 @@ link::~link() {
     const bool leaves = is_of_others();
     std::erase(transaction_->writers, this);
     if (!handle) return;
-    // The server gives up what it is not told any more.
+    // If a rollback fails, the server gives the work up itself.
     if (is_attached_) {
         if (autocommit_found_ && !leaves) {
             (void)finish(SQL_ROLLBACK);
@@ -139,12 +139,12 @@ outcome link::open(const settings& wanted) {
         readable.message += u": " + made.file;
         return readable;
     }
-    // SQLite keeps 2 MB of a file, and reads larger tables again for each round of changes.
-    if (spoken == dialect::sqlite) (void)run(u"pragma cache_size = -8192");  // without it only slower
+    // By default SQLite caches 2 MB of a file, and reads larger tables again for each round of changes.
+    if (spoken == dialect::sqlite) (void)run(u"pragma cache_size = -8192");  // on failure it is only slower
     return {};
 }
 
-// SQLite opens whatever file there is. One that another connection has locked may still be a good one.
+// SQLite opens any file. Only damage counts here: a file that another connection has locked may be good.
 outcome link::read_sqlite_file() {
     constexpr std::int32_t is_damaged = 11, is_no_database = 26;
     outcome read = spoken == dialect::sqlite ? run(u"select 1 from sqlite_master limit 1") : outcome{};
@@ -195,7 +195,7 @@ void link::learn(const options& given) {
 }
 
 void link::take_options(const options& given) {
-    // A literal is safe only where it is known how the database reads it.
+    // Values can only be written as literals where it is known how the database reads them.
     can.binds_parameters = !given.disables_binding || spoken == dialect::standard;
     can.commits_at_disconnect = given.commits_at_disconnect;
 }
@@ -241,7 +241,7 @@ outcome link::finish(SQLSMALLINT how) {
                    : failure_of(SQL_HANDLE_DBC, handle);
     if (!has_begun_) return {};
     if (how == SQL_ROLLBACK) return run(u"rollback");
-    // Alone, the commit of a failed transaction is a rollback that PostgreSQL calls a success.
+    // PostgreSQL rolls back at the commit of a failed transaction, without an error. The select gives one.
     return run(spoken == dialect::postgresql ? u"select; commit" : u"commit");
 }
 
@@ -254,14 +254,14 @@ outcome link::break_works_off(bool commits) {
     const bool loses_others = commits && works.front()->others_have_written_;
     const outcome done = works.front()->take_back();
     if (!done || !loses_others) return done;
-    (void)end_transaction(SQL_ROLLBACK);  // what fails is given up by the server
+    (void)end_transaction(SQL_ROLLBACK);  // if this fails, the server gives the work up itself
     return failure(lost_work);
 }
 
 outcome link::before(const sql_text& text) {
     if (is_ended_by_host && text.behind_transaction()) return failure(ended_by_host);
-    // A statement that ends the transaction, in whatever words, first takes back the work that is open. So
-    // does one that gives up a savepoint, which may be older than this work.
+    // A statement that ends the transaction, in whatever words, first undoes the layer's open work. So does
+    // one that gives up a savepoint, which may be older than this work.
     if (!works.empty() && (text.behind_transaction() || text.has_statement({"rollback", "release"})))
         if (outcome ready = break_works_off(text.has_statement({"commit", "end"})); !ready) return ready;
     if (has_lost_work_ && !(text.begins_with({"rollback"}) && text.tokens().size() <= 2))
@@ -274,12 +274,12 @@ outcome link::begin_statement(const sql_text& text) {
     if (spoken == dialect::postgresql) return renew_savepoint(text);
     if (has_begun_ || text.begins_with({"select", "pragma", "vacuum", "attach", "detach", "begin"}))
         return {};
-    (void)run(u"begin");  // fails inside the transaction of a handle's owner, which serves as well
+    (void)run(u"begin");  // fails when the handle's owner has begun a transaction, which serves as well
     has_begun_ = true;
     return {};
 }
 
-// Each has a name of its own: older ones stay where the caller has put a savepoint on them.
+// Each savepoint has a new name: older ones stay where the caller has put a savepoint on them.
 outcome link::renew_savepoint(const sql_text& text) {
     std::u16string sql = std::exchange(has_begun_, true) ? u"" : u"begin;";
     if (!savepoint_.empty()) sql += u"release " + std::exchange(savepoint_, {}) + u';';
@@ -306,7 +306,7 @@ void link::after(const sql_text& text, const outcome& ran) {
     if (!may_begin_or_end && (ran || !has_begun_)) return;
     const bool had_begun = has_begun_;
     if (spoken == dialect::sqlite)
-        has_begun_ = !run(u"begin");  // it tells in no other way whether one is open
+        has_begun_ = !run(u"begin");  // SQLite tells in no other way whether a transaction is open
     else if (ran)
         has_begun_ = bool(run(u"savepoint " + (savepoint_ = new_name())));
     else
@@ -324,7 +324,7 @@ void link::tell(fate its, std::size_t behind) {
 }
 
 void link::give_up_transaction() {
-    (void)run(u"rollback");  // the statement before has failed already, and is told
+    (void)run(u"rollback");  // no need to report a failure: the statement before has failed already
     forget_transaction();
     has_lost_work_ = true;
 }
@@ -347,11 +347,11 @@ outcome link::run(std::u16string_view sql) {
 
 outcome link::failure_of(SQLSMALLINT handle_type, SQLHANDLE failed) {
     const std::vector<diagnostic> reasons = diagnostics(spoken, handle_type, failed);
-    // The second is how PostgreSQL says that it shuts down or has crashed.
+    // With a state of 57P0x PostgreSQL says that it shuts down or has crashed.
     is_lost_ |= !reasons.empty() && (reasons[0].state == "08S01" || reasons[0].state.starts_with("57P0"));
     is_lost_ |= spoken != dialect::sqlite && attribute_of(handle, SQL_ATTR_CONNECTION_DEAD) == SQL_CD_TRUE;
     outcome made = failure(reasons);
-    if (is_lost_) made.dbms_code = state().dbms_code;  // by which programs know that they have to reconnect
+    if (is_lost_) made.dbms_code = state().dbms_code;  // by which scripts know that they have to reconnect
     return made;
 }
 
@@ -376,7 +376,7 @@ void* connection::native_handle(std::uint32_t kind) const {
 }
 
 outcome connection::set_autocommit(bool on) {
-    // While such work lasts, autocommit is only off for its sake.
+    // While a whole_work with its own transaction lasts, autocommit is only off for its sake.
     if (whole_work* const outermost = link_->works.empty() ? nullptr : link_->works.front();
         outermost && outermost->link_ == link_.get() &&
         outermost->kind_ == whole_work::kind::own_transaction) {
@@ -393,7 +393,7 @@ outcome connection::commit() {
     return ready ? ended : ready;
 }
 outcome connection::rollback() {
-    (void)link_->break_works_off(false);  // all else goes as well
+    (void)link_->break_works_off(false);  // the rest is rolled back below
     link_->drop_results();
     return link_->end_transaction(SQL_ROLLBACK);
 }
@@ -406,7 +406,7 @@ bool connection::has_others() const { return link_->has_others(); }
 bool connection::is_of_others() const { return link_->is_of_others(); }
 
 void connection::lose_work() {
-    (void)rollback();  // what fails is given up by the server
+    (void)rollback();  // if this fails, the server gives the work up itself
     link_->lose_work();
 }
 std::shared_ptr<const fate> connection::follow_work() {

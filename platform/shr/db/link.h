@@ -1,8 +1,8 @@
-// A connection as its statements see it.
+// The inside of a connection, which its statements use.
 //
 // The layer begins and ends the transactions of SQLite and PostgreSQL itself, by statements, while their
-// drivers believe in autocommit. Left to them, some failures roll a transaction back unnoticed, and the rest
-// of it is then committed as a success.
+// drivers are left in autocommit. The drivers overlook that some failures roll a transaction back; the rest
+// of it would then be committed as a success.
 //
 // For SQLite a transaction is begun only by a statement that may write, so that a reader holds no lock. For
 // PostgreSQL, which refuses everything after a failure, each statement has a savepoint before it. When a
@@ -18,15 +18,15 @@ namespace shr::db {
 
 class link;
 
-// The transaction of a handle. All connections over the same one know the same of it.
+// The transaction of an ODBC handle, shared by all connections over it.
 struct open_transaction {
-    std::vector<whole_work*> works;               // that are open, the outermost first
-    std::vector<std::shared_ptr<fate>> followed;  // by those who have worked in it
-    std::vector<const link*> writers;             // since it has begun
-    std::uint32_t begun_by = 0;                   // see connection
+    std::vector<whole_work*> works;               // the open ones, the outermost first
+    std::vector<std::shared_ptr<fate>> followed;  // see connection::follow_work
+    std::vector<const link*> writers;             // connections that have changed something in it
+    std::uint32_t begun_by = 0;                   // see connection::begun_by
     std::uint64_t names = 0;
     std::u16string port;         // of the server, which drivers don't tell
-    bool has_begun = false;      // by a statement, the layer's or the caller's
+    bool has_begun = false;      // a BEGIN has run, the layer's or the caller's
     std::u16string savepoint;    // before the latest statement
     bool has_lost_work = false;  // the database has rolled back what the caller believes open
 };
@@ -36,7 +36,7 @@ class link {
     explicit link(std::shared_ptr<open_transaction> of = std::make_shared<open_transaction>())
         : transaction_(std::move(of)) {}
     ~link();
-    // For another connection over the handle; one of its own where the driver keeps transactions.
+    // Returns the transaction for another connection over the handle: a new one if the driver manages it.
     std::shared_ptr<open_transaction> shared_transaction(std::u16string_view parameters) const;
 
     outcome open(const settings& wanted);
@@ -49,7 +49,7 @@ class link {
     // script has written in between, that is lost, too: then a commit fails, and all is rolled back.
     outcome break_works_off(bool commits);
 
-    // Around every statement of a caller.
+    // To be called before and after every statement of a caller.
     outcome before(const sql_text& text);
     void after(const sql_text& text, const outcome& ran);
     // Notes that a transaction which the caller believes open is lost, so that the next statement fails.
@@ -58,25 +58,25 @@ class link {
         return transaction_->followed.emplace_back(std::make_shared<fate>(fate::open));
     }
     std::size_t followed_count() const { return transaction_->followed.size(); }
-    // Those who follow the work behind so many others.
+    // Sets the fates that follow() has returned, except for the first `behind` ones.
     void tell(fate its, std::size_t behind = 0);
-    // A statement of the layer's own, without a result.
+    // Runs a statement of the layer's own, without a result.
     outcome run(std::u16string_view sql);
-    // Why the last call on the handle has failed. Notices when the server has gone.
+    // Returns why the last call on the handle has failed, and notes when the server has gone.
     outcome failure_of(SQLSMALLINT handle_type, SQLHANDLE failed);
-    // For a cursor or savepoint in the server.
+    // Returns a new name for a cursor or savepoint in the server.
     std::u16string new_name();
-    // Success while it can be used.
+    // Returns a failure when the connection can't be used.
     outcome state() const;
     bool is_in_transaction() const { return !autocommit || has_begun_; }
     std::uint32_t& begun_by() { return transaction_->begun_by; }
-    // By a change: what only reads leaves nothing to be kept or undone.
+    // Whether something was changed in the transaction. Mere reading leaves nothing to be kept or undone.
     bool has_begun() const { return has_lost_work_ || !transaction_->writers.empty(); }
-    // Also by what only reads or sets something, as far as the layer knows.
+    // Whether a transaction is open, also when it has only read or set something, as far as the layer knows.
     bool is_open() const { return has_begun_ || has_begun(); }
     void forget_writers() { transaction_->writers.clear(); }
     void drop_results();
-    // See connection.
+    // See the functions of connection with these names.
     std::u16string database_name() const;
     bool has_others() const;
     bool is_of_others() const { return is_attached_ && has_others() && !has_written(); }
@@ -97,11 +97,11 @@ class link {
     std::vector<whole_work*>& works = transaction_->works;
 
     bool autocommit = true;
-    bool is_ended_by_host = false;  // the transaction, and by no statement
+    bool is_ended_by_host = false;  // see connection::reserve_end
 
   private:
     void learn(const options& given);
-    outcome read_sqlite_file();  // a failure for one that is damaged or no database
+    outcome read_sqlite_file();  // fails for a file that is damaged or no database
     bool keeps_transactions() const { return spoken != dialect::standard && autocommit_found_; }
     outcome finish(SQLSMALLINT how);
     outcome begin_statement(const sql_text& text);
@@ -115,7 +115,7 @@ class link {
     std::u16string& savepoint_ = transaction_->savepoint;
     bool& has_lost_work_ = transaction_->has_lost_work;
     bool is_attached_ = false;
-    bool autocommit_found_ = true;  // an attached handle without it has transactions of its driver
+    bool autocommit_found_ = true;  // false: the driver of an attached handle manages the transactions
     bool is_lost_ = false;
 };
 

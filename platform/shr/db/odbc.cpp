@@ -18,7 +18,7 @@ constexpr const char *manager_file = "libodbc.so.2", *configuration_file = "libo
 
 odbc_library load() {
     const win::late_library manager(manager_file);
-    // The driver of SQLite would load this for each connection, and lose its memory each time.
+    // Kept loaded: the driver of SQLite would load it for each connection, and leak memory each time.
     const win::late_library configuration(configuration_file);
     odbc_library made;
     if (!manager) return made;
@@ -47,7 +47,7 @@ bool read_record(Reader read, SQLSMALLINT handle_type, SQLHANDLE handle, SQLSMAL
     return true;
 }
 
-// Drivers put their names before the database's words, and that of PostgreSQL a remark behind them.
+// Removes the names that drivers put before the database's words, and the remark of PostgreSQL's driver.
 void keep_own_words(std::u16string& text, dialect spoken) {
     while (text.starts_with(u'[') && text.find(u']') != text.npos) text.erase(0, text.find(u']') + 1);
     if (std::size_t remark = text.rfind(u";\n"); spoken == dialect::postgresql && remark != text.npos)
@@ -93,7 +93,7 @@ std::vector<diagnostic> diagnostics(dialect spoken, SQLSMALLINT handle_type, SQL
              : read_record<char16_t>(odbc().SQLGetDiagRecW, handle_type, handle, number, found);
          ++number) {
         keep_own_words(found.text, spoken);
-        // PostgreSQL has no numbers of its own. Its states tell more than what the driver makes up.
+        // PostgreSQL has no error numbers. Its states tell more than the numbers that the driver makes up.
         const char* end = found.state.data() + found.state.size();
         if (int state = 0;
             spoken == dialect::postgresql && std::from_chars(found.state.data(), end, state).ptr == end)

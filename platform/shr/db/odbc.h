@@ -24,11 +24,11 @@ struct odbc_library {
 #undef MEMBER
     SQLHENV environment = nullptr;  // null when ODBC can't be loaded
 };
-// Loads it at the first call, and tries again as long as that fails.
+// Loads ODBC at the first call, and tries again as long as that fails.
 const odbc_library& odbc();
 
-// The driver of a data source in `odbc.ini`, or the file of one in `odbcinst.ini`; empty when there is none.
-// ODBC's own lists of them would make every later connection of the process slower.
+// Returns the driver of a data source in `odbc.ini`, or the file of a driver in `odbcinst.ini`; empty when
+// there is none. ODBC's own lists would make every later connection of the process slower.
 std::u16string configured_driver(std::u16string_view name, const char* file);
 
 // The driver of SQLite takes UTF-8; all others are given UTF-16.
@@ -42,9 +42,9 @@ struct diagnostic {
 std::vector<diagnostic> diagnostics(dialect spoken, SQLSMALLINT handle_type, SQLHANDLE handle);
 
 outcome failure(const std::vector<diagnostic>& reasons);
-// One that the layer finds itself.
+// A failure that this layer finds itself.
 outcome failure(std::u16string message);
-// Why there is no environment.
+// Returns a failure that tells why there is no environment.
 outcome odbc_failure();
 inline outcome not_found() { return {outcome::not_found, outcome::not_found}; }
 

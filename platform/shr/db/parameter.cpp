@@ -37,7 +37,7 @@ parameter::parameter(const value& given, dialect spoken, SQLSMALLINT passing) : 
         if (!given.is_null) lent_ = given.blob;
     } else if (!given.is_null) {
         take_plain(given, spoken);
-    } else if (spoken != dialect::sqlite) {  // which has no types for null
+    } else if (spoken != dialect::sqlite) {  // SQLite has no types for null
         take_plain({given.type}, spoken);
     }
     length_ = given.is_null ? SQL_NULL_DATA : static_cast<SQLLEN>(bytes_.size() + lent_.size());
@@ -77,7 +77,7 @@ void parameter::take_plain(const value& given, dialect spoken) {
         return take_number(shr_dec_to_double(&given.decimal), SQL_C_DOUBLE, SQL_DOUBLE);
     bytes_ = plain_text(given);
     if (spoken == dialect::sqlite) {
-        // By its digits, so that the real 0.1 equals the database's 0.1.
+        // Converted by its digits, so that the real 0.1 equals the database's 0.1.
         value number{type::double_};
         if (given.type == type::real && read_plain_text(bytes_, number))
             take_number(number.number, SQL_C_DOUBLE, SQL_DOUBLE);

@@ -1,4 +1,4 @@
-// A value in the form that a driver is given it. It must not move between binding and execution.
+// A value in the form that its driver takes. It must not move between binding and execution.
 #pragma once
 
 #include "shr/db/odbc.h"
@@ -12,10 +12,10 @@ class parameter {
     parameter(const value& given, dialect spoken, SQLSMALLINT passing = SQL_PARAM_INPUT);
 
     bool bind(SQLHSTMT statement, std::size_t number);
-    // As the driver of SQLite does it.
+    // Binds the value in SQLite's library, as its driver does.
     bool bind_directly(sqlite3_stmt* statement, std::size_t number) const;
     std::size_t size() const { return bytes_.size() + lent_.size(); }
-    // What the procedure has left in an output. Texts and blobs stay the parameter's.
+    // Reads what the procedure has left in an output. Texts and blobs point into this object.
     outcome read(value& output);
 
   private:
@@ -28,7 +28,7 @@ class parameter {
     SQLULEN size_ = 0;
     SQLLEN length_ = 0;
     std::string bytes_;
-    std::span<const std::byte> lent_;  // a blob that only goes in
+    std::span<const std::byte> lent_;  // a blob of the caller that is no output
 };
 
 }  // namespace shr::db

@@ -1,7 +1,7 @@
-// Stored procedures.
+// Calls stored procedures.
 //
-// A driver that is not known gets the call escape of ODBC. PostgreSQL has procedures and functions, which are
-// called differently; both give their outputs as a row, and result sets as cursors named in that row. So its
+// An unknown driver gets the call escape of ODBC. PostgreSQL has procedures and functions, which are called
+// differently; both give their outputs as a row, and result sets as cursors named in that row. So its
 // catalogue is asked what the name stands for, and the arguments are cast to the types found there.
 #include <algorithm>
 
@@ -17,11 +17,11 @@ namespace {
 constexpr std::size_t no_column = -1;
 
 struct written_argument {
-    std::u16string name;  // empty when it is told by its place
+    std::u16string name;  // empty when the place tells the parameter
     std::u16string text;
-    std::span<const value> parameters;  // of the markers in the text
+    std::span<const value> parameters;  // values of the markers in the text
     bool is_output = false;
-    std::size_t column = no_column;  // of the row of outputs
+    std::size_t column = no_column;  // index in the row of outputs
 };
 
 struct written_call {
@@ -29,7 +29,7 @@ struct written_call {
     std::vector<written_argument> arguments;
 };
 
-// The place of the first such sign outside all parentheses, or the end.
+// Returns the index of the first such sign outside parentheses and brackets, or the count of tokens.
 std::size_t find_outside(std::span<const token> tokens, char16_t sign) {
     std::size_t at = 0;
     for (int depth = 0; at < tokens.size() && (depth || !tokens[at].is(sign)); ++at)
@@ -37,7 +37,7 @@ std::size_t find_outside(std::span<const token> tokens, char16_t sign) {
     return at;
 }
 
-// Takes its parameters from the beginning of those that are left.
+// Takes the argument's values from the front of `parameters`.
 written_argument read_argument(std::span<const token> tokens, std::span<const value>& parameters) {
     written_argument made;
     if (tokens.size() > 1 && (tokens.back().is("out") || tokens.back().is("output"))) {
@@ -84,7 +84,7 @@ std::u16string call_escape(const written_call& called, bool has_result) {
 
 struct declared_parameter {
     std::u16string name;
-    std::u16string type;  // empty when it takes several
+    std::u16string type;  // empty for a parameter that takes several types
     char16_t mode;        // i in, o out, b both, v variadic, t column of a table
 
     bool takes() const { return mode != u'o' && mode != u't'; }
@@ -137,7 +137,7 @@ outcome find_routines(link& over, std::u16string_view name, std::vector<routine>
     return step.code == outcome::failure ? step : outcome{};
 }
 
-// Writes the statement that calls a routine of PostgreSQL, and tells each argument its column of the outputs.
+// Writes the statement that calls a routine of PostgreSQL, and sets each argument's column in the outputs.
 class call_writer {
   public:
     call_writer(const routine& target, bool casts, written_call& called)
@@ -145,7 +145,7 @@ class call_writer {
 
     std::u16string write() {
         auto& given = called_.arguments;
-        // Arguments are told for all parameters, or only for those that take something.
+        // Callers give arguments for all parameters, or only for those with an input.
         bool counts_outputs = given.size() > target_.input_count();
         for (std::size_t i = 0; i < given.size() && i < target_.parameters.size(); ++i)
             counts_outputs |= given[i].is_output && !target_.parameters[i].takes();
@@ -161,7 +161,7 @@ class call_writer {
             column += each.gives();
             add(each, argument);
         }
-        // What fits no parameter is the server's to take as variadic, or to refuse.
+        // Further arguments are left to the server, which takes them as variadic or refuses them.
         for (std::size_t i = 0; i < given.size(); ++i)
             if (!is_used[i]) add_text(given[i].name, given[i].text, given[i].parameters);
         return (target_.is_procedure ? u"call " : u"select * from ") + called_.name + u'(' + list_ + u')';
@@ -201,10 +201,10 @@ class call_writer {
     const bool casts_;
     written_call& called_;
     std::u16string list_;
-    bool has_gap_ = false;  // behind a parameter that keeps its default, the others need their names
+    bool has_gap_ = false;  // a parameter keeps its default, so those behind it need their names
 };
 
-// Puts the rows of the cursor that a column of the outputs names before these.
+// Reads the rows of the cursor that this column of the outputs names, and puts them before the outputs.
 outcome read_named_cursor(cursor& into, std::size_t place) {
     value name;
     if (outcome got = into.results.back().read(place, name); !got || name.is_null) return got;
@@ -214,7 +214,7 @@ outcome read_named_cursor(cursor& into, std::size_t place) {
     return fetched ? into.over->run(u"close " + name_in_quotes(name.text)) : fetched;
 }
 
-// The result is rows of cursors, or one row that has other outputs as well; these stay.
+// Replaces the names of cursors in the outputs by their rows. Other outputs stay, in one row.
 outcome read_named_cursors(cursor& into) {
     if (into.results.empty()) return {};
     result& outputs = into.results.back();
@@ -237,7 +237,7 @@ outcome read_named_cursors(cursor& into) {
 
 using reader = std::function<outcome()>;
 
-// What can't be read undoes the call.
+// Undoes the call when its results can't be read.
 outcome run_and_read(cursor& into, const sql_text& text, std::span<const value> parameters,
                      const reader& read) {
     outcome ran = into.execute(text, parameters, true);
@@ -247,7 +247,7 @@ outcome run_and_read(cursor& into, const sql_text& text, std::span<const value> 
     return ran;
 }
 
-// With autocommit there is a transaction around the call, with which its cursors end.
+// With autocommit, puts a transaction around the call, since cursors end with their transaction.
 outcome run_in_transaction(cursor& into, const sql_text& text, std::span<const value> parameters,
                            const reader& read) {
     link& over = *into.over;
@@ -259,7 +259,7 @@ outcome run_in_transaction(cursor& into, const sql_text& text, std::span<const v
     return ran ? ended : ran;
 }
 
-// A procedure may end transactions by itself, unless there is one around it.
+// Where possible there is no transaction around the call, so that the procedure can end its own.
 outcome call_postgresql(cursor& into, written_call& called, const reader& read) {
     std::vector<routine> found;
     if (outcome searched = find_routines(*into.over, called.name, found); !searched) return searched;
@@ -267,7 +267,7 @@ outcome call_postgresql(cursor& into, written_call& called, const reader& read) 
     auto fits = [&](const routine& each) { return each.accepts(called.arguments.size()); };
     const auto fitting = std::ranges::find_if(found, fits);
     const routine& target = fitting == found.end() ? found.front() : *fitting;
-    // Among several that fit, the server chooses by the types of the arguments.
+    // Arguments are cast only for a single routine: among several the server chooses by their types.
     call_writer writer(target, std::ranges::count_if(found, fits) == 1, called);
     const std::u16string sql = writer.write();
     const sql_text text(sql, into.over->spoken);
@@ -295,7 +295,7 @@ outcome read_items(cursor& owner, const value& fetched, argument& array) {
     return fits ? outcome{} : failure(u"An array that the procedure gives does not fit its variable");
 }
 
-// The result is the first column that no argument takes.
+// The function's result is the first column that belongs to no argument.
 outcome read_outputs(cursor& from, const written_call& called, std::span<argument> arguments, value* wanted) {
     if (wanted) wanted->is_null = true;
     if (from.results.empty() || from.results.front().columns().empty()) return {};

@@ -34,8 +34,8 @@ type type_of(SQLSMALLINT sql_type) {
     }
 }
 
-// For decimals without any the driver of PostgreSQL tells the second of these. Where hundreds are rounded to,
-// it leaves out the sign of -2, which has 11 bits there.
+// PostgreSQL's driver reports decimals without a scale as 28 digits with 6 places, and negative scales, for
+// rounding to hundreds, as numbers of 11 bits without their sign.
 std::int32_t places_of(SQLSMALLINT sql_type, SQLULEN size, SQLSMALLINT digits) {
     constexpr std::int32_t most = 30, sign = 1 << 10;
     const bool is_told = type_of(sql_type) == type::decimal && (size != 28 || digits != 6);
@@ -43,7 +43,7 @@ std::int32_t places_of(SQLSMALLINT sql_type, SQLULEN size, SQLSMALLINT digits) {
     return is_told && digits <= most ? digits : -1;
 }
 
-// The first beginning that fits a declared type counts.
+// The first entry that a declared type begins with counts.
 constexpr std::pair<std::string_view, type> sqlite_types[] = {
     {"bool", type::boolean},       {"smallint", type::int16}, {"tinyint", type::int16},
     {"bigint", type::int64},       {"int8", type::int64},     {"interval", type::text},
@@ -52,7 +52,7 @@ constexpr std::pair<std::string_view, type> sqlite_types[] = {
     {"blob", type::blob},          {"bytea", type::blob},     {"datetime", type::datetime},
     {"timestamp", type::datetime}, {"date", type::date},      {"time", type::time}};
 
-// PostgreSQL writes `money` as people of its country do: $1,234.50, or 1.234,50 €. All places are there.
+// Reads `money`, which PostgreSQL writes in the country's form, $1,234.50 or 1.234,50 €, with all places.
 std::string plain_amount(std::string_view text, std::size_t places) {
     std::string digits;
     for (const char each : text)
@@ -134,7 +134,7 @@ outcome result::execute(const sql_text& text, std::span<const value> parameters)
                 return failure(u"string or blob too big");
         done = execute_bound(text.for_driver(parameters), bound);
     }
-    // After any other statement SQLite still tells the count of the last of these.
+    // After other statements SQLite still reports the count of the last insert, update or delete.
     if (link_.spoken == dialect::sqlite && !text.begins_with({"insert", "update", "delete", "replace"}))
         done.rows = 0;
     return done;
@@ -157,7 +157,7 @@ outcome result::execute_bound(const std::u16string& sql, std::span<parameter> pa
 
 outcome result::prepare(const sql_text& text) {
     outcome found = SQL_SUCCEEDED(send(text.for_driver({}), false)) ? find_columns() : fail();
-    // The driver of PostgreSQL frees what it was told of the columns here, and not with the handle.
+    // PostgreSQL's driver frees its data on the columns here, and not with the handle.
     if (handle_) odbc_.SQLFreeStmt(handle_, SQL_CLOSE);
     return found;
 }
@@ -191,12 +191,12 @@ outcome result::find_columns() {
     return {};
 }
 
-// How many places there are is a setting of the server's country.
+// Makes a decimal of a column of type `money`. Its number of places is a setting of the server's country.
 void result::find_money(std::size_t place) {
     if (type_name(place) != "money") return;
     value nothing[] = {{type::text}};
     result asked(link_);
-    // As it is known, no server can answer that this is `money`, too.
+    // With the column known, the answer can't be taken for `money`, which would ask again.
     asked.columns_ = {{u"", type::text}};
     asked.buffers_ = {{1}};
     const bool is_told =
@@ -209,8 +209,7 @@ void result::find_money(std::size_t place) {
 
 type result::sqlite_type(std::size_t place, type guessed) const {
     std::string name = type_name(place);
-    // SQLite writes this declared type in capitals; in small letters it is the driver's word for a sum or
-    // count.
+    // SQLite has this declared type in capitals; in small letters it is the driver's word for a sum or count.
     if (name == "integer") return type::int64;
     for (char& letter : name) letter = static_cast<char>(shr_fold_case(static_cast<unsigned char>(letter)));
     for (auto [beginning, its_type] : sqlite_types)
@@ -255,7 +254,7 @@ outcome result::fetch(std::span<value> row, direction where, bool exactly) {
     return {.rows = 1};
 }
 
-// The driver ends every piece of a text with a 0, and tells how much was left before it, if it knows.
+// Reads a value in pieces. The driver ends each piece of a text with a 0, and may tell how much was left.
 bool result::get_data(buffer& into, SQLSMALLINT c_type, SQLLEN& length) {
     const SQLLEN ending = c_type == SQL_C_BINARY ? 0 : c_type == SQL_C_WCHAR ? 2 : 1;
     if (into.bytes.empty()) into.bytes.resize(first_room);

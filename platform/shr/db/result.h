@@ -15,41 +15,41 @@ class result {
     result(const result&) = delete;
     result& operator=(const result&) = delete;
 
-    // Before the execution. What stays prepared gives its rows in their order alone.
+    // To be called before the execution. Rows of a prepared statement can only be fetched in their order.
     void let_scroll();
     void stay_prepared() { stays_prepared_ = true; }
-    // That of the caller where the library has it, else the driver's.
+    // The text that is prepared: the caller's where SQLite's library has it, else the driver's.
     const std::u16string& prepared_text() const { return prepared_text_; }
-    // Behind it. False when it can't run again.
+    // Ends an execution and keeps the text prepared. Returns false when it can't run again.
     bool rest();
 
     outcome execute(const sql_text& text, std::span<const value> parameters);
     outcome execute_bound(const std::u16string& sql, std::span<parameter> parameters);
-    // Finds the columns without an execution.
+    // Finds the columns without executing the text.
     outcome prepare(const sql_text& text);
 
     const std::vector<column>& columns() const { return columns_; }
-    // As the database calls it.
+    // The column's type as the database calls it.
     std::string type_name(std::size_t place) const;
     // Leaves a column out of the rows to come.
     void hide(std::size_t place);
     std::u16string cursor_name() const;
 
     outcome fetch(std::span<value> row, direction where = direction::next, bool exactly = false);
-    // The two halves of a fetch. A column can be read once.
+    // Fetch in two steps: move() goes to a row, read() reads a column, which can be done once.
     outcome move(direction where);
     outcome read(std::size_t place, value& wanted, bool exactly = false);
-    // The next fetch reads the row that it stands on.
+    // Lets the next fetch read the current row.
     void stay() { stays_ = true; }
-    // To the next result of the same execution that has columns.
+    // Goes to the next result of the same execution that has columns.
     outcome advance();
 
   private:
     struct buffer {
-        SQLUSMALLINT number;  // of the column for ODBC
+        SQLUSMALLINT number;  // the column's number for ODBC
         std::string bytes;
-        std::u16string text;                  // where the driver gives UTF-8
-        std::optional<std::size_t> places{};  // of amounts that the database writes for people
+        std::u16string text;                  // converted from a driver's UTF-8
+        std::optional<std::size_t> places{};  // decimal places of a `money` column
     };
 
     outcome fail();
@@ -68,7 +68,7 @@ class result {
     std::vector<buffer> buffers_;
     bool stays_ = false, stays_prepared_ = false;
     std::u16string prepared_text_;
-    std::optional<sqlite_statement> library_;  // in place of the handle
+    std::optional<sqlite_statement> library_;  // used instead of the handle
 };
 
 }  // namespace shr::db

@@ -12,13 +12,13 @@
 
 namespace shr::db {
 
-// The texts of numbers have 15 digits, and no two such numbers become the same double. So a double that has a
-// decimal of so many digits is read back as it is.
+// SQLite writes numbers with 15 digits, and no two such numbers become the same double. So a double that
+// equals a decimal of so many digits is read back as it is.
 bool is_in_text(double stored, shr_dec& exact) {
     small_decimal::parts parts;
     if (!shr_dec_from_double(&exact, stored) || !small_decimal::take_apart(exact, parts)) return false;
     if (std::abs(parts.digits) >= small_decimal::power_of_ten[14]) return false;
-    // Whole ones are written with a place.
+    // Whole numbers are written with one decimal place.
     return parts.scale || small_decimal::put_together(exact, parts.digits * 10, 1);
 }
 
@@ -74,8 +74,7 @@ outcome sqlite_statement::prepare(const std::u16string& sql) {
     if (sqlite.prepare_v2(library_, win::to_utf8(sql).c_str(), -1, &made, nullptr) != SQLITE_OK)
         return failure_now();
     statement_.reset(made);
-    // Through the driver a statement that writes has no columns, even when it returns rows. So it has none
-    // here.
+    // Through the driver a statement that writes has no columns, even when it returns rows.
     for (int i = 0; sqlite.stmt_readonly(made) && i < sqlite.column_count(made); ++i)
         columns_.push_back({win::from_utf8(sqlite.column_name(made, i)), type::text});
     texts_.resize(columns_.size());
@@ -84,7 +83,7 @@ outcome sqlite_statement::prepare(const std::u16string& sql) {
 
 void sqlite_statement::step() {
     int done = win::sqlite().step(statement_.get());
-    // As the driver, which waits a second time for a lock. Who reads many rows asks the driver anyway.
+    // Waits a second time for a lock, as the driver does. After a failed query, read_rows leaves that to it.
     if (done == SQLITE_BUSY && columns_.empty()) done = win::sqlite().step(statement_.get());
     has_row_ = done == SQLITE_ROW;
     failed_ = has_row_ || done == SQLITE_DONE ? outcome{} : failure_now();
@@ -114,7 +113,7 @@ outcome sqlite_statement::fetch(std::span<value> row, bool exactly) {
     for (std::size_t i = 0; i < row.size(); ++i)
         if (!read(static_cast<int>(i), row[i], exactly))
             return failure(u"The value of column " + columns_[i].name + u" does not fit its variable");
-    step();  // the last row leaves nothing open
+    step();  // behind the last row this ends the statement
     return {.rows = 1};
 }
 
@@ -137,7 +136,7 @@ bool sqlite_statement::read(int place, value& wanted, bool exactly) {
     const char* const bytes =
         kind == SQLITE_BLOB ? made.c_str() : reinterpret_cast<const char*>(sqlite.value_text(stored));
     if (!bytes) return false;
-    const std::string_view written(bytes);  // which ends with the first 0
+    const std::string_view written(bytes);  // up to the first 0
     if (wanted.type != type::text) return read_plain_text(written, wanted, exactly);
     std::u16string& text = texts_[static_cast<std::size_t>(place)];
     if (text.size() <= written.size()) text.resize(written.size() + 1);

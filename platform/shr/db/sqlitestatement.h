@@ -1,9 +1,9 @@
-// A statement of SQLite, past its driver. That prepares each select anew, and first makes a text in a block
-// of its own of each value of all rows, which takes longer than everything else together. Both use the same
-// connection to the library, and only one thread does.
+// A statement that goes to SQLite's library without its ODBC driver. The driver prepares each select anew,
+// and first makes a text in a block of its own of each value of all rows, which takes longer than everything
+// else together. Both use the same connection to the library, and only one thread does.
 //
-// A caller gets the same values and failures: values go through the texts that the driver would give, but for
-// those where the result is known without.
+// Values and failures are the same as with the driver: values go through the texts that the driver would
+// give, unless the result is known without that.
 #pragma once
 
 #include <memory>
@@ -19,15 +19,14 @@ class sqlite_statement {
   public:
     explicit sqlite_statement(sqlite3* library) : library_(library) {}
 
-    // Not several ones, and none with words of ODBC.
+    // Whether the text is a single statement without escapes of ODBC.
     static bool can_be(const sql_text& text);
-    // The text is one for the driver.
+    // Takes a text as sql_text::for_driver returns it.
     outcome prepare(const std::u16string& sql);
-    const std::vector<column>& columns() const { return columns_; }  // all as texts
-    // May be called again and again. The first row is read then, and each further one when fetch() has taken
-    // the one before.
+    const std::vector<column>& columns() const { return columns_; }  // all of type text
+    // May be called again and again. Reads the first row; fetch() reads each further one in advance.
     outcome execute(std::span<const value> parameters);
-    // Texts stay until the next call. Bytes are read as texts alone.
+    // Texts are valid until the next call. Blobs can only be read as texts.
     outcome fetch(std::span<value> row, bool exactly);
     // Gives up the rows that are left.
     void reset();
@@ -43,14 +42,14 @@ class sqlite_statement {
 
     sqlite3* library_;
     std::unique_ptr<sqlite3_stmt, finalizer> statement_;
-    std::vector<parameter> bound_;  // as long as there may be rows
+    std::vector<parameter> bound_;  // needed until all rows are read
     std::vector<column> columns_;
-    std::vector<std::u16string> texts_;  // of the row
+    std::vector<std::u16string> texts_;  // the current row
     bool has_row_ = false;
-    outcome failed_;  // at the last step
+    outcome failed_;  // the outcome of the last step
 };
 
-// Whether the text that SQLite has for a number tells all of it; then it is this decimal.
+// Whether the text that SQLite makes of a number has all its digits. Then `exact` is the number.
 [[nodiscard]] bool is_in_text(double stored, shr_dec& exact);
 
 }  // namespace shr::db

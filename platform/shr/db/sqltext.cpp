@@ -15,7 +15,7 @@ bool is_letter(char16_t unit) {
 }
 bool continues_word(char16_t unit) { return is_letter(unit) || is_digit(unit) || unit == u'$'; }
 
-// Lengths of what a text begins with. What is not closed goes to the end.
+// These return the length of the quote or comment that a text begins with. If unclosed, it goes to the end.
 std::size_t length_through(std::u16string_view text, std::u16string_view end, std::size_t from) {
     std::size_t place = text.find(end, from);
     return place == text.npos ? text.size() : place + end.size();
@@ -42,7 +42,7 @@ std::size_t nested_comment_length(std::u16string_view text) {
     return at;
 }
 
-// $tag$ ... $tag$; 0 when it is none.
+// Returns the length of a quote $tag$ ... $tag$; 0 when the text begins with none.
 std::size_t dollar_quote_length(std::u16string_view text) {
     std::size_t at = 1;
     while (at < text.size() && (is_letter(text[at]) || (at > 1 && is_digit(text[at])))) ++at;
@@ -72,8 +72,8 @@ token first_token(std::u16string_view text, dialect spoken) {
                 static_cast<std::size_t>(std::ranges::find_if_not(text, continues_word) - text.begin()));
 }
 
-// A text is left open, so that it can be a date or a label of an enumeration, unless nothing else tells its
-// type.
+// Returns PostgreSQL's cast for a parameter. A text gets none, so that it can be a date or a label of an
+// enumeration, unless it is tested with IS, where nothing else tells its type.
 std::u16string_view cast_for(type given, bool is_tested) {
     if (given == type::double_) return u"::float8";
     if (given == type::real) return u"::float4";
@@ -82,14 +82,13 @@ std::u16string_view cast_for(type given, bool is_tested) {
     return {};
 }
 
-// A procedure may be executed in the middle of a batch, without a sign before it.
+// EXEC counts as well, since a procedure may be executed in the middle of a batch.
 bool changes_data(const token& each) {
     constexpr std::string_view words[] = {"insert", "update", "delete", "merge", "into", "exec", "execute"};
     return std::ranges::any_of(words, [&](std::string_view word) { return each.is(word); });
 }
 
-// Whether a word before a parenthesis is none of a function, or of one that changes nothing. A sequence goes
-// on whatever becomes of the transaction.
+// Whether a word before a parenthesis names no function, or one that changes nothing that is rolled back.
 bool is_harmless(const token& before) {
     constexpr std::string_view words[] = {
         "all",       "and",        "any",      "array_agg", "as",        "avg",     "by",        "cast",
@@ -206,7 +205,7 @@ std::optional<std::size_t> sql_text::behind_transaction() const {
 
 std::u16string sql_text::for_driver(std::span<const value> parameters) const {
     std::u16string made;
-    // Comments may be hints to a database that is not known.
+    // For an unknown database comments stay, since they may be hints.
     if (spoken_ == dialect::standard) made = text_;
     std::size_t end = 0;
     for (std::size_t i = 0; spoken_ != dialect::standard && i < tokens_.size(); ++i) {

@@ -14,7 +14,7 @@ struct token {
     kind what;
     std::u16string_view text;
 
-    // The word is given in small letters.
+    // `word` must be in small letters; the token may have any.
     bool is(std::string_view word) const;
     bool is(char16_t sign) const { return what == kind::sign && text[0] == sign; }
 };
@@ -31,18 +31,18 @@ class sql_text {
     }
     bool begins_with(std::initializer_list<std::string_view> words) const;
     std::vector<std::span<const token>> statements() const;
-    // Any of its statements.
+    // Whether one of the statements begins with such a word.
     bool has_statement(std::initializer_list<std::string_view> first_words) const;
     bool is_for_update() const;
-    // Whether it surely changes no data: of PostgreSQL a query may call a function that does.
+    // Whether the text surely changes no data. In PostgreSQL a query may call a function that does.
     bool only_reads() const;
-    // Of PostgreSQL: reads from the client, or writes to it, in a way that statements have not.
+    // Whether PostgreSQL would copy data from or to the client, for which the driver has no way.
     bool copies_through_client() const;
-    // Where the text goes on behind the first statement that ends a transaction, or where it ends. Nothing
-    // without such a statement.
+    // Returns where the text goes on behind the first statement that ends a transaction, or where it ends.
+    // Returns nothing without such a statement.
     std::optional<std::size_t> behind_transaction() const;
     std::size_t marker_count() const { return markers_; }
-    // What the driver is given: no comments, which that of SQLite misreads, and for PostgreSQL the types of
+    // Returns the text without comments, which SQLite's driver misreads, and for PostgreSQL with the types of
     // parameters that it would guess wrongly.
     std::u16string for_driver(std::span<const value> parameters) const;
 
@@ -51,21 +51,20 @@ class sql_text {
     dialect spoken_;
     std::vector<token> tokens_;
     std::size_t markers_ = 0;
-    bool has_several_ = false;  // statements
+    bool has_several_ = false;  // more than one statement
 };
 
-// From the first token to the last, with all between.
+// Returns the text from the first token to the last, with all between.
 std::u16string_view text_of(std::span<const token> tokens);
 
 std::u16string list_of(std::span<const std::u16string> names);
-// Without quotes and schema, as the tables of SQLite are known.
+// Returns a name without quotes and schema, as SQLite knows its tables.
 std::u16string plain_name(std::u16string_view table);
 
-// What == does, which looks at one unit after the other.
+// Compares faster than ==, which looks at one unit after the other.
 inline bool is_same(std::u16string_view a, std::u16string_view b) { return std::ranges::equal(a, b); }
 
-// Puts U+FFFD for every half of a character. A driver may take the next unit for the other half, were it a
-// closing quote.
+// Replaces halves of surrogate pairs by U+FFFD. A driver may take a closing quote for the other half.
 void mend_halves(std::span<char16_t> text);
 
 }  // namespace shr::db

@@ -1,5 +1,4 @@
-// What the layer knows of tables: their names in queries, their keys, and what the database puts into new
-// rows.
+// What the layer knows of tables: their names in queries, their keys, and what they put into new rows.
 #include <algorithm>
 
 #include "shr/db/cursor.h"
@@ -33,7 +32,7 @@ bool is_name(const token& each) {
            (each.what == token::kind::quoted && each.text[0] != u'\'');
 }
 
-// What stands between the commas of a query's list.
+// Returns the tokens of each column in a query's list.
 std::vector<std::vector<token>> columns_in(const sql_text& query) {
     std::vector<std::vector<token>> columns(1);
     int depth = 0;
@@ -48,7 +47,7 @@ std::vector<std::vector<token>> columns_in(const sql_text& query) {
     return columns;
 }
 
-// Without what a "case" only compares.
+// Leaves out the conditions of a "case", which don't show in its result.
 std::vector<token> without_conditions(std::span<const token> part) {
     std::vector<token> left;
     bool is_condition = false;
@@ -64,7 +63,7 @@ std::vector<token> without_conditions(std::span<const token> part) {
     return left;
 }
 
-// Outside of parentheses. A "*" at the end stands for all columns.
+// Whether there is an operator outside parentheses. A "*" at the end stands for all columns.
 bool has_arithmetic(std::span<const token> part) {
     int depth = 0;
     for (const token& each : part) {
@@ -75,7 +74,7 @@ bool has_arithmetic(std::span<const token> part) {
     return false;
 }
 
-// Where the name of a column ends, which others may stand before; 0 for what is none.
+// Returns the length of a column's name with table and schema at the beginning, 0 when there is none.
 std::size_t end_of_name(std::span<const token> part) {
     constexpr std::string_view values[] = {
         "null",         "true",         "false",        "current_date",   "current_time", "current_timestamp",
@@ -87,7 +86,7 @@ std::size_t end_of_name(std::span<const token> part) {
     return end;
 }
 
-// A default that calls a function makes a value, too; any other is only a usual one.
+// A default that calls a function counts as generated, too; any other is only a usual value.
 constexpr char16_t sqlite_keys[] =
     u"select name, upper(type) = 'INTEGER' and (select count(*) from pragma_table_info(?) where pk) = 1 "
     u"or coalesce(dflt_value glob '[a-zA-Z]*(*', false) from pragma_table_info(?) where pk order by pk";
@@ -135,7 +134,7 @@ std::u16string_view connection::find_table(std::u16string_view sql) const {
     std::size_t length = 1;
     if (tables.empty() || !is_name(tables[0])) return {};
     while (length + 1 < tables.size() && tables[length].is(u'.') && is_name(tables[length + 1])) length += 2;
-    // Another name may follow that the query calls it by.
+    // An alias may follow.
     std::size_t end = length + (length < tables.size() && tables[length].is("as"));
     end += end < tables.size() && is_name(tables[end]);
     return end == tables.size() ? text_of(tables.first(length)) : std::u16string_view();
@@ -147,7 +146,7 @@ std::vector<std::u16string> connection::find_sources(std::u16string_view query) 
     for (const std::vector<token>& part : columns_in(text)) {
         if (part.empty() || part.back().is(u'*')) return {};
         const std::size_t end = end_of_name(part);
-        const std::size_t other = end + (end < part.size() && part[end].is("as"));  // name behind it
+        const std::size_t other = end + (end < part.size() && part[end].is("as"));  // index of an alias
         const bool is_column = end && (other == part.size() || other + 1 == part.size());
         std::u16string& name = sources.emplace_back(is_column ? plain_name(part[end - 1].text) : u"");
         if (is_column && part[end - 1].what == token::kind::word && link_->spoken == dialect::postgresql)
@@ -212,7 +211,7 @@ bool connection::counts_rows_of(std::u16string_view table) {
     return query.execute(is_sqlite ? sqlite_tables : postgresql_tables, {&given, 1}) && query.fetch(found);
 }
 
-// An insert or update that a rule does instead gives nothing back, and refuses to be asked.
+// Whether a rule replaces inserts or updates of the table. Such a statement fails with RETURNING.
 bool cursor::gives_nothing_back(std::u16string_view table) {
     value name;
     name.text = table;
@@ -239,9 +238,9 @@ outcome statement::insert(std::u16string_view sql, std::span<const value> parame
                           std::u16string_view table, std::span<const std::u16string> columns,
                           std::span<value> made) {
     outcome done = update(sql, parameters, table, columns, made);
-    // Where a conflict leaves it out, the last row is another one.
+    // When a conflict clause has left the row out, last_insert_rowid() is that of another one.
     if (!done || !done.rows || columns.empty() || cursor_->over->spoken != dialect::sqlite) return done;
-    // Views and some tables have no such number.
+    // Views and some tables have no rowid.
     if (!execute(u"select " + list_of(columns) + u" from " + std::u16string(table) +
                  u" where rowid = last_insert_rowid()"))
         return done;

@@ -19,7 +19,7 @@ std::string digits_of(Number number) {
 }
 
 std::string moment_text(const shr_datetime& moment, type wanted) {
-    // A time alone has no date, and stands on the first day of 1900 where one is wanted.
+    // A time without a date gets 1900-01-01 where a date is wanted.
     std::string text;
     const auto append = [&text](std::size_t digits, auto number, const char* behind = "") {
         const std::string written = std::to_string(number);
@@ -94,7 +94,7 @@ bool read_moment(std::string_view text, value& read) {
 }
 
 void append_quoted(std::u16string& sql, std::u16string_view text, dialect spoken) {
-    // This form means the same whatever the server's settings say of backslashes.
+    // The form E'...' means the same under all settings of the server for backslashes.
     const bool has_escapes = spoken == dialect::postgresql && text.find(u'\\') != text.npos;
     sql += has_escapes ? u"E'" : u"'";
     for (char16_t unit : text) sql.append(unit == u'\'' || (has_escapes && unit == u'\\') ? 2 : 1, unit);
@@ -153,7 +153,7 @@ std::string plain_text(const value& given) {
 }
 
 bool fits_a_double(const shr_dec& number) {
-    // Up to 15 digits do.
+    // Up to 15 digits always fit.
     small_decimal::parts parts;
     if (small_decimal::take_apart(number, parts) && std::abs(parts.digits) < small_decimal::power_of_ten[15])
         return true;
@@ -182,7 +182,7 @@ bool read_plain_text(std::string_view text, value& read, bool exactly) {
 }
 
 void append_literal(std::u16string& sql, const value& given, dialect spoken) {
-    // A word before it must not become a part of it.
+    // The literal must not join a word before it.
     if (!sql.empty() && std::u16string_view(u" (,=").find(sql.back()) == std::u16string_view::npos)
         sql += u' ';
     if (given.is_null)
@@ -213,7 +213,7 @@ std::u16string array_text(std::span<const value> items) {
 }
 
 bool read_array_text(std::u16string_view text, std::vector<std::optional<std::u16string>>& items) {
-    if (text.starts_with(u'[')) text.remove_prefix(text.find(u'=') + 1);  // its bounds
+    if (text.starts_with(u'[')) text.remove_prefix(text.find(u'=') + 1);  // the bounds
     if (!text.starts_with(u'{') || !text.ends_with(u'}')) return false;
     text = text.substr(1, text.size() - 2);
     for (std::size_t at = 0; at < text.size(); ++at) {

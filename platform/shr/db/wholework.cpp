@@ -4,10 +4,10 @@
 namespace shr::db {
 
 whole_work::~whole_work() {
-    (void)take_back();  // what fails is given up by the server
+    (void)take_back();  // if this fails, the server gives the work up itself
 }
 
-// Not by link::run, which tells the transaction nothing. The work around it goes on.
+// Unlike link::run, this lets the link note the statement in the transaction. The work around it goes on.
 outcome whole_work::run(link& over, std::u16string_view word) const {
     const std::u16string sql = std::u16string(word) + savepoint_;
     std::vector<whole_work*> around = std::exchange(over.works, {});

@@ -1,5 +1,4 @@
-// A client follows redirections itself: libcurl would send an emptied body on with PUT, and would hand
-// headers with keys to other servers.
+// Redirections are followed here: libcurl would send an emptied body on with PUT, and keys to other servers.
 #include <algorithm>
 #include <array>
 
@@ -28,8 +27,8 @@ std::u16string only(std::u16string_view headers, T is_kept) {
     return kept;
 }
 
-// The length of the body is known here, and a wrong one would make the server wait, or take the rest of the
-// body for another request.
+// Whether the caller may set this header. The length of the body is known here, and a wrong one would make
+// the server wait, or take the rest of the body for another request.
 bool is_callers(const header& line) {
     return line.is_valid() && !line.has_name(u"Content-Length") && !line.has_name(u"Transfer-Encoding") &&
            !line.has_name(u"Expect");
@@ -59,7 +58,7 @@ outcome prepare(const request& wanted, leg& first) {
     if (wanted.port && CURL_CALL(curl_url_set)(first.url.get(), CURLUPART_PORT, port.c_str(), 0) != CURLUE_OK)
         return outcome::refused;
     first.method = method_of(wanted);
-    // These tell the length of their body even without one.
+    // These methods send a length of 0 when they have no body.
     const bool has_body = first.method == "POST" || first.method == "PUT" || first.method == "PATCH";
     first.body = wanted.body || !has_body ? wanted.body : &nothing;
     return outcome::answered;
@@ -69,7 +68,7 @@ bool is_redirection(std::int32_t status) {
     return std::ranges::count(std::array{301, 302, 303, 307, 308}, status) != 0;
 }
 
-// Empty, or why no request may go there.
+// Changes the request for a redirection. Returns an empty text, or why no request may go there.
 std::u16string_view redirect(const request& wanted, std::int32_t status, std::u16string_view location,
                              leg& now) {
     constexpr std::u16string_view refused = u"The server redirects to where no request may go";

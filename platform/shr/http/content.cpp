@@ -16,7 +16,7 @@ namespace {
 
 constexpr std::size_t most_in_memory = 1 << 20;
 
-// Where large files belong; the folder of all others may lie in memory.
+// Large files belong in /var/tmp, since /tmp may lie in memory.
 std::FILE* unnamed_file() {
     const int file = open("/var/tmp", O_TMPFILE | O_RDWR | O_CLOEXEC, S_IRUSR | S_IWUSR);
     return file < 0 ? std::tmpfile() : fdopen(file, "r+");
@@ -33,7 +33,7 @@ bool write_at(int file, std::string_view bytes, std::uint64_t place) {
     return true;
 }
 
-// In the charset that the type of the content names.
+// Reads the bytes in the charset that the Content-Type header names.
 std::optional<std::u16string> text_as_declared(std::string_view bytes, std::u16string_view headers) {
     constexpr std::u16string_view mark = u"charset=";
     const std::u16string type = folded(find_header(headers, u"Content-Type").value_or(u""));
@@ -64,7 +64,7 @@ content& content::operator=(content&& other) noexcept {
     return *this;
 }
 
-// The file takes over what memory held, so a body is in one of them.
+// A body lies in memory or, when it outgrows that, completely in the file.
 bool content::append(std::string_view bytes) try {
     if (!file_ && size_ + bytes.size() > most_in_memory) {
         decltype(file_) file(unnamed_file(), std::fclose);
@@ -112,7 +112,7 @@ std::u16string body_text(std::string_view bytes, std::optional<encoding> which, 
     if (const std::string_view mark = byte_order_mark(*which); bytes.starts_with(mark))
         bytes.remove_prefix(mark.size());
     std::u16string text = decode(*which, bytes);
-    // Zeros stand between the letters of UTF-16.
+    // UTF-16 that is read as UTF-8 has zeros between the letters.
     const bool is_other =
         *which == encoding::utf8 && !is_told && text.find_first_of(u"\uFFFD\0"sv) != text.npos;
     return is_other ? text_as_declared(whole, headers).value_or(std::move(text)) : text;

@@ -13,15 +13,15 @@ namespace shr::http {
 namespace {
 
 constexpr std::uint32_t seconds_to_connect = 60, seconds_of_silence = 300;
-// A server that works for long may send a sign now and then. But one that sends only such signs is given up
-// after so many limits: each byte makes up for some time alone.
+// A server that works for long may send a few bytes now and then. But each byte counts only as a short time
+// of progress, so a server that sends nothing else is given up after so many time limits.
 constexpr int longest_trickle = 10;
 constexpr std::chrono::milliseconds worth_of_a_byte(10);
 
-// Texts shrink to a tenth, rarely to a fiftieth; only a body made for that grows more. Small ones do no harm.
+// Texts shrink to a tenth, rarely to a fiftieth. Only an attack grows more. Small bodies do no harm.
 constexpr std::uint64_t most_growth = 200, always_taken = 16 << 20;
 
-// How the body is compressed; empty when it is not.
+// Returns how the body is compressed; empty when it is not.
 std::u16string packing_in(std::u16string_view headers) {
     const std::u16string packing = find_header(headers, u"Content-Encoding").value_or(u"");
     return same_name(packing, u"identity") ? u"" : packing;
@@ -36,7 +36,7 @@ transfer& as_transfer(void* self) { return *static_cast<transfer*>(self); }
 
 }  // namespace
 
-// An option that is not taken fails the transfer, so that none runs with less care than was asked.
+// Fails the whole transfer when libcurl refuses an option, so that none runs with less care than was asked.
 template <typename T>
 void transfer::set(CURLoption option, T value) {
     static const auto set_option = CURL_CALL(curl_easy_setopt);
@@ -49,14 +49,14 @@ transfer::transfer(CURL* handle, const request& wanted, const leg& now, response
       leg_(now),
       answer_(answer),
       headers_(nullptr, CURL_CALL(curl_slist_free_all)) {
-    CURL_CALL(curl_easy_reset)(handle);  // keeps the connections
+    CURL_CALL(curl_easy_reset)(handle);  // open connections stay
     set(CURLOPT_CURLU, leg_.url.get());
     set(CURLOPT_PROTOCOLS_STR, "http,https,ftp");
     const bool is_old = wanted.protocol == protocol::unsecured_http_1_0;
     set(CURLOPT_HTTP_VERSION, long{is_old ? CURL_HTTP_VERSION_1_0 : CURL_HTTP_VERSION_1_1});
     if (wanted.protocol == protocol::http) {
         set(CURLOPT_ACCEPT_ENCODING, "gzip");
-        set(CURLOPT_HTTP_CONTENT_DECODING, 0L);  // libcurl misses no end
+        set(CURLOPT_HTTP_CONTENT_DECODING, 0L);  // libcurl's unpacking overlooks a missing end
     }
     set(CURLOPT_SSL_VERIFYPEER, 1L);
     set(CURLOPT_SSL_VERIFYHOST, 2L);
@@ -64,7 +64,7 @@ transfer::transfer(CURL* handle, const request& wanted, const leg& now, response
     if (const char* authorities = std::getenv("SSL_CERT_FILE")) set(CURLOPT_CAINFO, authorities);
     set(CURLOPT_NOSIGNAL, 1L);
     set(CURLOPT_ERRORBUFFER, &reason_[0]);
-    set(CURLOPT_SUPPRESS_CONNECT_HEADERS, 1L);  // those of a proxy
+    set(CURLOPT_SUPPRESS_CONNECT_HEADERS, 1L);  // leaves out a proxy's headers
     set(CURLOPT_HEADERFUNCTION, &receive_header);
     set(CURLOPT_HEADERDATA, this);
     set(CURLOPT_WRITEFUNCTION, &receive);
@@ -111,7 +111,7 @@ void transfer::set_headers() {
         add(line->value.empty() ? name + ";" : name + ": " + win::to_utf8(line->value));
     }
     if (!has_type) add("Content-Type:");
-    add("Expect:");  // many servers don't know it, and cost a second
+    add("Expect:");  // many servers ignore it, which costs a second
     set(CURLOPT_USERAGENT, "Orvant");
     set(CURLOPT_HTTPHEADER, headers_.get());
 }
@@ -124,7 +124,7 @@ outcome transfer::run() {
     answer_.status = static_cast<std::int32_t>(status);
     const bool is_cut = packed_ && (packed_->is_damaged() || (code == CURLE_OK && !packed_->is_whole()));
     if (code == CURLE_OK && !is_cut) {
-        // Some servers name there how a text is written, such as UTF-8.
+        // Content-Encoding may name a charset, such as UTF-8, so it counts only if packing was asked for.
         answer_.is_packed = !packed_ && answer_.body.size() && !packing_in(answer_.headers).empty() &&
                             find_header(leg_.headers, u"Accept-Encoding");
         return outcome::answered;
@@ -145,15 +145,15 @@ std::size_t transfer::send(char* room, std::size_t, std::size_t size, void* self
     return count;
 }
 
-// Sends from this place again when the server has closed a connection that was kept.
+// Makes libcurl send the body again, when the server has closed a connection that was kept.
 int transfer::send_from(void* self, curl_off_t place, int) {
     as_transfer(self).sent_ = static_cast<std::uint64_t>(place);
     return CURL_SEEKFUNC_OK;
 }
 
-// Before the true answer there may be others, such as "100 Continue".
+// Other answers may come before the final one, such as "100 Continue". Their headers are dropped.
 std::size_t transfer::receive_header(char* bytes, std::size_t, std::size_t count, void* self) try {
-    constexpr std::size_t most = 1 << 20;  // libcurl does not limit those behind the body
+    constexpr std::size_t most = 1 << 20;  // libcurl does not limit headers behind the body
     transfer& it = as_transfer(self);
     it.count_progress(static_cast<std::int64_t>(count));
     if ((it.size_of_headers_ += count) > most) return 0;
@@ -172,7 +172,7 @@ std::size_t transfer::receive_header(char* bytes, std::size_t, std::size_t count
     return 0;
 }
 
-// Taking less than was given ends the transfer.
+// Returning less than `count` ends the transfer.
 std::size_t transfer::receive(char* bytes, std::size_t, std::size_t count, void* self) try {
     transfer& it = as_transfer(self);
     if (it.answer_.body.size() == 0 && !it.packed_ && is_gzip(it.answer_.headers)) it.packed_.emplace();
@@ -197,8 +197,8 @@ std::uint64_t transfer::received() const {
     return static_cast<std::uint64_t>(count);
 }
 
-// When a connection that was kept ends without an answer, libcurl sends the request anew. The server may have
-// done already what was asked for, which only these methods may ask for twice.
+// When a kept connection ends without an answer, libcurl sends the request again. The server may already have
+// done what was asked for, so only methods that do no harm twice may go on.
 int transfer::connected(void* self, char*, char*, int, int) {
     transfer& it = as_transfer(self);
     it.last_sign_ = it.last_progress_ = clock::now();
@@ -213,7 +213,7 @@ void transfer::count_progress(std::int64_t bytes) {
     last_progress_ = std::min(now, last_progress_ + bytes * worth_of_a_byte);
 }
 
-// At least once a second. Any other answer than 0 ends the transfer.
+// libcurl calls this at least once a second. Any result but 0 ends the transfer.
 int transfer::watch(void* self, curl_off_t, curl_off_t received, curl_off_t, curl_off_t sent) {
     transfer& it = as_transfer(self);
     const curl_off_t before = std::exchange(it.moved_, received + sent);

@@ -1,4 +1,4 @@
-// One request to one server, and its response: what a client does for each redirection anew.
+// One request to one server, and its response. A client makes a new transfer for each redirection.
 #pragma once
 
 #include <chrono>
@@ -14,7 +14,7 @@ struct leg {
     url_owner url;
     std::string method;
     std::u16string headers;
-    const content* body;  // null without one
+    const content* body;  // null without a body
 };
 
 class transfer {
@@ -31,13 +31,13 @@ class transfer {
     void set_limits();
     void set_method();
     void set_headers();
-    // Some of the body, as it was before it was packed.
+    // Adds unpacked bytes to the body of the response.
     bool take(std::string_view bytes);
     void count_progress(std::int64_t bytes);
-    // The body's bytes so far, as they came.
+    // How many bytes of the body have come, before unpacking.
     std::uint64_t received() const;
 
-    // libcurl calls them with this object last.
+    // Callbacks of libcurl; `self` is this object.
     static std::size_t send(char* room, std::size_t, std::size_t size, void* self);
     static int send_from(void* self, curl_off_t place, int);
     static std::size_t receive_header(char* bytes, std::size_t, std::size_t count, void* self);
@@ -53,7 +53,7 @@ class transfer {
     std::optional<gunzip> packed_;
     std::uint64_t sent_ = 0;
     std::size_t size_of_headers_ = 0;
-    curl_off_t moved_ = 0;  // of bodies, both ways
+    curl_off_t moved_ = 0;  // bytes of bodies, sent and received
     clock::time_point last_sign_ = clock::now(), last_progress_ = last_sign_;
     char reason_[CURL_ERROR_SIZE] = "";
     bool is_ready_ = true, has_begun_ = false, is_repeated_ = false, is_bomb_ = false;

@@ -1,5 +1,5 @@
-// The items and what they hold. Strings, keys and digits lie in one text, one after the other; what lies in
-// an item is a run of places, which moves to the end when it outgrows its room.
+// Items and their contents. Strings, keys and digits lie in one text, one after the other. The children of an
+// item are a run of indexes, which moves to the end of children_ when it outgrows its room.
 #include <algorithm>
 #include <charconv>
 #include <cmath>
@@ -11,7 +11,7 @@ namespace shr::json {
 
 namespace {
 
-// With these limits neither places nor the room of growing runs pass 32 bits.
+// With these limits neither indexes nor the room of growing runs pass 32 bits.
 constexpr std::size_t most_items = std::size_t{1} << 29;
 constexpr std::size_t most_text = UINT32_MAX;
 constexpr std::size_t least_waste = 1 << 16;
@@ -23,7 +23,7 @@ bool is_integer(double number) {
 
 std::string written(std::int64_t number) { return std::to_string(number); }
 
-// Empty for what JSON has no number for.
+// Returns an empty text for a number that JSON can't hold.
 std::string written(double number) {
     if (!std::isfinite(number)) return {};
     if (is_integer(number)) return written(static_cast<std::int64_t>(number));
@@ -33,7 +33,7 @@ std::string written(double number) {
     return {text, text + length};
 }
 
-// Nothing when the text is too long.
+// Returns nothing when the text is too long.
 std::optional<std::string> to_utf8(std::u16string_view text) {
     std::string bytes;
     return encode(encoding::utf8, text, bytes) ? std::optional(std::move(bytes)) : std::nullopt;
@@ -48,7 +48,7 @@ std::u16string whole_text(std::string_view bytes) {
 }  // namespace
 
 void document::clear() {
-    // Numbers begin again only when there are no more of them.
+    // Items are numbered from 0 again only when the numbers run out.
     const std::int64_t next = std::int64_t{first_} + static_cast<std::int64_t>(nodes_.size());
     first_ = next > INT32_MAX - std::int64_t{most_items} ? 0 : static_cast<item>(next);
     nodes_.clear();
@@ -124,7 +124,7 @@ std::optional<double> document::number(item which) const {
     const node* found = at(which, kind::number);
     if (!found) return std::nullopt;
     const std::string_view text = text_of(found->content);
-    double read = 0;  // stays for what is nearer to 0 than any other number
+    double read = 0;  // stays when the number is too small for a double
     std::from_chars(text.data(), text.data() + text.size(), read);
     return read;
 }

@@ -1,6 +1,6 @@
-// Members by their keys. A search looks at one after the other; an object with many members that is searched
-// again and again gets an index, which is kept from then on. It is a tree, not a table of hashes, since
-// nobody can choose keys that make it slow.
+// Finds members by their keys, by looking at one after the other. An object with many members that is
+// searched often gets an index, which is kept from then on: a tree, since attackers can make a hash table
+// slow.
 #include <algorithm>
 
 #include "shr/json.h"
@@ -13,7 +13,7 @@ namespace {
 constexpr std::uint32_t few_members = 32;
 constexpr std::uint16_t few_searches = 16;
 
-// The next character of valid UTF-8, as the one that stands for all its cases.
+// Returns the next character of valid UTF-8 in the form that stands for all its cases.
 char32_t next_folded(const char*& at) {
     const auto lead = static_cast<unsigned char>(*at++);
     if (lead < 0x80) return shr_fold_case(lead);
@@ -23,7 +23,7 @@ char32_t next_folded(const char*& at) {
     return character > 0xFFFF ? character : shr_fold_case(static_cast<char16_t>(character));
 }
 
-// Below 0, 0 or above, without regard to case.
+// Returns a number below 0, 0 or above 0, without regard to case.
 int compare(std::string_view left, std::string_view right) {
     const char *a = left.data(), *b = right.data();
     const char *const a_end = a + left.size(), *const b_end = b + right.size();

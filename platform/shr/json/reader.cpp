@@ -1,5 +1,5 @@
-// Reading: the events of the parser become items, without a tree of its own in between. What lies in an item
-// is gathered until the item ends, and then put down in one run.
+// Makes items directly from the events of the parser. The children of an item are gathered until it ends, and
+// then stored in one run.
 #include <algorithm>
 #include <charconv>
 #include <nlohmann/json.hpp>
@@ -22,7 +22,7 @@ class document::reader {
     bool number_integer(parser::number_integer_t number) { return add_whole(number); }
     bool number_unsigned(parser::number_unsigned_t number) { return add_whole(number); }
     bool number_float(parser::number_float_t, std::string digits) {
-        // The parser writes the point as the locale does.
+        // The parser writes the decimal point of the locale.
         if (const std::size_t point = digits.find_first_not_of("0123456789+-eE"); point != digits.npos)
             digits[point] = '.';
         return add(kind::number, digits);
@@ -42,7 +42,7 @@ class document::reader {
         return false;
     }
 
-    // Empty when all went well.
+    // Returns an empty text after success.
     std::string take_error(bool succeeded) {
         return succeeded || !error_.empty() ? std::move(error_) : "too many items";
     }
@@ -50,7 +50,7 @@ class document::reader {
   private:
     struct level {
         place container;
-        std::size_t first;  // of its own in members_
+        std::size_t first;  // its first child in members_
     };
 
     template <typename Number>
@@ -86,13 +86,13 @@ class document::reader {
         return true;
     }
 
-    // "line 2, column 7: unexpected ']'; expected string literal". The end is behind the mistake.
+    // Returns such as "line 2, column 7: unexpected ']'; expected literal". `end` is behind the mistake.
     std::string describe(std::size_t end, std::string_view what) const {
         for (const std::string_view before : {"] ", " - "})
             if (const std::size_t found = what.find(before); found != what.npos)
                 what.remove_prefix(found + before.size());
         what = what.substr(0, what.find("; last read: "));
-        // The library's versions say this differently.
+        // Versions of the library word this differently.
         if (text_.empty()) what = "unexpected end of input; expected '[', '{', or a literal";
         const std::string_view passed = text_.substr(0, end ? end - 1 : 0);
         const auto line = std::ranges::count(passed, '\n') + 1;
@@ -107,16 +107,16 @@ class document::reader {
     std::string_view text_;
     piece key_;
     std::vector<level> levels_;
-    std::vector<place> members_;  // of all open levels
+    std::vector<place> members_;  // children of all open levels
     std::string error_;
 };
 
 std::u16string document::append(std::string_view text) {
     const std::size_t nodes = nodes_.size(), children = children_.size(), texts = texts_.size();
-    // What is kept of a text is never longer than the text. The parser would take a 0 for its end.
+    // What is kept of a text is never longer than the text.
     if (text.size() > UINT32_MAX - texts) return u"too long";
     if (nodes_.empty()) {
-        constexpr std::size_t short_item = 12;  // room that nobody needs is never touched
+        constexpr std::size_t short_item = 12;  // room that isn't needed costs nothing
         nodes_.reserve(text.size() / short_item);
         texts_.reserve(text.size());
         want_large_pages(nodes_.data(), nodes_.capacity() * sizeof(node));

@@ -1,4 +1,4 @@
-// Writing, without recursion: a text may lie deeper than the stack.
+// Writes without recursion, since items may lie deeper than the stack allows.
 #include <array>
 #include <charconv>
 
@@ -16,7 +16,7 @@ void append_escaped(auto& text, char16_t unit) {
     for (int shift = 12; shift >= 0; shift -= 4) text += hex_digits[unit >> shift & 15];
 }
 
-// What stands behind the backslash; 'u' for a number, 0 for what needs none.
+// The character behind the backslash: 'u' before a number, 0 when no escape is needed.
 constexpr std::array<char, 256> escapes = [] {
     std::array<char, 256> table{};
     for (std::size_t control = 0; control < ' '; ++control) table[control] = 'u';

@@ -35,7 +35,7 @@ struct shr_lib {
         return read([&](store& all) { return all.read(name ? name : u"", found); });
     }
     bool writable() const { return !kept && entries->writable(); }
-    // The result of something that was written.
+    // Passes on the result of a write, and notes a successful one.
     int stored(int result) const {
         if (result == SHR_LIB_OK && from) note_own_change(from->written);
         return result;
@@ -114,8 +114,8 @@ class name_pattern {
         return true;
     }
 
-    std::vector<std::u16string> endings_;  // one of them is there
-    std::size_t least_ = 0;                // characters before it
+    std::vector<std::u16string> endings_;  // the name must have one of these
+    std::size_t least_ = 0;                // least number of characters before the ending
     UErrorCode status_ = U_ZERO_ERROR;
     URegularExpression* expression_ = nullptr;
     decltype(&uregex_setText) set_text_ = nullptr;
@@ -170,7 +170,7 @@ std::int32_t shr_lib_delete(shr_heap*, const char16_t* path) {
     std::string file = file_path(path);
     forget(identify(file));
     if (unlink(file.c_str()) != 0) return SHR_LIB_FAILED;
-    // What a killed writer left would be taken for a part of the next library of this name.
+    // The journal of a killed writer would be taken for that of the next library with this name.
     unlink((file + "-journal").c_str());
     return SHR_LIB_OK;
 }
@@ -342,8 +342,7 @@ std::int32_t shr_lib_entry_move(shr_heap* heap, const char16_t* entry, std::int3
     if (shr_lib_same_file(from, to)) return SHR_LIB_OK;
     std::unique_ptr<shr_lib, decltype(&shr_lib_close)> target(shr_lib_open(heap, to, SHR_LIB_READ_WRITE),
                                                               shr_lib_close);
-    // The source stays locked for writers, or the entry that goes might be newer than the one that was
-    // copied.
+    // The source stays locked for writers, so that the entry that is deleted is the one that was copied.
     if (!target || source->entries->begin() != SHR_LIB_OK) return SHR_LIB_FAILED;
     int result = shr_lib_entry_copy(source.get(), target.get(), entry);
     if (result == SHR_LIB_OK) result = shr_lib_entry_delete(source.get(), entry);

@@ -28,7 +28,7 @@ struct tail {
 };
 constexpr char tail_mark[8] = {'o', 'v', '_', 't', 'a', 'i', 'l', '1'};
 
-// Empty when the part does not lie within the bytes.
+// Returns nothing when the part does not lie within the bytes.
 image_bytes part(image_bytes file, std::uint64_t offset, std::uint64_t length) {
     if (offset > file.size() || length > file.size() - offset) return {};
     return file.subspan(offset, length);

@@ -14,8 +14,7 @@ namespace {
 
 constexpr std::size_t most_waiting = 16;
 
-// Times of files advance in steps of some milliseconds: a file that changed just now may change again and
-// keep its time.
+// Times of files advance in steps of milliseconds: a file that has just changed may change and keep its time.
 bool settled(const identity& what) {
     timespec now;
     clock_gettime(CLOCK_REALTIME, &now);
@@ -31,7 +30,7 @@ struct waiting_sources {
     std::mutex lock;
     std::vector<draft> drafts;
     std::vector<std::unique_ptr<source>> sources;  // the longest waiting first
-    std::vector<identity> own_changes;             // one for each file
+    std::vector<identity> own_changes;             // the latest one of each file
     std::vector<std::weak_ptr<shr_kept_library>> kept;
 };
 // Never destroyed, since libraries may be closed while the process ends.
@@ -55,7 +54,7 @@ std::unique_ptr<source> make(const identity& what, mapped_file file, std::unique
     return entries ? std::make_unique<source>(source{what, std::move(file), std::move(entries)}) : nullptr;
 }
 
-// Here the time is that of the last write: another file that takes its name changes the other one.
+// Here the time is that of the last write. That in identify() also changes when the file loses its name.
 identity contents_of(const struct stat& status) {
     return {status.st_dev, status.st_ino, static_cast<std::uint64_t>(status.st_size),
             status.st_mtim.tv_sec * 1'000'000'000 + status.st_mtim.tv_nsec};
@@ -199,15 +198,14 @@ using namespace shr::library;
 
 shr_kept_library::shr_kept_library(const std::string& path)
     : path_(path), file_(::open(path.c_str(), O_PATH | O_CLOEXEC)) {
-    if (file_ >= 0) (void)open();  // reading tells, or tries again
+    if (file_ >= 0) (void)open();  // read() reports a failure, or tries again
 }
 
 shr_kept_library::~shr_kept_library() {
     if (file_ >= 0) close(file_);
 }
 
-// Opened in the usual way, a library that another process writes would wait for that process, or undo what a
-// killed one has left.
+// Prefers open_settled_file: open_file would wait for a process that writes, or undo what a killed one left.
 bool shr_kept_library::open() {
     constexpr int most_tries = 100;
     struct stat status, named;
@@ -260,6 +258,6 @@ int shr_kept_library::read(const std::function<int(store&)>& call) {
 
 int shr_kept_library::fault() {
     if (fault_ == SHR_LIB_OK && !is_checked_.exchange(true))
-        (void)read([](store& entries) { return entries.check(); });  // it sets the fault
+        (void)read([](store& entries) { return entries.check(); });  // sets fault_
     return fault_;
 }

@@ -1,9 +1,8 @@
-// Where an open library's entries come from, and the sources that wait for the next opening.
+// Sources: open library files and images, and the cache of those that wait for the next opening.
 //
 // Programs load one entry after the other and open the library for each. Opening costs several times what
-// reading an entry does, so a source that was only read from is kept, without any lock, until the same
-// unchanged file or image is opened again. A file is the same as long as its inode, size and time of change
-// are.
+// reading an entry does, so a source that was only read from is kept, without any lock, until the same file
+// or image is opened again. A file is the same as long as its inode, size and time of change are.
 #pragma once
 
 #include "shr/libraries/library_store.h"
@@ -27,7 +26,7 @@ struct identity {
     std::int64_t changed = 0;  // in nanoseconds
     bool operator==(const identity&) const = default;
 };
-// All 0 when there is no file.
+// Returns zeros when there is no file.
 identity identify(const std::string& path);
 
 struct source {
@@ -37,30 +36,30 @@ struct source {
     std::string written = {};  // the path, if it is open for writing
 };
 
-// Null when there is no library that can be opened so.
+// These return null when the library can't be opened.
 [[nodiscard]] std::unique_ptr<source> open_for_reading(const std::string& path, shr_lib_refusal& reason);
 [[nodiscard]] std::unique_ptr<source> open_for_writing(const std::string& path, shr_lib_refusal& reason);
 [[nodiscard]] std::unique_ptr<source> open_image(image_bytes image);
-// A library in an image that stays for the life of the process.
+// Opens a library in an image that stays for the life of the process.
 [[nodiscard]] std::unique_ptr<source> open_lasting_image(image_bytes image);
 
-// Libraries that are being made.
+// Drafts: libraries in memory that are not finished.
 [[nodiscard]] bool add_draft(const std::string& path);
 [[nodiscard]] store* find_draft(const std::string& path);  // null for none
 [[nodiscard]] std::unique_ptr<store> take_draft(const std::string& path);
 
 void keep_for_reading(std::unique_ptr<source> done);
-// The same for all who keep the same unchanged file. Null when there is no library file.
+// Returns the same object while the file is unchanged. Null when there is no library file.
 [[nodiscard]] std::shared_ptr<shr_kept_library> keep(const std::string& path);
-// Lets go of a file that is to disappear.
+// Closes the waiting sources of a file that is to be deleted.
 void forget(const identity& what);
 
-// Kept libraries of this process go on with what it has just written itself.
+// Notes that this process has written the file, so that its kept libraries go on with the new state.
 void note_own_change(const std::string& path);
 
 }  // namespace shr::library
 
-// A descriptor that can't read leads to the file for as long as this lasts, and closing it drops no locks.
+// Its O_PATH descriptor keeps the file from disappearing, and closing it drops no locks.
 struct shr_kept_library {
   public:
     explicit shr_kept_library(const std::string& path);
@@ -71,10 +70,9 @@ struct shr_kept_library {
     explicit operator bool() const { return from_ != nullptr; }
     // Whether opening the path now would give the same file.
     bool is_at(const std::string& path);
-    // The status of the call, unless the file has changed.
+    // Returns the status of the call, or SHR_LIB_CHANGED.
     [[nodiscard]] int read(const std::function<int(shr::library::store&)>& call);
-    // What went wrong with reading. After the first question all of it has been checked: an entry may be
-    // missing since the library is damaged.
+    // Returns what went wrong with reading. The first call checks all: damage may have hidden an entry.
     int fault();
 
   private:

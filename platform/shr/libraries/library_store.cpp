@@ -14,8 +14,8 @@ namespace shr::library {
 
 namespace {
 
-// Readers and writers that find the library locked look again this often, for ten seconds. A busy writer
-// leaves it unlocked for moments only, which longer pauses would miss.
+// When the library is locked, readers and writers try again this often, for ten seconds. A busy writer leaves
+// it unlocked for moments only, which longer pauses would miss.
 constexpr int most_tries = 10'000;
 constexpr useconds_t pause_microseconds = 1'000;
 
@@ -40,7 +40,7 @@ constexpr const char *fetch_without_checksum = "SELECT time, comment, data, NULL
                      *contents_without_checksum =
                          "SELECT time, key, data, NULL FROM entries WHERE position > 0";
 
-// A damaged index has checksums that are right, and hides entries.
+// A damaged index may have valid checksums, but hide entries.
 constexpr const char* indexes_are_sound = R"(
 SELECT (SELECT count(*) FROM entries INDEXED BY listing) = (SELECT count(*) FROM entries NOT INDEXED)
   AND NOT EXISTS (SELECT 1 FROM entries AS each WHERE NOT (
@@ -49,8 +49,8 @@ SELECT (SELECT count(*) FROM entries INDEXED BY listing) = (SELECT count(*) FROM
       AND EXISTS (SELECT 1 FROM entries INDEXED BY listing
                   WHERE position = each.position AND name = each.name))))";
 
-// Columns and indexes may be expressions, which run when entries are read. So a library has the table and the
-// index of `schema`, maybe what ANALYZE has counted, and nothing else. Version 0 has no checksums, and
+// Columns and indexes may be expressions, which run when entries are read. So a library may only have the
+// table and the index of `schema`, and the statistics of ANALYZE. Version 0 has no checksums, and
 // `add_checksums` puts them behind the data.
 constexpr const char* texts_are_ours = R"(
 WITH ours (columns) AS (VALUES (
@@ -69,7 +69,7 @@ constexpr int application_id = 0x4f564c42, format_version = 1;
 // Entries are mostly read whole; larger pages make that a third faster, smaller ones waste less.
 constexpr const char* page_size = "PRAGMA page_size = 8192";
 
-// What is read is mostly read once; this holds the pages that lead there.
+// Entries are mostly read once. The cache only holds the pages that lead to them.
 constexpr const char* small_cache = "PRAGMA cache_size = -256";
 
 // The index holds all that a listing needs, which would otherwise touch a page for each entry.
@@ -88,7 +88,7 @@ CREATE TABLE entries (
 CREATE INDEX listing ON entries (position, name, comment, time, length);
 )";
 
-// Each step can be undone, so a difference within eight bytes always shows.
+// Each step is reversible, so a difference within eight bytes always shows.
 std::uint64_t add_to_checksum(std::uint64_t sum, const void* bytes, std::size_t size) {
     const auto mix = [&](std::uint64_t word) {
         sum = (sum ^ word) * 0x9E3779B97F4A7C15;
@@ -109,7 +109,7 @@ std::uint64_t add_to_checksum(std::uint64_t sum, const void* bytes, std::size_t 
     return sum;
 }
 
-// With the name, so that it is not another entry's.
+// Covers the name as well, so that the data of another entry are noticed.
 std::int64_t checksum_of(std::u16string_view key, const void* bytes, std::size_t size) {
     const std::uint64_t sum = add_to_checksum(0, key.data(), key.size() * sizeof(char16_t));
     return static_cast<std::int64_t>(add_to_checksum(sum, bytes, size));
@@ -136,8 +136,7 @@ struct reset_at_end {
     ~reset_at_end() { win::sqlite().reset(statement); }
 };
 
-// A path that SQLite takes as nothing else: neither ":memory:" nor "file:..." nor "", which have a meaning of
-// their own.
+// Returns the path in a form that SQLite can't take for ":memory:", "file:..." or "", which are special.
 std::string plain(const std::string& path) { return path.starts_with('/') ? path : "./" + path; }
 
 // SQLite believes the lengths in a page unless it is told to check them, and even then may look a few bytes
@@ -146,7 +145,7 @@ constexpr const char* distrust_pages = "PRAGMA cell_size_check = ON; PRAGMA mmap
 
 shr_lib_refusal refusal_of(sqlite3* database) {
     switch (win::sqlite().errcode(database)) {
-        case SQLITE_CANTOPEN:  // what a killed writer left
+        case SQLITE_CANTOPEN:  // the journal of a killed writer
         case SQLITE_PERM:
         case SQLITE_READONLY:
         case SQLITE_AUTH: return shr_lib_refusal::no_right;
@@ -158,7 +157,7 @@ shr_lib_refusal refusal_of(sqlite3* database) {
     }
 }
 
-// Nothing on failure.
+// Returns nothing on failure.
 std::optional<std::int64_t> ask(sqlite3* database, const char* question) {
     sqlite3_stmt* statement = nullptr;
     std::optional<std::int64_t> answer;
@@ -176,7 +175,7 @@ void take_pages_one_by_one() {
     (void)result;
 }
 
-// Opening one would wait for its other end.
+// Opening a pipe would wait for its other end.
 bool is_pipe(const std::string& path) {
     struct stat status;
     return stat(path.c_str(), &status) == 0 && S_ISFIFO(status.st_mode);
@@ -208,7 +207,7 @@ std::unique_ptr<store> store::create_in_memory() {
 }
 
 bool store::save(win::file& file) {
-    // Entries that were replaced have left room behind.
+    // Removes the room that replaced entries have left.
     if (!execute("VACUUM")) return false;
     sqlite3_int64 size = 0;
     const std::unique_ptr<unsigned char, void (*)(void*)> bytes(
@@ -258,7 +257,7 @@ std::optional<shr_lib_refusal> store::examine() {
 bool store::add_checksums() {
     if (begin() != SHR_LIB_OK) return false;
     std::vector<listed_entry> all;
-    bool is_done = ask(database_, "PRAGMA user_version") != 0;  // by another writer
+    bool is_done = ask(database_, "PRAGMA user_version") != 0;  // another writer has done it
     if (!is_done && list(all) == SHR_LIB_OK &&
         execute("ALTER TABLE entries ADD COLUMN checksum INTEGER; PRAGMA user_version = 1"))
         is_done = std::ranges::all_of(all, [this](const listed_entry& each) {

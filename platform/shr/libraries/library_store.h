@@ -43,15 +43,13 @@ struct listed_entry {
 
 class store {
   public:
-    // A missing library is made, with the comment if there is one; SHR_LIB_EXISTS leaves a present one as it
-    // is.
+    // Creates a missing library, with the comment if there is one. SHR_LIB_EXISTS leaves one that is there.
     [[nodiscard]] static int create(const std::string& path, const char16_t* comment);
-    // Null when the file is refused. Without writing, a library is still opened so that the remains of a
-    // killed writer can be undone.
+    // Returns null when the file is refused. Even for reading, this may undo what a killed writer has left.
     [[nodiscard]] static std::unique_ptr<store> open_file(const std::string& path, bool writable,
                                                           shr_lib_refusal& reason);
-    // For reading a file that nobody changes any more, wherever its name leads meanwhile. Null when it is no
-    // library or a writer is, or was, in the middle of a change.
+    // Opens a file that nobody changes any more for reading, even if its name comes to mean another file.
+    // Returns null when it is no library, or when a writer is, or was, in the middle of a change.
     [[nodiscard]] static std::unique_ptr<store> open_settled_file(const std::string& path);
     [[nodiscard]] static std::unique_ptr<store> open_image(std::span<const std::byte> image);
     [[nodiscard]] static std::unique_ptr<store> create_in_memory();
@@ -80,16 +78,16 @@ class store {
     enum statement { find, fetch, put, erase, names, contents, statement_count };
 
     store(sqlite3* database, bool writable) : database_(database), writable_(writable) {}
-    // Nothing for a library that can be used.
+    // Returns nothing when the library can be used.
     std::optional<shr_lib_refusal> examine();
     [[nodiscard]] bool add_checksums();
     [[nodiscard]] bool execute(const char* sql);
     sqlite3_stmt* prepare(statement which);
     sqlite3_stmt* prepare_for(statement which, std::u16string_view name);
     [[nodiscard]] int change(sqlite3_stmt* statement);
-    // Of the last call.
+    // Returns the status for the failure of the last call.
     int failure() const;
-    // The data of a row that `fetch` or `contents` gives; valid until the next step.
+    // Takes the data from a row of `fetch` or `contents`; they are valid until the next step.
     int bytes_of(sqlite3_stmt* statement, std::u16string_view key, std::span<const std::byte>& bytes) const;
 
     sqlite3* database_;

@@ -30,7 +30,7 @@ std::vector<std::u16string> words_of(std::u16string_view text) {
     return words;
 }
 
-// The name of a new card's file, too.
+// Returns an id for a new card, which also names its file.
 std::string new_id() {
     GUID number{};
     if (CoCreateGuid(&number) != 0) return {};

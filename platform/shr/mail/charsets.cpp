@@ -1,5 +1,5 @@
-// Many letters say nothing of their character set, or not the truth: what is called Latin 1 is Windows-1252,
-// which has quotes and the euro where the other has nothing, and what is called ASCII has letters beyond it.
+// Many messages name no character set, or a wrong one: what is called Latin 1 is Windows-1252, which has
+// quotes and the euro where the other has nothing, and what is called ASCII has letters beyond it.
 #include <algorithm>
 #include <array>
 #include <string>
@@ -10,7 +10,7 @@ namespace shr::mail {
 
 namespace {
 
-// What an HTML text says of itself in its head, as <meta charset="...">.
+// Returns the character set that an HTML text names in its head, as <meta charset="...">.
 std::string charset_in_html(std::string_view html) {
     constexpr std::string_view sought = "charset=";
     std::string head(html.substr(0, 1024));

@@ -14,7 +14,7 @@ namespace {
 
 using namespace std::chrono_literals;
 
-// Some mail programs go on in place of the one that opened them.
+// xdg-email may run as long as the mail program. After this time it counts as a success.
 constexpr auto time_to_fail = 10s;
 
 std::string lines_for_addresses(std::u16string_view text) {
@@ -27,7 +27,7 @@ std::string lines_for_addresses(std::u16string_view text) {
     return lines;
 }
 
-// As xdg-email takes it; files are not for addresses, which pages may have, too.
+// Returns an address for xdg-email. It has no files, since a web page could send them with such an address.
 std::string address_for(const message& draft) {
     std::string address = "mailto:", fields;
     const auto add = [&](const char* name, const std::string& value) {

@@ -20,7 +20,7 @@ bool has_gmime() {
 
 namespace {
 
-// "To: " and its like, also in letters within letters.
+// Whether a line is a header with addresses, such as "To: ", also one of a message within the message.
 bool names_people(std::string_view field) {
     constexpr std::string_view names[]{"from", "sender", "reply-to", "to", "cc", "bcc"}, again = "resent-";
     const auto begins = [&](std::string_view name) {
@@ -33,8 +33,8 @@ bool names_people(std::string_view field) {
     });
 }
 
-// GMime reads groups of people within groups by recursion, so that a short letter could end the program.
-// No ordinary letter has thousands of them: such a field gets a name that means nothing.
+// GMime reads groups within groups of addresses by recursion, so that a short message could end the program.
+// No ordinary one has thousands of them: such a header gets a name that means nothing.
 std::optional<std::string> without_deep_groups(std::string_view bytes) {
     constexpr std::ptrdiff_t most = 1000;
     std::optional<std::string> changed;
@@ -58,7 +58,7 @@ object<GMimeMessage> parse(std::string_view given) {
     const object<GMimeStream> stream(GMIME(g_mime_stream_mem_new_with_buffer)(bytes.data(), bytes.size()));
     const object<GMimeParser> parser(GMIME(g_mime_parser_new_with_stream)(stream.get()));
     object<GMimeMessage> whole(GMIME(g_mime_parser_construct_message)(parser.get(), nullptr));
-    // Without a head it is all text.
+    // Without headers, all of it is text.
     return whole || bytes.starts_with('\n') ? std::move(whole) : parse("\n" + std::string(bytes));
 }
 

@@ -17,7 +17,7 @@ const win::late_library& gmime();
         return late_function;                                                          \
     }())
 
-// Whether it is there. Must be asked before anything else is called.
+// Whether the library is there. Must be called before any other function.
 bool has_gmime();
 
 struct unref {
@@ -30,7 +30,7 @@ struct release {
 };
 using owned_text = std::unique_ptr<char, release>;
 
-// Objects of GLib begin with what they descend from. Null when this one does not descend from the type.
+// Casts an object of GLib to a type that it descends from. Returns null when it doesn't.
 template <typename To, typename From>
 To* as(From* from, GType type) {
     auto* instance = reinterpret_cast<GTypeInstance*>(from);
@@ -44,11 +44,11 @@ GMimeObject* as_object(From* from) {
 }
 
 object<GMimeMessage> parse(std::string_view bytes);
-// All that was written to a stream in memory.
+// Returns all that was written to a stream in memory.
 std::string_view written(GMimeStream* memory);
-// Decoded.
+// Returns the decoded contents.
 std::string bytes_of(GMimePart* part);
-// With CR LF, as servers want it.
+// Returns the bytes with CR LF, as servers want it.
 std::string bytes_of(GMimeObject* whole);
 
 }  // namespace shr::mail

@@ -43,7 +43,7 @@ class text_writer {
     std::u16string_view text() const { return trimmed(text_); }
 
   private:
-    // White space counts as one blank, and as none where a line begins.
+    // White space becomes one blank, and is left out where a line begins.
     void add(const char* bytes) {
         for (const char16_t unit : win::from_utf8(bytes)) {
             if (preformatted_ ? unit != u'\r' : !is_blank(unit))
@@ -62,12 +62,12 @@ class text_writer {
     }
 
     std::u16string text_;
-    const xmlNode* preformatted_ = nullptr;  // what we are in, whose lines are as they stand
+    const xmlNode* preformatted_ = nullptr;  // the <pre> element around the node, if any
 };
 
 }  // namespace
 
-// Elements may be nested deeper than the stack is.
+// No recursion: elements may be nested deeper than the stack allows.
 std::u16string text_of_html(std::string_view utf8) {
     const win::opened_allowance opened(utf8.size());
     if (!xml::library()) return {};

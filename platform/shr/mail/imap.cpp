@@ -40,7 +40,7 @@ http::owner<CURL> prepare(std::u16string_view address, const char* schemes, cons
     set(CURLOPT_SSLVERSION, long{CURL_SSLVERSION_TLSv1_2});
     if (const char* authorities = std::getenv("SSL_CERT_FILE")) set(CURLOPT_CAINFO, authorities);
     set(CURLOPT_NOSIGNAL, 1L);
-    set(CURLOPT_PROXY, "");  // those of the environment are for the web
+    set(CURLOPT_PROXY, "");  // the environment's proxies are for the web
     set(CURLOPT_USERNAME, win::to_utf8(wanted.user).c_str());
     set(CURLOPT_PASSWORD, win::to_utf8(password).c_str());
     set(CURLOPT_CONNECTTIMEOUT, long{seconds});
@@ -117,7 +117,7 @@ imap_connection::reply imap_connection::ask(const std::string& command, const st
             if (!send(*literal + "\r\n")) return made;
             literal = nullptr;
         } else {
-            constexpr std::size_t beside_bytes = 100;  // what memory each answer takes
+            constexpr std::size_t beside_bytes = 100;  // the memory that each answer takes
             moved_ += beside_bytes;
             made.answers.push_back(std::move(*answer));
         }
@@ -127,7 +127,7 @@ imap_connection::reply imap_connection::ask(const std::string& command, const st
 
 bool imap_connection::has_news() const { return wait(POLLIN, 0); }
 
-// False when the server has been silent for so long.
+// Returns false when the server has been silent for so long.
 bool imap_connection::wait(short events, int milliseconds) const {
     curl_socket_t socket = CURL_SOCKET_BAD;
     CURL_CALL(curl_easy_getinfo)(handle_.get(), CURLINFO_ACTIVESOCKET, &socket);
@@ -149,8 +149,7 @@ bool imap_connection::send(std::string_view bytes) {
     return !is_lost_;
 }
 
-// A server may talk without end, or say or take a little now and then. A large letter still gets over a slow
-// line.
+// Stops a server that talks without end, or very slowly. A large message still gets over a slow line.
 bool imap_connection::is_too_much() const {
     constexpr std::size_t most = 256 << 20, in_a_millisecond = 16;
     const auto time = std::chrono::steady_clock::now() - asked_;

@@ -1,5 +1,5 @@
-// A connection to the inbox of an IMAP server. libcurl connects, encrypts and logs on; from there on the
-// commands are our own, since its own ones can't read a message without marking it.
+// A connection to the inbox of an IMAP server. libcurl connects, encrypts and logs on. The commands after
+// that are our own, since those of libcurl can't read a message without marking it as read.
 #pragma once
 
 #include <algorithm>
@@ -16,12 +16,11 @@ namespace shr::mail {
 
 using http::curl;  // for CURL_CALL
 
-// The connection that both protocols begin with. Null when libcurl refuses something, since nothing may run
-// with less care than was asked.
+// Prepares a connection for IMAP or SMTP. Returns null when libcurl refuses a setting, such as encryption.
 http::owner<CURL> prepare(std::u16string_view address, const char* schemes, const profile& wanted,
                           std::u16string_view password, std::uint32_t seconds);
 
-// libcurl has one code for many refusals, so this keeps the line with which the server refused last. It must
+// Stores the server's latest refusal in `line`, since libcurl has one code for many of them. The line must
 // stay as long as libcurl runs with the handle.
 [[nodiscard]] bool keep_refusal(CURL* handle, std::string& line);
 
@@ -36,13 +35,13 @@ class imap_connection {
     struct reply {
         bool is_ok = false;
         std::string last;                  // "Q3 OK ..."
-        std::vector<std::string> answers;  // those before
+        std::vector<std::string> answers;  // the answers before it
     };
-    // The literal, if any, ends the command.
+    // Sends a command, which ends with the literal, if any, and waits for its reply.
     reply ask(const std::string& command, const std::string* literal = nullptr);
 
     bool is_lost() const { return is_lost_; }
-    // Something that nobody has asked for, such as the end of the connection.
+    // Whether the server has sent something unasked, such as the end of the connection.
     bool has_news() const;
     std::uint32_t validity() const { return validity_; }
     bool can_expunge_one() const { return can_expunge_one_; }
@@ -54,7 +53,7 @@ class imap_connection {
     bool send(std::string_view bytes);
     std::optional<std::string> receive();
     bool wait(short events, int milliseconds) const;
-    // Of what one command has moved either way, or too slowly.
+    // Whether one command has moved too many bytes, or too slowly.
     bool is_too_much() const;
 
     http::owner<CURL> handle_;
@@ -62,7 +61,7 @@ class imap_connection {
     answer_reader reader_;
     int commands_ = 0;
     std::chrono::steady_clock::time_point asked_;
-    std::size_t moved_ = 0;  // bytes since then
+    std::size_t moved_ = 0;  // bytes since asked_
     bool is_lost_ = false, can_expunge_one_ = false;
     std::uint32_t validity_ = 0;
 };

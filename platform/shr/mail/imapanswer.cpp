@@ -92,7 +92,7 @@ std::optional<std::string> word_reader::literal() {
     return bytes;
 }
 
-// Only lists of atoms, as flags are, matter here; a bracket within a text of others does no harm.
+// Only lists of atoms, as flags are, matter here. In others a bracket within a quoted text does no harm.
 std::optional<std::string> word_reader::list() {
     int depth = 0;
     for (std::size_t i = 0; i < rest_.size(); ++i) {
@@ -140,7 +140,7 @@ std::optional<fetched> read_fetch(std::string_view answer) {
     word_reader items(words.rest().substr(open + 1));
     fetched found;
     while (const auto name = items.next()) {
-        const bool is_there = !items.rest().starts_with(" NIL");  // a message that has just gone
+        const bool is_there = !items.rest().starts_with(" NIL");  // NIL: the message has just gone
         auto value = items.next();
         if (!value) return std::nullopt;
         if (same_word(*name, "UID")) found.uid = number_in(*value).value_or(0);

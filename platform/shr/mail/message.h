@@ -1,4 +1,4 @@
-// Messages as they go over the wire, and as programs see them.
+// Converts messages between the form that servers exchange and that of mail.h.
 #pragma once
 
 #include <optional>
@@ -15,10 +15,10 @@ namespace shr::mail {
 inline constexpr char type_header[] = "X-Orvant-Message-Type",
                       receipt_header[] = "Disposition-Notification-To";
 
-// The files of messages that were read. Gone with this object.
+// The files of messages that were read. They are removed with this object.
 class file_folder {
   public:
-    // The path. Each file lies in a folder of its own, so that it can keep its name, which has no folder.
+    // Returns the file's path. Each file lies in a folder of its own, so that it can keep its name.
     std::optional<std::u16string> add(std::u16string_view name, std::string_view bytes);
 
   private:
@@ -26,25 +26,23 @@ class file_folder {
     int count_ = 0;
 };
 
-// Fills all but the date and the marks that the server keeps. For the envelope, the head of the message will
-// do.
+// Fills all but the date and the marks that the server keeps. For the envelope, the headers are enough.
 status read_message(std::string_view bytes, part wanted, file_folder& files, message& found);
 
 enum class purpose : std::uint8_t { sending, saving };
-// The message that the wanted one takes the place of, and all ways in which that was read before.
+// The message that is replaced, and all ways in which it was read before.
 struct former_message {
-    std::string_view bytes = {};  // empty: the wanted one is new
+    std::string_view bytes = {};  // empty for a new message
     std::set<part> readings = {};
 };
-// Of the former one everything stays that hasn't changed, and what the wanted one lacks, too, unless each
-// reading that can have given that one had it.
+// Keeps what hasn't changed of the former message, and what `wanted` lacks unless each reading had it.
 status write_message(const message& wanted, purpose why, const profile& from, const former_message& former,
                      std::string& bytes);
 
-// As servers take it; empty for what is no address.
+// Returns the address in the form for servers; empty when it is none.
 std::string address_of(const recipient& who);
 
-// What people read of an HTML text.
+// Returns the visible text of an HTML text.
 std::u16string text_of_html(std::string_view utf8);
 
 }  // namespace shr::mail

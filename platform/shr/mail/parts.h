@@ -1,4 +1,4 @@
-// What a parsed message consists of. It must stay as long as this.
+// The parts of a parsed message, which must outlive this object.
 #pragma once
 
 #include <string>
@@ -20,8 +20,7 @@ struct parts {
 
     attached_bytes file(std::size_t index) const;
 
-    // All that stands in the message itself. Of several forms of one text that is the plain one, else that of
-    // the HTML.
+    // All text in the message itself. Of alternative forms the plain text counts, else that of the HTML.
     std::u16string text;
     std::vector<GMimeObject*> files;
 
@@ -31,13 +30,13 @@ struct parts {
     static reading read_text(GMimeObject* each);
 };
 
-// In any character set that mail comes in, whatever it says of that.
+// Converts a text from any character set that mail comes in, even when it names a wrong one.
 std::string utf8_of(GMimeTextPart* part, bool is_html);
 
-// Of a text that is read as a file.
+// The file name for a text that is read as a file.
 inline constexpr char16_t text_file[] = u"message.txt";
 
-// In a draft, whose recipients may still lack an address: what has none at all is not read again.
+// Stands for the missing address of a recipient in a draft, who would otherwise be lost on reading.
 inline constexpr char no_address[] = "\"\"";
 
 GMimeAddressType address_type(recipient_class kind);

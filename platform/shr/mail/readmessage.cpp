@@ -25,11 +25,11 @@ std::string shortened(std::string_view name) {
     const std::size_t point = std::min(name.rfind('.'), name.size());
     const std::string_view ending = name.size() - point > longest_ending ? "" : name.substr(point);
     std::size_t length = longest - ending.size();
-    while (length && (name[length] & 0xC0) == 0x80) --length;  // whole characters
+    while (length && (name[length] & 0xC0) == 0x80) --length;  // cuts at whole characters
     return std::string(name.substr(0, length)).append(ending);
 }
 
-// The name without its folders, since the sender could have named any place on this machine.
+// Removes the folders from a name, since the sender could have named any place on this machine.
 std::u16string safe_name(std::u16string_view wanted) {
     std::u16string name(wanted.substr(wanted.find_last_of(u"/\\") + 1));
     std::erase_if(name, [](char16_t unit) { return unit < u' ' || unit == 0x7F; });
@@ -40,7 +40,7 @@ std::u16string safe_name(std::u16string_view wanted) {
 
 std::u16string text_of(const char* utf8) { return utf8 ? win::from_utf8(utf8) : std::u16string(); }
 
-// The text without CR, and without the end of its last line.
+// Removes each CR, and the end of the last line.
 std::u16string plain_lines(std::u16string text) {
     std::erase(text, u'\r');
     if (text.ends_with(u'\n')) text.pop_back();
@@ -52,7 +52,7 @@ bool has_type(GMimeObject* each, const char* kind, const char* subtype) {
     return GMIME(g_mime_content_type_is_type)(type, kind, subtype);
 }
 
-// Texts that programs read, such as invitations and what a server tells of a letter that it returns.
+// Whether programs read the text, such as an invitation or the headers of a returned message.
 bool is_for_programs(GMimeObject* text) {
     return has_type(text, "text", "calendar") || has_type(text, "text", "x-vcard") ||
            has_type(text, "text", "vcard") || has_type(text, "text", "rfc822-headers");

@@ -19,7 +19,7 @@ namespace {
 
 using steady = std::chrono::steady_clock;
 
-// The UID within the id of a message. Nothing when the inbox has another validity by now.
+// Returns the UID within the id of a message. Nothing when the inbox has another validity by now.
 std::optional<std::uint32_t> uid_of(std::u16string_view id, std::uint32_t validity) {
     const std::string text = win::to_utf8(id);
     const std::size_t point = text.find('.');
@@ -42,7 +42,7 @@ std::u16string local_date(std::string_view date) {
     return win::from_utf8(text);
 }
 
-// Whatever the header is, for a text that stands there in another form.
+// Returns the text in quotes for a search. When it is encoded in the header, returns "", which fits all.
 std::string quoted(std::u16string_view text) {
     std::string made = "\"";
     for (const char16_t unit : text) {
@@ -75,16 +75,16 @@ struct session::inside {
     steady::time_point last_use;
     std::mutex use;  // held by each call
     file_folder files;
-    std::map<std::u16string, std::u16string> successors;  // of messages that were saved again
+    std::map<std::u16string, std::u16string> successors;  // new ids of messages that were saved again
     std::map<std::u16string, std::set<part>> known;       // how a message was read, by its newest id
-    std::vector<std::uint32_t> listed;                    // by the last list
-    std::ptrdiff_t last_envelope = -1;                    // the place there of the last one that was read
-    std::map<std::uint32_t, fetched> ahead;               // envelopes that came along with others
+    std::vector<std::uint32_t> listed;                    // UIDs that the last list() has found
+    std::ptrdiff_t last_envelope = -1;                    // index in `listed` of the latest one that was read
+    std::map<std::uint32_t, fetched> ahead;               // envelopes that were fetched in advance
     steady::time_point ahead_since;
 
     status connect();
     std::optional<std::uint32_t> find(std::u16string_view id) const;
-    // By their numbers, which commas part.
+    // `uids` are separated by commas.
     std::map<std::uint32_t, fetched> fetch(const std::string& uids, const char* items);
     std::optional<fetched> fetch_envelope(std::uint32_t uid);
     std::optional<fetched> fetch_whole(std::uint32_t uid);
@@ -110,8 +110,8 @@ session::inside::~inside() {
     open().all.erase(this);
 }
 
-// Servers close connections that have been idle for long, and all when they end. One that a computer has
-// slept through may be gone without a word, and asking would take as long as a silent server gets.
+// Servers close connections that have been idle for long. After a computer has slept, one may be gone without
+// notice, and a test would take as long as a silent server gets: so old ones are not tested.
 status session::inside::connect() {
     constexpr auto surely_open = std::chrono::seconds(30), hardly_open = std::chrono::seconds(300);
     const auto idle = steady::now() - last_use;
@@ -140,8 +140,8 @@ std::map<std::uint32_t, fetched> session::inside::fetch(const std::string& uids,
     return all;
 }
 
-// Programs that list letters read one envelope after the other, and each would take the way to the server and
-// back. So the next ones come along, in the direction of the last two, and count for a moment.
+// Programs that list messages read one envelope after the other, and each would take the way to the server
+// and back. So the next ones are fetched in advance, in the direction of the last two, and kept for seconds.
 std::optional<fetched> session::inside::fetch_envelope(std::uint32_t uid) {
     constexpr auto moment = std::chrono::seconds(5);
     constexpr int most = 100;
@@ -165,7 +165,7 @@ std::optional<fetched> session::inside::fetch_whole(std::uint32_t uid) {
     return found ? std::optional(std::move(found.mapped())) : std::nullopt;
 }
 
-// Servers find types that only begin with it or end so, too.
+// Servers also find types that only begin or end with the wanted one, so the headers are compared here.
 std::vector<std::uint32_t> session::inside::of_type(const std::vector<std::uint32_t>& uids,
                                                     std::u16string_view type) {
     constexpr std::size_t at_once = 500;
@@ -186,7 +186,7 @@ std::vector<std::uint32_t> session::inside::of_type(const std::vector<std::uint3
     return made;
 }
 
-// A server that doesn't tell the number of the new message is asked for the last one.
+// When the server doesn't tell the number of the new message, it is asked for the last one.
 status session::inside::append(const std::string& bytes, const std::string& marks, std::u16string& id) {
     const auto reply = connection->ask("APPEND INBOX " + marks, &bytes);
     if (!reply.is_ok) return status::failure;
@@ -194,14 +194,14 @@ status session::inside::append(const std::string& bytes, const std::string& mark
         id = id_of(values->front(), values->back());
         return status::success;
     }
-    connection->ask("NOOP");  // else it may not know it yet
+    connection->ask("NOOP");  // else the server may not know the message yet
     std::vector<std::uint32_t> last;
     for (const std::string& answer : connection->ask("UID SEARCH UID *").answers) add_search(answer, last);
     if (!last.empty()) id = id_of(connection->validity(), last.back());
     return status::success;
 }
 
-// The answer tells whether there is such a message.
+// The reply to STORE tells whether there is such a message.
 status session::inside::remove(std::uint32_t uid) {
     const std::string number = std::to_string(uid);
     ahead.erase(uid);
@@ -247,7 +247,7 @@ status session::list(std::u16string_view type, bool only_unread, std::vector<std
     if (const status failed = inside_->connect(); failed != status::success) return failed;
     std::string wanted = only_unread ? "UID SEARCH UNDELETED UNSEEN" : "UID SEARCH UNDELETED";
     if (!type.empty()) wanted.append(" HEADER ").append(type_header).append(" ") += quoted(type);
-    inside_->connection->ask("NOOP");  // else servers search only what they have told of
+    inside_->connection->ask("NOOP");  // else servers search only messages that they have told of
     const auto reply = inside_->connection->ask(wanted);
     if (!reply.is_ok) return status::failure;
     std::vector<std::uint32_t> numbers;

@@ -12,8 +12,8 @@ namespace shr::mail {
 
 namespace {
 
-// A server that has the whole letter may look through it, or hand it on, before it answers. Who gives up then
-// sends it twice, so it gets the ten times longer that RFC 5321 asks for.
+// A server that has the whole message may look through it, or pass it on, before it answers. Giving up then
+// would send it twice, so the server gets ten times as long.
 struct unsent {
     std::string_view rest;
     CURL* handle;
@@ -30,7 +30,7 @@ struct unsent {
     }
 };
 
-// What begins with 4 is refused for now, so nothing is wrong with password or recipient.
+// A code from 400 on is a refusal for now, so nothing is wrong with password or recipient.
 status status_of(CURLcode code, const char* reason, const std::string& line) {
     if (code == CURLE_OK) return status::success;
     const bool is_for_good = line.starts_with('5');
@@ -41,8 +41,7 @@ status status_of(CURLcode code, const char* reason, const std::string& line) {
     return is_for_good && !is_full ? status::unknown_recipient : status::failure;
 }
 
-// libcurl says QUIT when the connection ends, also to a server that has been silent for too long. The answer
-// would be waited for as long again.
+// At the end libcurl sends QUIT, also to a server that has been silent for too long, and waits as long again.
 int hurry(CURL* handle, curl_infotype kind, char* bytes, std::size_t size, void*) {
     if (kind == CURLINFO_HEADER_OUT && std::string_view(bytes, size).starts_with("QUIT"))
         CURL_CALL(curl_easy_setopt)(handle, CURLOPT_SERVER_RESPONSE_TIMEOUT, 1L);
@@ -75,7 +74,7 @@ status send_message(const profile& from, std::u16string_view password, std::uint
         is_ready = is_ready && CURL_CALL(curl_easy_setopt)(handle.get(), option, value) == CURLE_OK;
     };
     set(CURLOPT_ERRORBUFFER, &reason[0]);
-    set(CURLOPT_VERBOSE, 1L);  // to tell `hurry`
+    set(CURLOPT_VERBOSE, 1L);  // so that libcurl calls `hurry`
     set(CURLOPT_DEBUGFUNCTION, hurry);
     set(CURLOPT_MAIL_FROM, ("<" + sender + ">").c_str());
     set(CURLOPT_MAIL_RCPT, list.get());
@@ -90,7 +89,7 @@ status send_message(const profile& from, std::u16string_view password, std::uint
     if (!is_ready) return status::failure;
     const CURLcode code = CURL_CALL(curl_easy_perform)(handle.get());
     hear_no_more(handle.get());
-    // Scripts get no more than a number.
+    // Scripts only get a number, so the reason is written here.
     if (code != CURLE_OK)
         std::fprintf(stderr, "A letter was not sent: %s\n",
                      line.empty() ? reason : line.substr(0, line.find('\r')).c_str());

@@ -1,4 +1,4 @@
-// Handing a message to an SMTP server.
+// Sends a message through an SMTP server.
 #pragma once
 
 #include <string>

@@ -18,12 +18,12 @@ std::string in_capitals(std::string_view text) {
     return made;
 }
 
-// Cards of the version 2.1 write letters as =C3=84, and end a line that goes on with "=".
+// Cards of version 2.1 may write letters as =C3=84, and end a line that goes on with "=".
 bool is_encoded(std::string_view start) {
     return in_capitals(start).find("QUOTED-PRINTABLE") != std::string::npos;
 }
 
-// The size of a line with its continuations: they begin with a blank, or follow "=" in encoded text.
+// Returns the size of a line with its continuations: they begin with a blank, or follow "=" in encoded text.
 std::size_t line_size(std::string_view bytes) {
     const bool encoded = is_encoded(bytes.substr(0, bytes.find_first_of(":\n")));
     std::size_t end = 0;
@@ -68,7 +68,7 @@ std::string escaped(std::u16string_view text) {
     return value;
 }
 
-// Family name and given names: people of most countries write the family's last.
+// Returns family name and given names. The last word is the family name, as in most countries.
 std::string in_parts(std::u16string_view name) {
     const std::size_t last = name.rfind(u' ');
     if (last == name.npos) return ";" + escaped(name) + ";;;";

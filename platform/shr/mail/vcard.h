@@ -1,5 +1,4 @@
-// A card with the data of a person, as RFC 6350 and its predecessors write it. What isn't changed keeps its
-// bytes.
+// A vCard: the name and addresses of a person. Lines that aren't changed keep their bytes.
 #pragma once
 
 #include <string>
@@ -10,20 +9,20 @@ namespace shr::mail {
 
 class vcard {
   public:
-    // The first card of these bytes.
+    // Reads the first card of these bytes.
     explicit vcard(std::string_view bytes);
-    // A new one.
+    // Makes a new card.
     vcard(std::string_view id, std::u16string_view name);
 
     explicit operator bool() const { return is_whole_; }
     std::string bytes() const;
 
-    // Of the first line with that name, in capitals; empty without one.
+    // Returns the value of the first line with that name, in capitals; empty without one.
     std::u16string text(std::string_view name) const;
     void set_name(std::u16string_view name);
-    // The preferred ones first.
+    // Returns all addresses, the preferred ones first.
     std::vector<std::u16string> addresses() const;
-    // The former one may be empty, and so may the new one.
+    // Adds `now` when there is no former address, and removes the former one when `now` is empty.
     void change_address(std::u16string_view former, std::u16string_view now);
 
   private:
@@ -31,7 +30,7 @@ class vcard {
         std::string bytes;  // as they stand, also when they are several lines there
         std::string start;  // name and parameters, as they stand
         std::string name;   // in capitals, without its group
-        std::size_t value;  // where that begins
+        std::size_t value;  // where the value begins
 
         std::u16string text() const;
     };
@@ -40,7 +39,7 @@ class vcard {
     void set(std::string_view name, std::string_view value);
 
     std::vector<line> lines_;
-    std::string rest_;  // behind the card
+    std::string rest_;  // the bytes behind the card
     bool is_whole_ = false;
 };
 

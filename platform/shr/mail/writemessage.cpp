@@ -75,7 +75,7 @@ void set_people(GMimeMessage* whole, const message& wanted, purpose why, const p
         set_header(whole, receipt_header, wanted.wants_receipt ? "<" + address_of(sender) + ">" : "");
 }
 
-// An id that no header can hold is left out.
+// Leaves out an id that no header can hold.
 void set_conversation(GMimeMessage* whole, const std::u16string& wanted) {
     if (wanted == conversation_of(whole)) return;
     const bool can_be_held = std::all_of(wanted.begin(), wanted.end(), [](char16_t unit) {
@@ -97,7 +97,7 @@ void set_identity(GMimeMessage* whole, const profile& from) {
     GMIME(g_mime_message_set_message_id)(whole, id.get());
 }
 
-// Messages within messages have rules of their own, which a file need not keep.
+// Returns the media type for a file name, but no message type, whose rules the file need not keep.
 std::string media_type(const std::string& name) {
     const owned_text guessed(GMIME(g_content_type_guess)(name.c_str(), nullptr, 0, nullptr));
     const owned_text type(guessed ? GMIME(g_content_type_get_mime_type)(guessed.get()) : nullptr);
@@ -130,8 +130,7 @@ object<GMimeObject> make_text(std::u16string_view text) {
     std::erase(bytes, '\r');
     std::erase(bytes, '\0');
     GMIME(g_mime_text_part_set_text)(made.get(), (bytes + "\n").c_str());
-    // Given an encoding already, the library would leave ASCII texts as they are, and servers refuse lines of
-    // more than 998 letters.
+    // With its encoding given, the library would leave ASCII as it is, but servers refuse very long lines.
     GMIME(g_mime_part_set_content_encoding)
     (reinterpret_cast<GMimePart*>(made.get()), GMIME_CONTENT_ENCODING_DEFAULT);
     GMIME(g_mime_object_encode)(as_object(made.get()), GMIME_ENCODING_CONSTRAINT_7BIT);
@@ -144,8 +143,7 @@ struct body_parts {
 };
 
 // Fills in what the script's record lacks because it was never read. A script that has read the subject alone
-// and changes it doesn't mean to empty the message: only parts that a reading had put into the record count
-// as removed.
+// and changes it doesn't mean to empty the message: only parts that readings had returned can be removed.
 void complete(body_parts& body, GMimeMessage* former, std::set<part> readings) {
     const parts before(former);
     const bool has_text_file = readings.contains(part::text_as_file) && body.text.empty() &&

@@ -1,11 +1,11 @@
 // A heap is a ring of pools, the default one first. Each pool has two shelves: the owner thread's, which it
 // uses without a lock, and one for all other threads, under the heap's lock. A shelf has a list of free
-// blocks for each size class. Blocks lie in chunks of 1 MB, aligned to their size, so that a block finds the
-// head of its chunk, and there its shelf and its class. A chunk belongs to one shelf; a freed pool gives its
-// chunks back as they are.
+// blocks for each size class. Blocks lie in chunks of 1 MB, aligned to their size, so that the head of the
+// chunk can be found from a block's address, and in it the block's shelf and class. A chunk belongs to one
+// shelf; a freed pool gives its chunks back as they are.
 //
-// A block of the owner's shelf that another thread frees goes to a list of its own, which the owner takes
-// over when a free list runs dry. Freeing a pool needs that no one uses the pool, not that the owner does it.
+// When another thread frees a block of the owner's shelf, it goes to a separate list, which the owner takes
+// over when a free list is empty. Any thread may free a pool that no other thread uses.
 #include "shr/heap.h"
 
 #include <cstring>
@@ -17,7 +17,7 @@
 
 using shr::heap_part::pool;
 
-// No thread owns a lasting pool, so that freeing one of its blocks never takes the quick way.
+// A lasting pool (lastingblocks.h) has no owner, so that freeing its blocks never takes the fast path.
 static const void* owner_of(const pool& pool, const void* thread) {
     return pool.is_lasting ? nullptr : thread;
 }

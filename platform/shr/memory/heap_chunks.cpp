@@ -27,9 +27,9 @@ struct chunk_region {
 struct chunk_store {
     std::mutex lock;
     chunk_head* spare;
-    std::size_t warm_pages;   // of the spare chunks
-    chunk_region regions[2];  // the rest of the latest ones; the second has large pages
-    chunk_head* mapped;       // large blocks that were given back, latest first
+    std::size_t warm_pages;   // pages that the spare chunks still hold
+    chunk_region regions[2];  // the unused rest of the latest mappings; the second has large pages
+    chunk_head* mapped;       // freed large blocks, latest first
     std::size_t mapped_bytes;
 };
 static constinit chunk_store store{};
@@ -44,7 +44,6 @@ static char* map_aligned(std::size_t bytes, std::size_t alignment) {
     munmap(aligned + bytes, alignment - before);
     return aligned;
 }
-// For large blocks.
 static char* map_block(std::size_t bytes) {
     return map_aligned(bytes, bytes < least_for_large_pages ? chunk_size : large_page);
 }
@@ -77,7 +76,7 @@ chunk_head* take_chunk(bool will_be_full) {
     auto* chunk = reinterpret_cast<chunk_head*>(region.next);
     const bool has_large_pages = region.next < region.end_of_large_pages;
     region.next += chunk_size;
-    // A program has a pool for each of its classes at least. One call takes less time than two first touches.
+    // Every class of a program has a pool, which touches these pages. Getting them in one call is faster.
     if (!has_large_pages) madvise(chunk, bytes_of_every_pool, MADV_POPULATE_WRITE);
     chunk->has_large_pages = has_large_pages;
     return chunk;
@@ -89,7 +88,7 @@ void give_chunk(chunk_head* chunk) {
     if (store.warm_pages + pages > warm_pages_kept && pages > 1) {
         madvise(reinterpret_cast<char*>(chunk) + page_size, (pages - 1) * page_size, MADV_DONTNEED);
         chunk->slices = 1;
-        chunk->has_large_pages = false;  // the system has cut them
+        chunk->has_large_pages = false;  // madvise has split them
     }
     store.warm_pages += pages_of(chunk);
     chunk->next = store.spare;
@@ -102,10 +101,10 @@ void touch_pages(chunk_head* chunk, std::size_t from, std::size_t to) {
     const std::size_t first = (from + page_size - 1) / page_size * page_size,
                       end = std::min((to / step + 1) * step, chunk_size);
     madvise(reinterpret_cast<char*>(chunk) + first, end - first,
-            MADV_POPULATE_WRITE);  // or later, one by one
+            MADV_POPULATE_WRITE);  // on failure they are touched one by one
 }
 
-// One that was given back and fits; at most half of it is left unused.
+// Finds a freed mapping that fits and is at most twice as large as needed.
 static chunk_head* find_mapped(std::size_t bytes) {
     std::lock_guard guard(store.lock);
     for (chunk_head** place = &store.mapped; chunk_head* const chunk = *place; place = &chunk->next) {
@@ -131,8 +130,8 @@ chunk_head* grow_chunk(chunk_head* chunk, std::size_t bytes) {
     bytes = (bytes + page_size - 1) / page_size * page_size;
     char* place = map_block(bytes);
     if (!place) return nullptr;
-    // Grows while it moves, so that the whole stays one mapping, which the next move needs. On failure the
-    // place may already be another thread's, so it is left alone.
+    // Grows and moves in one call, so that it stays one mapping, which the next mremap needs. On failure
+    // another thread may already have mapped the new place, so it is not unmapped.
     if (mremap(chunk, chunk->mapped, bytes, MREMAP_MAYMOVE | MREMAP_FIXED, place) == MAP_FAILED)
         return nullptr;
     chunk = reinterpret_cast<chunk_head*>(place);
@@ -141,7 +140,7 @@ chunk_head* grow_chunk(chunk_head* chunk, std::size_t bytes) {
     return chunk;
 }
 
-// Takes out the oldest ones beyond the limit, as a list.
+// Removes the oldest freed mappings beyond the limit and returns them as a list.
 static chunk_head* cut_mapped() {
     std::size_t bytes = 0;
     chunk_head** place = &store.mapped;

@@ -1,5 +1,5 @@
-// What a heap and its sub-pools consist of. heap.cpp tells how they work together; the blocks themselves are
-// the business of heap_shelves.cpp, or of heap_checked.cpp under the address sanitizer.
+// The parts of a heap and its sub-pools. heap.cpp explains how they work together. heap_shelves.cpp handles
+// the blocks, or heap_checked.cpp under the address sanitizer.
 #pragma once
 
 #include <mutex>
@@ -26,13 +26,13 @@ struct pool {
 
 struct chunk_head;
 
-// A shelf with the chunks that its blocks lie in.
+// A shelf, which has a free list for each size class, with the chunks that its blocks lie in.
 struct stocked_shelf : shelf {
     chunk_head* chunks;
-    chunk_head* current;  // where new slices come from
+    chunk_head* current;  // the chunk that new slices are taken from
     struct {
         char *next, *end;
-    } uncut[all_classes];  // the rest of the latest slices of each class
+    } uncut[all_classes];  // the part of the latest slices that is not cut into blocks yet
     std::atomic<std::size_t> blocks, block_bytes, system_bytes;
 };
 
@@ -59,7 +59,7 @@ bool fails_now();
 
 }  // namespace shr::heap_part
 
-// Starts with its default pool, and that with the owner's shelf: the quick way relies on it.
+// The default pool must come first, as the owner's shelf does in a pool: shelf_of relies on it.
 struct shr_heap {
     shr::heap_part::pool main;
     mutable std::mutex lock;

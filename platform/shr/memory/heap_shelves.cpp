@@ -1,5 +1,6 @@
-// Blocks on shelves: see heap.cpp. A free list that runs dry gets a run of slices, cut into blocks of its
-// class. Blocks above 256 KB have a chunk each, or a mapping of their own, which grows without copying.
+// Allocates blocks from the shelves that heap.cpp explains. An empty free list gets a run of slices, cut into
+// blocks of its class. Blocks above 256 KB have a chunk each, or a mapping of their own, which grows without
+// copying.
 #include "heap_pool.h"
 #include "shr/sparseblock.h"
 
@@ -60,8 +61,8 @@ void free_blocks(pool& pool) {
     }
 }
 
-// A pool that outgrows these small pages goes on in large ones, of which one takes as long as a dozen of
-// them. The rest of its first chunk is never touched.
+// A pool uses the first part of a chunk with small pages, and then goes on in a chunk with large pages, of
+// which one is touched as fast as a dozen small ones. The rest of the first chunk is never touched.
 static std::size_t room_in(const chunk_head& chunk) {
     constexpr std::size_t most_in_small_pages = 128 << 10;
     const std::size_t used = chunk.slices * slice_size,
@@ -69,7 +70,7 @@ static std::size_t room_in(const chunk_head& chunk) {
     return limit > used ? limit - used : 0;
 }
 
-// Where a run of slices of this class can start, in a chunk that has room for one block at least.
+// Returns a chunk that has room for at least one block of this size.
 static chunk_head* chunk_with_room(stocked_shelf& shelf, std::size_t size) {
     if (shelf.current && room_in(*shelf.current) >= size) return shelf.current;
     chunk_head* chunk = take_chunk(shelf.current != nullptr);
@@ -81,7 +82,7 @@ static chunk_head* chunk_with_room(stocked_shelf& shelf, std::size_t size) {
     return chunk;
 }
 
-// A shelf begins with short runs: many are small and have only a few blocks of each class.
+// The first runs are short, since many shelves have only a few blocks of each class.
 static std::size_t run_length(std::size_t size, std::size_t slices) {
     if (size <= 1024) return slices < 64 ? std::max(slice_size, size * 2) : 4096;
     return size <= 16384 && slices >= 64 ? size * 4 : size;
@@ -92,7 +93,7 @@ static bool add_slices(stocked_shelf& shelf, unsigned size_class) {
     chunk_head* chunk = chunk_with_room(shelf, size);
     if (!chunk) return false;
     std::size_t first = chunk->slices * slice_size, start = first;
-    // The first slices have the head.
+    // The head of the chunk lies in its first slices.
     if (chunk->slices == 0) first = start = (head_size + slice_size - 1) / slice_size * slice_size;
     std::size_t wanted = run_length(size, chunk->slices);
     std::size_t end = std::min((first + wanted + slice_size - 1) / slice_size * slice_size, chunk_size);
@@ -106,14 +107,14 @@ static bool add_slices(stocked_shelf& shelf, unsigned size_class) {
     return true;
 }
 
-// The block behind the measure that such room begins with. Its size is cut to what 32 bits hold.
+// Writes a measure at the start of the room and returns the block behind it. The size is limited to 32 bits.
 static void* start_measured(void* room, std::size_t size) {
     void* block = static_cast<measure*>(room) + 1;
     measure_of(block) = {0, static_cast<std::uint32_t>(std::min(size - sizeof(measure), largest_measure))};
     return block;
 }
 
-// Few blocks at a time, so that a small heap starts fast and touches little memory.
+// Cuts only a few blocks at a time, so that a small heap starts fast and touches little memory.
 static bool cut_blocks(stocked_shelf& shelf, unsigned size_class) {
     std::size_t size = size_of(size_class), most = std::max<std::size_t>(1024 / size, 1);
     auto& uncut = shelf.uncut[size_class];
@@ -135,7 +136,7 @@ static bool cut_blocks(stocked_shelf& shelf, unsigned size_class) {
     return true;
 }
 
-// The owner takes over what other threads freed.
+// Moves the blocks that other threads have freed to the owner's free lists.
 static void collect_freed(pool& pool) {
     if (!pool.freed.load(std::memory_order_relaxed)) return;
     free_block* block = pool.freed.exchange(nullptr, std::memory_order_acquire);
@@ -250,8 +251,7 @@ shr_heap_statistics count(const pool& pool) {
     return sum;
 }
 
-// Twice the size, so that a text that grows bit by bit moves seldom; pages that it never reaches cost
-// nothing.
+// Doubles the size, so that a text that grows bit by bit seldom moves; untouched pages cost nothing.
 static void* grow_large(pool& pool, chunk_head* chunk, std::size_t bytes) {
     std::size_t old = large_capacity(chunk), doubled = std::max(bytes, old * 2) + head_size;
     std::lock_guard guard(pool.heap->lock);

@@ -90,7 +90,7 @@ void* shr_list_replace_current(shr_list* list, void* element) {
     return old;
 }
 
-// The lowest bit tells a gap.
+// The lowest bit of the result says that the cursor stands in a gap.
 shr_list_cursor shr_list_save_cursor(const shr_list* list) {
     ++list->saved_cursors;
     char* node = reinterpret_cast<char*>(list->nodes.cursor());

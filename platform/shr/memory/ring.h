@@ -1,4 +1,4 @@
-// The order of a container's nodes, with one cursor. It stands on a node, in the gap that a removed node
+// A doubly linked ring of nodes with one cursor. The cursor stands on a node, in the gap that a removed node
 // left, or nowhere once a walk has passed an end.
 #pragma once
 
@@ -41,7 +41,7 @@ class ring {
         in_gap_ = false;
         return cursor_ = node;
     }
-    // The cursor stands in a gap behind this node, or in front of all when it is the ring's own.
+    // Puts the cursor into a gap behind this node; ends_ stands for the place before the first node.
     void put_behind(ring_node* node) {
         cursor_ = node;
         in_gap_ = true;
@@ -56,7 +56,7 @@ class ring {
         return put(real(in_gap_ ? cursor_ : cursor_->previous));
     }
 
-    // Keeps the order of equals; the cursor stays on its node.
+    // Keeps the order of equal nodes; the cursor stays on its node.
     template <typename InOrder>
     void sort(InOrder in_order) {
         if (!first()) return;
@@ -92,7 +92,7 @@ class ring {
     ring_node* real(ring_node* node) const { return node == &ends_ ? nullptr : node; }
 
     ring_node ends_{&ends_, &ends_};
-    ring_node* cursor_ = nullptr;  // in a gap, the node before it, which may be the ring's own
+    ring_node* cursor_ = nullptr;  // in a gap: the node before it, which may be ends_
     bool in_gap_ = false;
 };
 

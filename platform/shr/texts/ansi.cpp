@@ -19,7 +19,7 @@ namespace {
 
 constexpr const char* utf8 = "UTF-8";
 
-// What the machine was set up with, for all who log in.
+// Returns the locale that the machine was set up with, for all users.
 std::string system_locale(const char16_t* category) {
     for (const char* file : {"/etc/locale.conf", "/etc/default/locale"}) {
         const settings read(read_settings(file));
@@ -42,7 +42,7 @@ std::string code_page_of(const std::string& locale) {
     return code_page;
 }
 
-// Null when ICU doesn't know it.
+// Returns null when ICU doesn't know the code page.
 converter_owner open(const char* name) {
     UErrorCode status = U_ZERO_ERROR;
     converter_owner converter(ICU(ucnv_open)(name, &status));
@@ -73,7 +73,7 @@ const code_page& user_page() {
     return page;
 }
 
-// Opening one takes longer than converting a short text.
+// Kept for each thread, since opening a converter takes longer than converting a short text.
 UConverter* converter() {
     thread_local const converter_owner opened = open(ansi_name());
     return opened.get();

@@ -1,4 +1,4 @@
-// How the texts of people are read: numbers, amounts of money, dates and times.
+// Reads numbers, amounts of money, dates and times as users write them.
 #include <unicode/uchar.h>
 #include <unicode/unorm2.h>
 
@@ -19,7 +19,7 @@ namespace {
 
 constexpr std::u16string_view all_digits = u"0123456789";
 
-// Signs that only turn the direction of writing. Arabic programs put them beside any other sign.
+// Whether the unit only marks the direction of writing. Arabic programs put such marks beside any sign.
 bool is_mark(char16_t unit) {
     return unit == 0x200E || unit == 0x200F || unit == 0x061C || (unit >= 0x202A && unit <= 0x202E) ||
            (unit >= 0x2066 && unit <= 0x2069);
@@ -31,7 +31,7 @@ std::u16string without_marks(std::u16string_view text) {
     return made;
 }
 
-// Programs and phones write a dash as well.
+// Whether the unit is a typographic minus or a dash, which programs and phones write for a minus.
 bool is_minus(char16_t unit) {
     return unit == 0x2212 || (unit >= 0x2010 && unit <= 0x2014) || unit == 0xFE63 || unit == 0xFF0D;
 }
@@ -40,7 +40,7 @@ bool is_currency(char16_t unit) {
     return unit == u'$' || (unit > 0xA0 && ICU(u_charType)(unit) == U_CURRENCY_SYMBOL);
 }
 
-// Prices may have the currency before the cents, and a colon in Sweden: 12€50 and 12:50.
+// Replaces the currency, and in Sweden the colon, before the cents by the decimal point: 12€50 and 12:50.
 std::u16string with_point(std::u16string_view text, const country& there) {
     std::u16string made(text);
     const std::size_t sign = made.find_last_not_of(all_digits);
@@ -55,7 +55,7 @@ bool ends_group(char16_t unit, const country& there) {
            (unit == u'.' && there.point != u'.');
 }
 
-// 12,34,567 as a plain number.
+// Removes the commas from a number such as 12,34,567. Returns any other text unchanged.
 std::u16string without_pairs(std::u16string_view text) {
     std::u16string made(text);
     const std::size_t begin = text.find_first_of(all_digits);
@@ -90,7 +90,7 @@ std::u16string with_usual_digits(std::u16string_view text, const country& there)
             each = u'%';
         else if (each == 0x066B || each == 0x066C)
             each = each == 0x066B ? there.point : there.group;
-        else if (each > 0xFF00 && each < 0xFF5F)  // as wide as a Chinese character
+        else if (each > 0xFF00 && each < 0xFF5F)  // the full-width forms of ASCII
             each = static_cast<char16_t>(each - 0xFEE0);
         else if (const std::int32_t digit = ICU(u_charDigitValue)(each); digit >= 0)
             each = static_cast<char16_t>(u'0' + digit);
@@ -174,14 +174,14 @@ bool take(std::u16string_view& text, std::u16string_view word) {
     return true;
 }
 
-// Accounts have brackets in its place.
+// Removes a minus, or the brackets that accounts have in its place.
 bool take_minus(std::u16string_view& text) {
     text = without_empty_cents(text);
     return take(text, u"-") ||
            (text.starts_with(u'(') && text.ends_with(u')') && take(text, u"(") && take(text, u")"));
 }
 
-// What stands at an end of the text, if the mask has it, too. Words count whole: 500 g is no number of kg.
+// Removes a word or sign at one end if the mask has it, too. Words count whole: 500 g is no number of kg.
 bool take_own(std::u16string_view& text, std::u16string_view mask, bool at_end) {
     const auto sees = [&](std::size_t i) { return text[at_end ? text.size() - 1 - i : i]; };
     std::size_t length = 0;
@@ -207,7 +207,7 @@ void take_currency(std::u16string_view& text, const country& there, std::u16stri
         }
     text = without_ends(text);
     const std::u16string sign = without_marks(there.currency);
-    const bool has_point = sign.ends_with(u'.');  // which many leave out
+    const bool has_point = sign.ends_with(u'.');  // many users leave it out
     if (take(text, sign) || (has_point && take(text, std::u16string_view(sign).substr(0, sign.size() - 1))) ||
         take(text, there.currency_code) || take(text, there.currency_in_letters) || text.empty())
         return;
@@ -234,7 +234,7 @@ std::u16string century_of(std::u16string_view short_year) { return short_year < 
 
 bool parts_numbers(char16_t sign) { return sign == u'.' || sign == u'/' || sign == u'-'; }
 
-// What a text begins with: a number, and the sign behind it.
+// A number that a text begins with, and the sign behind it.
 struct part_of_date {
     std::u16string_view number;
     char16_t sign = 0;
@@ -248,7 +248,7 @@ part_of_date take_part(std::u16string_view& text) {
     return made;
 }
 
-// A date may end in a point, and a comma or a blank may follow.
+// Returns the time behind a date, without the points, commas and blanks between them.
 std::u16string time_behind(std::u16string_view rest) {
     const std::size_t time = std::min(rest.find_first_not_of(u"., ()\xA0"), rest.size());
     return (time && time < rest.size() ? u" " : u"") + std::u16string(rest.substr(time));
@@ -259,7 +259,7 @@ std::u16string joined(std::u16string_view first, char16_t sign, std::u16string_v
     return std::u16string(first).append(1, sign).append(second).append(1, sign).append(third);
 }
 
-// 30/12 or 30.12., perhaps with a time.
+// Adds the year to a date without one, such as 30/12 or 30.12., also when a time follows.
 std::u16string with_year(std::u16string_view text, const country& there, int year) {
     std::u16string_view rest = text;
     const part_of_date first = take_part(rest), second = take_part(rest);
@@ -292,24 +292,24 @@ std::u16string date_as_plain(std::u16string_view text, const country& there) {
         return joined(first.number, sign == u'.' ? u'-' : sign, second.number, third) + behind;
     if (!there.is_plain && there.begins_with_year(sign) && first.number.size() == 2 && third.size() < 3)
         return century_of(first.number) + joined(first.number, u'-', second.number, third) + behind;
-    const bool has_day_first = sign == u'.' || there.has_day_before_month;  // datetime.h reads them so
+    const bool has_day_first = sign == u'.' || there.has_day_before_month;  // as datetime.h reads points
     return joined(first.number, has_day_first ? u'.' : u'/', second.number, third) + behind;
 }
 
 namespace {
 
-// Where one of the names stands as a word.
+// The place of a month's or weekday's name in a text, and its index.
 struct found_name {
     std::size_t at = 0, length = 0, number = 0;
 };
 
-// From Hebrew on, scripts write some words together.
+// Scripts from Hebrew on don't count, since they write some words together.
 bool is_letter(char16_t unit) { return unit >= u'A' && unit < 0x0590 && !is_any_blank(unit); }
 bool goes_on(char16_t a, char16_t b) {
     return (is_digit(a) && is_digit(b)) || (is_letter(a) && is_letter(b));
 }
 
-// Keyboards of other countries lack some: 5 fevrier, 3 aralik.
+// Keyboards of other countries lack some accents, so users type 5 fevrier and 3 aralik.
 char16_t without_accent(char16_t letter) {
     constexpr char16_t first_with_one = 0xC0, dotless_i = 0x131;
     if (letter < first_with_one || !is_letter(letter)) return letter;
@@ -322,14 +322,14 @@ char16_t without_accent(char16_t letter) {
     return U_SUCCESS(status) && length > 0 ? parts[0] : letter;
 }
 
-// Names are compared so. Each letter keeps its place.
+// Returns small letters without accents, by which names are compared. Each letter keeps its index.
 std::u16string plain_letters(std::u16string_view text) {
     std::u16string made = folded(text);
     std::ranges::transform(made, made.begin(), without_accent);
     return made;
 }
 
-// The longest one counts, or the first of them. The text is written as `form` writes the names.
+// Finds the longest of the names, or the first of several. `text` must have gone through `form`.
 template <std::size_t count>
 void look_for(std::u16string_view text, const std::array<std::u16string_view, count>& names,
               std::optional<found_name>& found, std::u16string (*form)(std::u16string_view) = plain_letters) {
@@ -349,7 +349,7 @@ void look_for(std::u16string_view text, const std::array<std::u16string_view, co
     }
 }
 
-// In Slovakia št is another day than st.
+// Accents are ignored only in a second search: in Slovakia št is another day than st.
 std::optional<found_name> find_day(std::u16string_view text, const country& there) {
     std::optional<found_name> found;
     for (const auto form : {folded, plain_letters}) {
@@ -361,11 +361,11 @@ std::optional<found_name> find_day(std::u16string_view text, const country& ther
     return found;
 }
 
-// The month whose name begins with the word, there or in English, as Sept does. Nothing when several names
-// do, as with mar in Finland.
+// Returns the month whose name, in the country or in English, begins with the word, as with Sept. Returns
+// nothing when several do, as with mar in Finland.
 std::optional<std::size_t> month_begun_by(std::u16string_view word, const country& there) {
     constexpr std::size_t least = 3;
-    // Short forms that are no beginnings.
+    // Short forms that no name begins with.
     constexpr std::pair<std::u16string_view, std::size_t> others[]{
         {u"jaenner", 0}, {u"maerz", 2}, {u"mrz", 2}};
     if (word.size() < least) return std::nullopt;
@@ -408,7 +408,7 @@ bool has_date_in_numbers(std::u16string_view text) {
     return parts_numbers(take_part(rest).sign) && !take_part(rest).number.empty();
 }
 
-// What people write beside the numbers and names of a date, and their long dates don't.
+// Words that users write in dates, beside those in the country's long date.
 constexpr std::u16string_view words_of_dates[]{
     u"st",   u"nd",   u"rd",  u"th",   u"er",     u"re",     u"e",   u"o",   u"º",    u"ª",
     u"on",   u"the",  u"of",  u"am",   u"den",    u"der",    u"dem", u"vom", u"le",   u"du",
@@ -422,7 +422,7 @@ std::u16string_view without_half(std::u16string_view time) {
     return time.substr(0, time.size() - (has_one ? 3 : 0));
 }
 
-// The words that a mask shows as they are.
+// Returns the words that a mask shows as they are, between blanks.
 std::u16string words_in(std::u16string_view mask) {
     std::u16string words = u" " + folded(mask) + u" ";
     bool is_quoted = false;
@@ -433,13 +433,13 @@ std::u16string words_in(std::u16string_view mask) {
     return words;
 }
 
-// Orders and goods have dates among their words, and are none: 12 pieces May 40.
+// Whether the text has words that don't belong to a date: 12 pieces May 40 is none.
 bool has_other_words(std::u16string_view text, const country& there) {
     const std::u16string all = folded(text), own = words_in(there.long_date);
     return !each_word(all, [&](auto word, auto end) {
         const std::u16string its(word, end);
         const std::optional<found_name> day = find_day(its, there);
-        // 1o de maio, but 2O March is a slip.
+        // The o belongs to the date in 1o de maio, but in 2O March it is a typing error.
         const bool is_first = own.find(u" de ") != own.npos && word != all.begin() && word[-1] == u'1' &&
                               (word - all.begin() == 1 || !is_digit(word[-2]));
         if (its == u"o" && !is_first) return false;
@@ -449,11 +449,11 @@ bool has_other_words(std::u16string_view text, const country& there) {
     });
 }
 
-// With the numbers beside the name of a month.
+// Makes a date of the name of a month and the numbers beside it.
 std::optional<std::u16string> date_beside(std::u16string numbers, const found_name& month,
                                           const country& there, int this_year) {
     blank_out(numbers, month);
-    // Chinese, Japanese and Korean write them behind the year and the day.
+    // Chinese, Japanese and Korean write these signs behind the year and the day.
     std::ranges::replace_if(
         numbers,
         [](char16_t unit) {
@@ -472,14 +472,14 @@ std::optional<std::u16string> date_beside(std::u16string numbers, const found_na
     if (day.size() > 2) return std::nullopt;
     const std::u16string behind = time_in_numbers(std::u16string_view(numbers).substr(end), there);
     const std::size_t time = behind.find_first_of(all_digits);
-    // Without a time the rest belongs to the date.
+    // Without a time, the rest of the text must belong to the date.
     const bool is_date =
         !day.empty() && !has_other_words(std::u16string_view(numbers).substr(0, end), there) &&
         !has_other_words(
             time == behind.npos ? std::u16string_view(numbers).substr(end) : without_half(behind), there);
     if (!is_date) return std::nullopt;
     if (year.empty() && this_year) year = digits(this_year);
-    // 30.12. begins with the year in some countries.
+    // In some countries a date with points begins with the year.
     const bool is_unclear = there.begins_with_year(u'.');
     if (is_unclear && year.empty()) return std::nullopt;
     const std::u16string number = digits(month.number + 1);
@@ -488,12 +488,11 @@ std::optional<std::u16string> date_beside(std::u16string numbers, const found_na
            (time == behind.npos ? u"" : u" " + behind.substr(time));
 }
 
-// Whether the date falls on the weekday that is written with it. If not, one of them is wrong, and it can't
-// be told which.
+// Whether the date falls on the weekday that is written with it. If not, either of them may be wrong.
 bool is_on(std::size_t weekday, const std::u16string& date, const country& there) {
     const std::u16string plain = date_as_plain(date, there);
     shr_datetime day{};
-    // Some write Sunday as the day of a date: 5日.
+    // Some languages write Sunday like the day of a date: 5日.
     return std::ranges::none_of(there.days[weekday], is_letter) ||
            shr_datetime_parse(&day, plain.substr(0, plain.find(u' ')).c_str(), shr_kind_date) ||
            shr_date_day_number(&day) == weekday;
@@ -515,7 +514,7 @@ std::u16string date_in_numbers(std::u16string_view text, const country& there, i
                              weekday->at >= month->at && weekday->at < month->at + month->length;
     if (weekday && !is_in_month) {
         blank_out(rest, *weekday);
-        // Some months are called like a day.
+        // Some months are called like a weekday, so the search starts again without the weekday.
         const auto other_month = find_month(rest, there);
         if (!other_month && has_date_in_numbers(rest)) {
             std::u16string date = made;
@@ -545,7 +544,7 @@ bool is_clear_date(std::u16string_view in_numbers, const country& there) {
                        third = take_part(in_numbers);
     const std::u16string_view year = first.number.size() == 4 ? first.number : third.number;
     if (!parts_numbers(first.sign) || second.number.empty()) return true;
-    // 69 may be 2026 or 1969 there.
+    // With another calendar 69 may be 2026 or 1969.
     if (year.size() != 4) return !there.has_other_calendar || !parts_numbers(second.sign) || year.empty();
     if (there.has_other_calendar && (year < u"1800" || year >= u"2200")) return false;
     const bool is_known = there.is_plain || there.dates != country::year_first ||
@@ -556,20 +555,20 @@ bool is_clear_date(std::u16string_view in_numbers, const country& there) {
 
 namespace {
 
-// What people say beside the numbers of a time. Any other word may change it, such as that for half an hour.
+// Words that may stand in a time. Any other word may change its meaning, such as that for half an hour.
 constexpr std::u16string_view words_of_times[]{
     u"h",   u"hr",   u"hrs",    u"hs",   u"min", u"s",   u"sec",  u"at",  u"am",   u"o",  u"clock", u"uhr",
     u"um",  u"uur",  u"u",      u"om",   u"kl",  u"klo", u"à",    u"às",  u"a",    u"as", u"las",   u"la",
     u"ore", u"alle", u"heures", u"hora", u"hod", u"v",   u"godz", u"óra", u"perc", u"ч",  u"час",   u"мин",
     u"в",   u"год",  u"хв",     u"時",   u"分",  u"秒",  u"时",   u"點",  u"点",   u"시", u"분",    u"초"};
 
-// 5 o'clock. Any other one is a slip for 0: 1O:30.
+// Whether an o belongs to 5 o'clock. Any other o is a typing error for 0: 1O:30.
 bool is_of_clock(std::u16string_view before, std::u16string_view behind) {
     const std::size_t next = std::min(behind.find_first_not_of(u" '’"), behind.size());
     return before.ends_with(u' ') && (next == behind.size() || (next && behind[next] == u'c'));
 }
 
-// The length of p.m. or p. m. where the text begins so, else 0.
+// Returns the length of a name such as pm when the text begins with it, also as p.m. or p. m., else 0.
 std::size_t length_of_half(std::u16string_view text, std::u16string_view name) {
     const auto is_between = [](char16_t unit) { return unit == u'.' || is_any_blank(unit); };
     std::size_t at = 0;
@@ -581,7 +580,7 @@ std::size_t length_of_half(std::u16string_view text, std::u16string_view name) {
     return at < text.size() && goes_on(text[at - 1], text[at]) ? 0 : at;
 }
 
-// Blanks it out of a folded text. Only some scripts have it before the hour.
+// Replaces am or pm in a folded text by blanks and returns it. Only some scripts have it before the hour.
 std::u16string_view take_half_of_day(std::u16string& text, const country& there) {
     constexpr std::array<std::u16string_view, 2> plain{u" AM", u" PM"};
     if (text.size() > 1 && (text.ends_with(u'a') || text.ends_with(u'p')) &&
@@ -622,7 +621,7 @@ std::u16string time_in_numbers(std::u16string_view text, const country& there) {
             const std::u16string_view number = trimmed(before);
             const std::size_t digits = number.size() - (number.find_last_not_of(all_digits) + 1);
             std::fill(word, end, u' ');
-            if (digits == 1 || digits == 2) *word = u':';  // no year
+            if (digits == 1 || digits == 2) *word = u':';  // no colon behind a year
         }
         return true;
     });

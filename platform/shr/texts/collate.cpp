@@ -17,7 +17,7 @@ namespace {
 
 bool is_ascii(int unit) { return unit < 0x80; }
 
-// Opened at the first need and never closed. Comparing changes nothing in it, so all threads share it.
+// Opened at first use and never closed. Comparing changes nothing in it, so all threads share it.
 const UCollator* open_collator(UCollationStrength strength) {
     const auto open = ICU_FUNCTION(ucol_open);
     const auto set_strength = ICU_FUNCTION(ucol_setStrength);
@@ -67,10 +67,10 @@ namespace {
 
 struct parting {
     std::size_t at;  // the first unit that differs, or the end of both texts
-    bool is_ascii;   // what they share up to there
+    bool is_ascii;   // whether the equal part before it is
 };
 
-// After the first one, eight units at a time.
+// Compares the first unit alone, then eight at a time.
 parting find_parting(const char16_t* a, const char16_t* b) {
     if (*a != *b) return {0, true};
     std::size_t same = 0;
@@ -105,7 +105,7 @@ int compare(const char16_t* a, const char16_t* b, shr::case_rule rule) {
     if (order != shr::undecided) return order;
     const auto [at, is_ascii] = find_parting(a, b);
     if (a[at] == b[at]) return 0;
-    // An equal start plays no part when all of it is ASCII.
+    // An equal start doesn't matter when all of it is ASCII.
     if (is_ascii) order = shr::compare_ascii(a + at, b + at, rule);
     return order != shr::undecided ? order : shr::compare_by_icu(a, b, rule);
 }

@@ -26,7 +26,7 @@ namespace {
 
 constexpr char16_t hard_space = 0xA0;
 
-// A country and the texts that it names. None ever ends.
+// A country with the texts that its members point to. It is never freed.
 struct known_country {
     country its;
     std::deque<std::u16string> texts = {};
@@ -34,7 +34,7 @@ struct known_country {
     std::u16string_view keep(std::u16string text) { return texts.emplace_back(std::move(text)); }
 };
 
-// What a function of ICU writes into a buffer behind its other arguments.
+// Returns the text that a function of ICU writes into a buffer, which comes after its other arguments.
 template <typename Function, typename... Arguments>
 std::u16string text_by(Function* write, Arguments... arguments) {
     char16_t text[256];
@@ -44,7 +44,7 @@ std::u16string text_by(Function* write, Arguments... arguments) {
     return U_SUCCESS(status) ? std::u16string(text, static_cast<std::size_t>(length)) : std::u16string();
 }
 
-// Languages may come with a name that they had before, such as iw for he.
+// Replaces the former code of a language by the present one, such as iw by he.
 std::string with_usual_language(const std::string& locale) {
     char tag[ULOC_FULLNAME_CAPACITY];
     UErrorCode status = U_ZERO_ERROR;
@@ -53,7 +53,7 @@ std::string with_usual_language(const std::string& locale) {
     return U_SUCCESS(status) ? std::string(tag, static_cast<std::size_t>(length)) : locale;
 }
 
-// ICU answers for a language that it doesn't know as for the user's own.
+// For a language that it doesn't know, ICU uses the data of the user's own.
 bool knows_language(const std::string& locale) {
     UErrorCode status = U_ZERO_ERROR;
     UResourceBundle* const texts = ICU(ures_open)(nullptr, locale.c_str(), &status);
@@ -64,7 +64,7 @@ bool knows_language(const std::string& locale) {
     return has_language;
 }
 
-// The name of the currency in letters, such as TL. ICU keeps the text; older versions know none.
+// Returns the name of the currency in letters, such as TL; empty in older versions of ICU.
 std::u16string_view currency_in_letters(const std::string& locale, std::u16string_view code) {
     UErrorCode status = U_ZERO_ERROR;
     std::int32_t length = 0;
@@ -88,7 +88,7 @@ bool ask_for_signs(const std::string& locale, known_country& known) {
         to.group = group[0] == u'.' || is_any_blank(group[0]) ? hard_space : group[0];
     if (const std::u16string point = sign(UNUM_MONETARY_SEPARATOR_SYMBOL); !point.empty())
         to.point_of_prices = point[0];
-    // Some have it in amounts alone.
+    // Some countries have the point only in amounts of money.
     to.has_points_in_groups = to.point != u'.' && (sign(UNUM_GROUPING_SEPARATOR_SYMBOL) == u"." ||
                                                    sign(UNUM_MONETARY_GROUPING_SEPARATOR_SYMBOL) == u".");
     to.has_pairs_in_groups = ICU_FUNCTION(unum_getAttribute)(numbers, UNUM_SECONDARY_GROUPING_SIZE) == 2;
@@ -99,7 +99,7 @@ bool ask_for_signs(const std::string& locale, known_country& known) {
     return true;
 }
 
-// ICU's patterns have the letters of masks, but for the day of the week and the length of the year.
+// Converts a date pattern of ICU to a mask, in which a few letters differ.
 std::u16string mask_of(std::u16string_view pattern) {
     std::u16string mask;
     while (!pattern.empty()) {
@@ -113,7 +113,7 @@ std::u16string mask_of(std::u16string_view pattern) {
             mask += u"yyyy";
         else if (letter == u'M' || letter == u'L')
             mask.append(length, u'm');
-        else if (letter != u'G')  // the era
+        else if (letter != u'G')  // the era is left out
             mask += pattern.substr(0, length);
         pattern.remove_prefix(length);
     }
@@ -153,7 +153,7 @@ class dates_of {
     UDateFormat* format_ = nullptr;
 };
 
-// The first of those that people use there.
+// Looks at the first of ICU's calendars for the country, which is the preferred one.
 bool has_other_calendar(const std::string& locale) {
     UErrorCode status = U_ZERO_ERROR;
     UEnumeration* const all =
@@ -204,7 +204,7 @@ constexpr std::array<std::u16string_view, 12> month_names{
 constexpr std::array<std::u16string_view, 7> day_names{u"Sunday",   u"Monday", u"Tuesday", u"Wednesday",
                                                        u"Thursday", u"Friday", u"Saturday"};
 
-// ICU has the script behind the language, as in sr_Latn_RS, and the C library at the end: sr_RS@latin.
+// Adds the script of a name of the C library, as in sr_RS@latin, where ICU has it: sr_Latn_RS.
 std::string with_script(std::string locale, std::string_view name) {
     constexpr std::pair<std::string_view, const char*> scripts[]{
         {"@latin", "_Latn"}, {"@cyrillic", "_Cyrl"}, {"@devanagari", "_Deva"}};
@@ -247,7 +247,7 @@ const country* find_country(std::string_view name) {
         auto made = std::make_unique<known_country>();
         made->its.has_other_calendar = is_known && has_other_calendar(locale);
         made->its.has_dotless_i = locale.starts_with("tr") || locale.starts_with("az");
-        // Our digits and our calendar, whatever else people have there.
+        // Latin digits and the Gregorian calendar, even if the country prefers others.
         locale += "@calendar=gregorian;numbers=latn";
         if (is_known && ask_for_signs(locale, *made)) {
             ask_for_dates(locale, *made);
@@ -309,7 +309,7 @@ const std::u16string& word_for_today() {
 
 std::u16string number_as_shown(std::u16string_view plain, const country& by) {
     std::u16string text(plain);
-    std::erase(text, u',');  // of groups
+    std::erase(text, u',');  // group separators
     std::ranges::replace(text, u'.', by.point);
     return text;
 }

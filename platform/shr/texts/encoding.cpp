@@ -19,7 +19,7 @@ bool is_utf8(std::uint32_t page) {
     return page == utf8_page || (page == ansi_page && shr::ansi_name() == std::string_view("UTF-8"));
 }
 
-// Code pages go by several families of names.
+// ICU has several kinds of names for code pages.
 shr::converter_owner open_code_page(std::uint32_t page) {
     std::string names[] = {"windows-" + std::to_string(page), "ibm-" + std::to_string(page)};
     if (page > 28590 && page < 28606) names[0] = "iso-8859-" + std::to_string(page - 28590);
@@ -59,7 +59,7 @@ std::size_t shr_utf8_to_wide(char16_t* result, std::size_t room, const char* byt
 
 std::size_t shr_ansi_to_wide_n(char16_t* result, std::size_t room, const char* bytes, std::size_t length) {
     std::size_t written;
-    (void)shr_code_page_to_wide(ansi_page, result, room, bytes, length, &written);  // none is a length, too
+    (void)shr_code_page_to_wide(ansi_page, result, room, bytes, length, &written);  // sets 0 on failure
     return written;
 }
 

@@ -36,7 +36,7 @@ class output {
     std::size_t room_ = 0;
 };
 
-constexpr int widest = 1 << 20;  // widths and precisions beyond are a mistake and cut
+constexpr int widest = 1 << 20;  // larger widths and precisions are a mistake and cut
 
 struct conversion {
     bool left = false, plus = false, blank = false, alternative = false, zeros = false;
@@ -204,7 +204,7 @@ void put_narrow_text(output& out, const conversion& asked, const char* text) {
     put_field(out, asked, {}, 0, wide);
 }
 
-// False when there is no such conversion.
+// Returns false when there is no such conversion.
 bool put_argument(output& out, conversion asked, variadic& arguments, std::uint32_t indent) {
     switch (asked.type) {
         case 'd':

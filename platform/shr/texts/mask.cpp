@@ -12,7 +12,7 @@ using shr::country, shr::plain_country;
 
 namespace {
 
-// The word is in small letters.
+// `word` must be in small letters.
 bool skip_word(const char16_t*& at, std::u16string_view word) {
     for (std::size_t i = 0; i < word.size(); ++i)
         if (shr_fold_case(at[i]) != word[i]) return false;
@@ -20,7 +20,7 @@ bool skip_word(const char16_t*& at, std::u16string_view word) {
     return true;
 }
 
-// One character, or all those in quotes. False when the mask ends too early.
+// Takes one character, or all those in quotes. Returns false when the mask ends too early.
 bool take_literal(const char16_t*& at, writer& out) {
     const char16_t first = *at++;
     if (first == u'"' || first == u'\'') {
@@ -33,7 +33,7 @@ bool take_literal(const char16_t*& at, writer& out) {
     return unit;
 }
 
-// A kind is made anew for each section. `field` reads and writes one, if the mask goes on with one.
+// Each kind of mask has a class, with an object for each section. `field` reads and writes the next field.
 enum class reading { field, no_field, wrong };
 
 class number_kind {

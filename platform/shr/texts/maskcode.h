@@ -1,6 +1,6 @@
-// A compiled mask is a text with an ending 0, in which the characters that Unicode keeps for a program's own
-// use stand for the fields. All others stand for themselves. In front of it may stand whose signs and names
-// it shows.
+// A compiled mask is a text with a terminating 0, in which characters that Unicode reserves for internal use
+// stand for the fields. All others stand for themselves. The country whose signs and names it shows may come
+// first.
 #pragma once
 
 #include <algorithm>
@@ -41,7 +41,7 @@ enum code : char16_t {
 inline bool is_code(char16_t unit) { return unit >= section_end && unit <= last_code; }
 inline bool is_digit_code(char16_t unit) { return unit == digit || unit == spare_digit; }
 
-// Empty when the mask has fewer. They count from 0.
+// Returns a section, counted from 0; empty when the mask has fewer.
 inline std::u16string_view section(const char16_t* compiled, int number) {
     const char16_t* end = compiled;
     for (; *end && (*end != section_end || number); ++end)
@@ -52,7 +52,7 @@ inline std::u16string_view section(const char16_t* compiled, int number) {
     return number ? std::u16string_view() : std::u16string_view(compiled, end);
 }
 
-// Fills a buffer, and cuts what does not fit beside the ending 0.
+// Fills a buffer, and cuts what does not fit beside the terminating 0.
 class writer {
   public:
     writer(char16_t* text, std::uint32_t size) : text_(text), size_(size) {}
@@ -67,16 +67,16 @@ class writer {
     void put_literal(char16_t unit) {
         if (!is_code(unit)) put(unit);
     }
-    // With zeros in front, up to the width.
+    // Puts zeros in front, up to the width.
     void put_number(std::uint32_t number, int width) {
         if (number >= 10 || width > 1) put_number(number / 10, width - 1);
         put(static_cast<char16_t>(u'0' + number % 10));
     }
 
-    // With what was cut.
+    // Counts also what was cut.
     std::size_t length() const { return length_; }
     bool is_whole() const { return length_ < size_; }
-    // Ends the text and gives its length.
+    // Ends the text and returns its length.
     std::uint32_t finish() {
         if (!size_) return 0;
         length_ = std::min(length_, size_ - 1);
@@ -90,7 +90,7 @@ class writer {
     std::size_t length_ = 0;
 };
 
-// An address has 48 bits. None of the letters is a code or ends the text.
+// A country is written as its address of 48 bits, in four letters that are neither a code nor 0.
 constexpr int address_letters = 4, letter_bits = 12;
 constexpr char16_t first_letter = 0x1000;
 
@@ -101,7 +101,7 @@ inline void put_country(writer& out, const country& its) {
     for (int i = 0; i < address_letters; ++i, address >>= letter_bits)
         out.put(static_cast<char16_t>(first_letter + address % first_letter));
 }
-// Leads behind it.
+// Moves `compiled` behind the country.
 inline const country& take_country(const char16_t*& compiled) {
     if (*compiled != for_country) return plain_country;
     std::uintptr_t address = 0;
@@ -110,7 +110,7 @@ inline const country& take_country(const char16_t*& compiled) {
     return *reinterpret_cast<const country*>(address);
 }
 
-// The number is given as its usual text, which is empty for null.
+// The number must be its usual text, or empty for null.
 void write_number(writer& out, const char16_t* compiled, std::u16string_view number);
 // Without a record the value is null.
 void write_datetime(writer& out, const char16_t* compiled, const shr_datetime* record);

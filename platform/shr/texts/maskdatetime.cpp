@@ -1,4 +1,4 @@
-// Dates and times through a mask. Any record can be shown, also one whose fields name no day.
+// Writes dates and times through a mask. Any record can be shown, also one whose fields name no day.
 #include <cstdlib>
 
 #include "shr/texts/maskcode.h"
@@ -8,7 +8,7 @@ namespace shr::mask {
 
 namespace {
 
-// What else stands in a section and changes how one field is written.
+// Other fields of a section that change how one field is written.
 struct around {
     const country& names;
     bool has_halves, has_day;

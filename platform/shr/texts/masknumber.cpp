@@ -1,5 +1,5 @@
-// Numbers through a mask. All types come as their usual text and are rounded in its decimal digits, so a
-// double looks as it reads: 1.005 with two places is 1.01.
+// Writes numbers through a mask. All types come as their usual text and are rounded in its decimal digits, so
+// a double looks as it reads: 1.005 with two places is 1.01.
 #include <cstdlib>
 #include <utility>
 
@@ -35,14 +35,14 @@ class digit_row {
     bool is_zero() const { return !count_; }
     int whole_digits() const { return count_ ? std::max(whole_, 0) : 0; }
     int places() const { return count_ ? std::max(count_ - whole_, 0) : 0; }
-    // The digit that counts 10^power.
+    // Returns the digit that counts 10^power.
     char16_t at(int power) const {
         const int index = whole_ - 1 - power;
         return index >= 0 && index < count_ ? digits_[index] : u'0';
     }
 
     void shift(int powers) { whole_ += powers; }
-    // Moves the point behind so many digits, and gives the exponent that makes up for it.
+    // Moves the point behind so many digits, and returns the exponent that makes up for it.
     int normalize(int whole) { return count_ ? std::exchange(whole_, whole) - whole : 0; }
 
     void round(int places) {
@@ -73,7 +73,7 @@ class digit_row {
 struct layout {
     explicit layout(std::u16string_view section) : fields(section) {
         bool is_whole = true;
-        int spare = 0;  // in front of the first digit that is needed
+        int spare = 0;  // number of "#" in front
         for (char16_t unit : fields) {
             if (is_digit_code(unit) && is_whole) {
                 spare += unit == spare_digit && spare == whole;
@@ -162,7 +162,7 @@ void write_number(writer& out, const char16_t* compiled, std::u16string_view num
     if (number.empty()) return shown_number(section(compiled, of_null), u"0", signs).write(out);
     const bool is_negative = number.front() == u'-';
     const std::u16string_view size = number.substr(is_negative), usual = section(compiled, of_positive);
-    // Infinities and what is no number are words.
+    // Infinity and NaN are written as words.
     if (size.front() > u'9') return out.put(*compiled ? number : u"");
     const std::u16string_view own = is_negative ? section(compiled, of_negative) : usual;
     const shown_number shown(own.empty() ? usual : own, size, signs);

@@ -40,7 +40,7 @@ Whole to_whole(const char16_t* text) {
         clamp_to_whole(scan(text), std::numeric_limits<Whole>::min(), std::numeric_limits<Whole>::max()));
 }
 
-// All digits of a number whose few leading ones don't settle the nearest double.
+// Reads all digits of a number whose few leading ones don't settle the nearest double.
 double read_exactly(const scanned& number) {
     std::string digits;
     for (const char16_t* at = number.begin; at != number.end; at++)
@@ -48,7 +48,7 @@ double read_exactly(const scanned& number) {
     double value = 0;
     const auto read = std::from_chars(digits.data(), digits.data() + digits.size(), value);
     if (read.ec != std::errc::result_out_of_range) return value;
-    // What is too small or too large for a double is told apart by its size.
+    // The size tells whether the number is too small or too large for a double.
     const double size = number.digits && number.exponent > 0 ? std::numeric_limits<double>::infinity() : 0.0;
     return number.negative ? -size : size;
 }
@@ -65,7 +65,7 @@ std::size_t write_double(char* text, double value) {
     const bool plain = size == 0 || (size >= 1e-6 && size < 1e21);
     const auto form = plain ? std::chars_format::fixed : std::chars_format::scientific;
     char* end = std::to_chars(text, text + shr_number_text_size, value, form).ptr;
-    // One digit of an exponent needs no zero before it.
+    // An exponent of one digit is written without a zero before it.
     if (!plain && end[-2] == '0' && !is_digit(end[-3])) {
         end[-2] = end[-1];
         end--;
@@ -82,7 +82,7 @@ std::uint32_t put_text(char16_t* text, std::uint32_t size, const Unit* from, std
     return static_cast<std::uint32_t>(length);
 }
 
-// The digits are the usual text of a number, and none for null.
+// `digits` is the usual text of a number; it is empty for null.
 template <typename Unit>
 std::uint32_t put_number(char16_t* text, std::uint32_t size, const char16_t* compiled, const Unit* digits,
                          std::size_t length) {

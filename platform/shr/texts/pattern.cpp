@@ -1,4 +1,4 @@
-// A compiled pattern is a word that tells its anchors, a row of items, and a word 0. Every item is a set of
+// A compiled pattern is a word with its anchors, a row of items, and a word 0. Every item is a set of
 // characters: a word of flags, the number of its ranges, and the first and last character of each. Numbers
 // and characters take two words.
 //
@@ -55,7 +55,7 @@ class compiler {
         if (place + number_size <= size_) std::memcpy(compiled_ + place, &number, sizeof number);
     }
 
-    // 0 at the end of the pattern.
+    // Returns 0 at the end of the pattern.
     std::uint32_t single() {
         skip(u'\\');
         return *at_ ? take_character(at_) : 0;
@@ -82,7 +82,7 @@ class compiler {
         return skip(u'*') ? may_lack | may_repeat : skip(u'+') ? may_repeat : skip(u'?') ? may_lack : 0;
     }
 
-    // Any character is one that is not in the empty set.
+    // A "." is stored as any character that is not in an empty set.
     bool item() {
         if (repetition()) return false;
         const std::size_t head = std::exchange(end_, end_ + head_size);
@@ -98,7 +98,7 @@ class compiler {
     char16_t* compiled_;
     std::size_t size_;
     const char16_t* at_;
-    std::size_t end_ = 1;  // counts on where there is no room
+    std::size_t end_ = 1;  // goes on counting when the buffer is full
 };
 
 using item = const char16_t*;
@@ -112,8 +112,7 @@ bool accepts(item one, std::uint32_t character) {
     return *one & is_negated;
 }
 
-// Items in the order of the pattern, each once; the pattern's end counts as one. They are added in that
-// order.
+// Items in the order of the pattern, in which they must be added, each once. The pattern's end counts as one.
 struct item_list {
     item* items;
     std::size_t count = 0;

@@ -9,7 +9,7 @@ namespace shr {
 
 namespace {
 
-constexpr int most_digits = 19;  // that a word holds always
+constexpr int most_digits = 19;  // that always fit 64 bits
 constexpr std::uint64_t largest = static_cast<std::uint64_t>(power_of_ten[most_digits]);
 
 constexpr auto short_powers = [] {
@@ -18,7 +18,7 @@ constexpr auto short_powers = [] {
     return table;
 }();
 
-// Half away from zero. Places that the number doesn't have are written as zeros.
+// Rounds half away from zero. Places that the number doesn't have are written as zeros.
 void round_to(plain_number& number, int places) {
     const int dropped = number.scale - places;
     if (dropped <= 0) return;

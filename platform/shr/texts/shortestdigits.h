@@ -1,8 +1,8 @@
 // The shortest decimal digits that stand for a floating-point number and no other; among several the nearest.
 //
-// The number and the borders half way to its neighbours are multiplied by a power of ten, so that the numbers
-// between them which end one digit earlier or at this very digit are at hand: at most one of the former, and
-// else some of the latter. Products are kept in quarters; the lowest bit says whether anything follows.
+// The number and the borders half way to its neighbours are multiplied by a power of ten. Between the borders
+// then lies at most one multiple of ten, or else some whole numbers, of which the nearest counts. Products
+// are kept in quarters; the lowest bit says whether anything follows.
 #pragma once
 
 #include <bit>
@@ -45,7 +45,7 @@ inline std::uint64_t product_with(u128 power, std::uint64_t number) {
     return static_cast<std::uint64_t>(high >> 64) | (static_cast<std::uint64_t>(high) > 1);
 }
 
-// From 1e-34 to 1e34.
+// For numbers from 1e-34 to 1e34.
 template <typename Float>
 real_digits shortest_digits(Float number) {
     using word = std::conditional_t<sizeof(Float) == 8, std::uint64_t, std::uint32_t>;

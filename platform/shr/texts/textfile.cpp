@@ -1,5 +1,4 @@
-// Most text is ASCII, which the encodings of 8 bits have in common: it is converted here, 16 characters at a
-// time, and ICU gets what follows it.
+// ASCII, which all 8-bit encodings share, is converted here, 16 characters at a time. ICU gets the rest.
 #include "shr/textfile.h"
 
 #include <emmintrin.h>
@@ -43,7 +42,7 @@ char16_t unit_at(encoding which, std::string_view bytes, std::size_t at) {
                                                             : byte(0) << 8 | byte(1));
 }
 
-// Marks within a text stay as they are, as in blobs.
+// Byte-order marks within a text stay as they are, as in blobs.
 void swap_units(char* bytes, std::size_t size) {
     for (char* unit = bytes; unit + 1 < bytes + size; unit += 2)
         if (std::string_view pair(unit, 2); pair != "\xFF\xFE" && pair != "\xFE\xFF")
@@ -83,13 +82,13 @@ std::size_t decode_utf16(encoding which, std::string_view bytes, char16_t* text)
     return length;
 }
 
-// The strict converters are the quicker ones.
+// The strict converter is quicker, so it is tried first.
 std::size_t decode_code_page(std::string_view bytes, char16_t* text) {
     if (const std::optional<std::u16string> read = from_ansi(bytes)) return read->copy(text, bytes.size());
     return std::min(shr_ansi_to_wide_n(text, bytes.size(), bytes.data(), bytes.size()), bytes.size());
 }
 
-// `next` moves a place behind its character, which it gives.
+// `next` moves the index behind a character and returns the character.
 template <typename Next>
 text_extent take_characters(std::size_t size, text_extent most, Next next) {
     text_extent taken{0, 0};

@@ -19,7 +19,7 @@ constexpr std::size_t block = 8, npos = std::u16string_view::npos;
 
 __m128i load(const char16_t* at) { return _mm_loadu_si128(reinterpret_cast<const __m128i*>(at)); }
 
-// What is sought has at least one unit. Places are those where it would fit into the text.
+// `sought` has at least one unit. Places are those where it would fit into the text.
 class searcher {
   public:
     searcher(std::u16string_view text, std::u16string_view sought)
@@ -33,7 +33,7 @@ class searcher {
                (sought_.size() == 1 ||
                 std::memcmp(text_ + place, sought_.data(), sought_.size() * sizeof(char16_t)) == 0);
     }
-    // One bit for each of eight places, at every second position.
+    // Returns one bit for each of eight places, at every second position.
     unsigned candidates(std::size_t place) const {
         const __m128i first = _mm_cmpeq_epi16(load(text_ + place), first_),
                       last = _mm_cmpeq_epi16(load(text_ + place + sought_.size() - 1), last_);
@@ -85,7 +85,7 @@ bool change_ascii(char16_t* at, char16_t first, char16_t last) {
 
 using case_mapping = UChar32 (*)(UChar32);
 
-// Gives the units of the character. One whose other case has another length stays as it is.
+// Returns the number of units. A character whose other case has another length stays as it is.
 std::size_t change_character(char16_t* at, std::size_t left, case_mapping map) {
     if (left > 1 && U16_IS_LEAD(at[0]) && U16_IS_TRAIL(at[1])) {
         const UChar32 mapped = map(U16_GET_SUPPLEMENTARY(at[0], at[1]));

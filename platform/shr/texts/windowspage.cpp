@@ -34,7 +34,7 @@ std::optional<std::u16string> from_windows_page(std::string_view bytes) {
                                bytes.size(), &length))
         return std::nullopt;
     text.resize(std::min(length, text.size()));
-    // Bytes that stand for nothing become these.
+    // Bytes that are no character in the code page are converted to these.
     const auto is_no_letter = [](char16_t unit) { return (unit >= 0x80 && unit < 0xA0) || unit == 0xFFFD; };
     return std::ranges::any_of(text, is_no_letter) ? std::nullopt : std::optional(std::move(text));
 }
