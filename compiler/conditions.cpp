@@ -75,18 +75,6 @@ const expression* script_compiler::first_test(const expression& condition) const
     return calls || may_change_variables(condition) ? nullptr : first;
 }
 
-// Whether the tests look like a search for a text in an array. The second one is then skipped only if it is
-// harmless by itself.
-static bool may_be_searched(const operation_use& both) {
-    const auto is_equality = [](const expression& test, auto... type) {
-        const bool compares =
-            test.kind == expression_kind::operation && as<operation_use>(test).operation == operation::equal;
-        return compares && (as<operation_use>(test).operands.is(type) && ...);
-    };
-    return is_equality(*both.right, type_string) ||
-           (is_equality(*both.left, type_string) && is_equality(*both.right));
-}
-
 // Returns the AND or OR that joins two tests, if skipping the second one makes no difference; else null.
 const operation_use* script_compiler::separable(const expression& condition, operation joined_by) const {
     if (condition.kind != expression_kind::operation) return nullptr;
@@ -94,8 +82,7 @@ const operation_use* script_compiler::separable(const expression& condition, ope
     if (both.operation != joined_by) return nullptr;
     // If one side is an any, a null makes the whole condition null.
     if (joined_by == operation::or_ && !joins_tests(both)) return nullptr;
-    const bool is_search = joined_by == operation::and_ && may_be_searched(both);
-    return is_harmless(*both.right, is_search ? nullptr : first_test(*both.left)) ? &both : nullptr;
+    return is_harmless(*both.right, first_test(*both.left)) ? &both : nullptr;
 }
 
 // Jumps to `otherwise` when the condition fails. Tests that can't change the result any more are skipped.

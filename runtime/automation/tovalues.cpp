@@ -255,7 +255,7 @@ class reader {
         ob_array* const array =
             type == type_void ? nullptr : make_array(given, class_handle(group_id, type), place);
         if (!array) return outcome::array_not_made;
-        const objmgr::collection_pause pause(session_);
+        const objmgr::no_collection pause(session_);
         for (std::uint32_t i = 0; i < array->size(); ++i)
             if (const outcome done = read_item(item_at(given, i), *array, i); is_failure(done)) return done;
         if (told == no_class_handle && is_class_type(type)) name_class_of_items(*array, place);
@@ -368,7 +368,7 @@ outcome read_array_for(COB_THIS* session, object_gate& objects, const VARIANT& v
     if (!(value.vt & VT_ARRAY) || !value.parray || !old) return outcome::not_for_variable;
     const SAFEARRAY& given = *value.parray;
     if (!has_its_dimensions(*old, given)) return outcome::wrong_dimensions;
-    const objmgr::collection_pause pause(session);
+    const objmgr::no_collection pause(session);
     ob_array* const array =
         old->is_unbounded() ? values::make_empty_twin(session, *old) : ot_copy_array(session, old);
     if (!array) return outcome::array_not_made;

@@ -226,7 +226,7 @@ failure call_description::read(const message& reply) {
     const bool has_result = kind_ == request_invoke || kind_ == request_get_field;
     if (failure error = read_reply(reply, has_result ? reply_kind::result : reply_kind::done, body))
         return error;
-    const collection_pause pause(session_);
+    const no_collection pause(session_);
     return has_result ? read_result(body) : failure();
 }
 

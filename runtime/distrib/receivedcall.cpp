@@ -352,7 +352,7 @@ ob_status received_call::execute(COB_THIS* session) {
     if (!marshaler) return abort(session);
     failure error;
     {
-        const collection_pause pause(session);
+        const no_collection pause(session);
         error = marshaler->read(body_);
         request_.reset();
     }

@@ -183,7 +183,7 @@ bool web_request::run_once(COB_THIS* session, const value_record& holder, const 
     std::vector<value_record> arguments(prototype.argument_count());
     user_.start_again();
     {
-        const objmgr::collection_pause pause(session);
+        const objmgr::no_collection pause(session);
         for (std::size_t i = 0; i < arguments.size(); ++i)
             arguments[i] = argument(session, called.group, parameters[i]);
     }

@@ -1,6 +1,7 @@
 // Opcodes that join texts and blobs, and that give operands values of their own.
 #include "engine/errornumbers.h"
 #include "targets.h"
+#include "values/fixedblobs.h"
 #include "values/growingblobs.h"
 
 namespace {
@@ -65,7 +66,7 @@ ob_blob* join_blobs(COB_THIS* session, const std::uint16_t* ip) {
     value_record* growing = left.flags & expr_stack_slot::owns_value
                                 ? &left.value
                                 : assigned_next(session, ip, left.value, op_assign_blob);
-    if (!growing || values::is_fixed_blob(*growing) || right.value.bits == left.value.bits)
+    if (!growing || values::has_fixed_length(*growing) || right.value.bits == left.value.bits)
         return ot_binary_cat(session, static_cast<const ob_blob*>(ot_get_valptr(session, &left.value)), part);
     ob_blob* joined = values::append_blob(session, growing->pointer<ob_blob>(), part);
     if (!joined) return nullptr;

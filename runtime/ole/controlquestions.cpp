@@ -209,13 +209,17 @@ std::uint32_t OVROI_ControlEnumSyntax(control* own, ole_members_listing* what) {
 std::uint32_t OVROI_ControlListBox(control* own, const ole_members_box* where) {
     const auto add = [](const char16_t* line, void* context) {
         const auto& box = *static_cast<const ole_members_box*>(context);
-        const auto tell = [&](std::uint32_t message) {
-            constexpr WPARAM from_first{~WPARAM{0}};
-            return SendMessageW(box.box, message, from_first, reinterpret_cast<LPARAM>(line));
+        const auto tell = [&](std::uint32_t for_combo, std::uint32_t for_list, std::intptr_t row) {
+            return SendMessageW(box.box, box.is_drop_down ? for_combo : for_list, static_cast<WPARAM>(row),
+                                reinterpret_cast<LPARAM>(line));
         };
         // Enumerations share many values, which are listed once.
-        if (tell(box.is_drop_down ? CB_FINDSTRING : LB_FINDSTRING) < 0)
-            tell(box.is_drop_down ? CB_ADDSTRING : LB_ADDSTRING);
+        const auto length = static_cast<std::intptr_t>(std::u16string_view(line).size());
+        std::intptr_t before = -1, row = -1;  // a search finds all rows that begin with the line
+        while ((row = tell(CB_FINDSTRING, LB_FINDSTRING, before)) > before &&
+               tell(CB_GETLBTEXTLEN, LB_GETTEXTLEN, row) != length)
+            before = row;
+        if (row <= before) tell(CB_ADDSTRING, LB_ADDSTRING, 0);
         return 0;
     };
     ole_members_box box = *where;

@@ -273,6 +273,7 @@ TEST_F(OleHosts, AskOfControlsWhatToolsNeed) {
     EXPECT_EQ(OVROI_ControlListBox(control, &where), 0U);
     EXPECT_EQ(SendMessageW(box, LB_GETCOUNT, 0, 0), 2);
     SendMessageW(box, LB_RESETCONTENT, 0, 0);
+    SendMessageW(box, LB_ADDSTRING, 0, reinterpret_cast<LPARAM>(u"long Shapes"));
     change(u"tellertest.dll", "DllRegisterServer");
     ASSERT_EQ(insert(u"Test.Teller"), 0U);
     for (int times = 0; times < 2; ++times) EXPECT_EQ(OVROI_ControlListBox(control, &where), 0U);
@@ -283,7 +284,7 @@ TEST_F(OleHosts, AskOfControlsWhatToolsNeed) {
         SendMessageW(box, LB_GETTEXT, with_room, reinterpret_cast<LPARAM>(line));
         lines += line + std::u16string(u";");
     }
-    EXPECT_EQ(lines, u"long Shape;enum 0 -- round;enum 2 -- square;double Size;string Text;");
+    EXPECT_EQ(lines, u"long Shapes;long Shape;enum 0 -- round;enum 2 -- square;double Size;string Text;");
     DestroyWindow(box);
 
     // What its own window tells comes back to it; colours are asked only of those who know some.

@@ -267,7 +267,7 @@ void component_call::send() {
 void component_call::invoke() {
     forget_answer();
     const auto read_reply = [this](const orb::outcome& outcome, orb::stream& from) {
-        const collection_pause pause(session_);
+        const no_collection pause(session_);
         read(outcome, from);
     };
     std::vector<orb::service_context> contexts = contexts_of(session_, !is_posted_);

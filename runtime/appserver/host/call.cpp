@@ -42,7 +42,7 @@ std::u16string hosted_call::find_other(const carried_items& items) const {
 
 bool hosted_call::read(orb::stream& from, std::string_view told_shapes) {
     told_shapes_ = told_shapes;
-    const collection_pause pause(session_);
+    const no_collection pause(session_);
     OB_OBJECT* const object = target_->getObject();
     if (!object) return false;
     ob_called_routine routine;

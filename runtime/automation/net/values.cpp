@@ -287,7 +287,7 @@ class receiver {
             session_, &place, item_class, objmgr::flags_of_received(session_, item_class),
             std::span(bounds, dimensions), static_cast<std::uint32_t>(count));
         if (!array) return outcome::array_not_made;
-        const objmgr::collection_pause pause(session_);
+        const objmgr::no_collection pause(session_);
         for (std::uint32_t i = 0; i < cells.size(); ++i) {
             value_record& item = *array_item(array, i);
             if (const outcome done = take(cells[i], item, true); is_failure(done)) return done;

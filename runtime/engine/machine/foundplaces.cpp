@@ -246,8 +246,7 @@ void add_fields(emitter_table& table) {
                    },
                    [](writer& code, const rt_instruction* ip, const found_place&, reg to) {
                        load_class_group(code, ip->a, to);
-                   },
-                   false, kind != place_kind::field});
+                   }});
 }
 
 void add_items(emitter_table& table) {
@@ -259,7 +258,7 @@ void add_items(emitter_table& table) {
                    [](writer& code, const rt_instruction*, const found_place& found, reg to) {
                        code.emit(load_uint, to, memory{found.array, offsetof(ob_array, item_group)});
                    },
-                   false, false,
+                   false,
                    [=](writer& code, const rt_instruction* ip) {
                        return find_item(code, ip, kind, source, is_plain, true);
                    }});
@@ -287,7 +286,7 @@ void add_places(emitter_table& table) {
     table.add(
         need_object, [](writer& code, const rt_instruction* ip) { find_field(code, ip, false); },
         may_come_back);
-    add_place(table, steps_of(place_kind::fixed), {find_fixed, load_own_group, false, true});
+    add_place(table, steps_of(place_kind::fixed), {find_fixed, load_own_group});
     add_place(table, steps_of(place_kind::address), {find_by_address, load_own_group, true});
     add_fields(table);
     for (place_kind kind : {place_kind::referent, place_kind::referent_variable})

@@ -18,7 +18,6 @@ struct place_writer {
     // must not ask for further registers.
     std::function<void(writer& code, const rt_instruction* ip, const found_place& place, reg to)> load_group;
     bool may_be_variable = false;  // it may be a variable of this routine
-    bool has_own_bits = false;     // the instruction's `bits` belong to the place
     // Finds the place for a number that is written there, which may be the next item. Only set for items.
     std::function<found_place(writer& code, const rt_instruction* ip)> find_or_append{};
 

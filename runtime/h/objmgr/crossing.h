@@ -6,6 +6,7 @@
 
 #include "objmgr/arrays.h"
 #include "objmgr/localsession.h"
+#include "objmgr/nocollection.h"
 #include "objmgr/objects.h"
 #include "objmgr/slots.h"
 #include "values/any.h"
@@ -14,21 +15,6 @@ struct ob_prototype_argument;
 struct ot_refpak;
 
 namespace objmgr {
-
-// Prevents garbage collections, which would not find objects in arrays that only native code refers to.
-class collection_pause {
-  public:
-    explicit collection_pause(COB_THIS* session) : session_(session), outer_(session->gc_running) {
-        if (!outer_) session->gc_running = 1;
-    }
-    ~collection_pause() { session_->gc_running = outer_; }
-    collection_pause(const collection_pause&) = delete;
-    collection_pause& operator=(const collection_pause&) = delete;
-
-  private:
-    COB_THIS* session_;
-    std::uint32_t outer_;
-};
 
 // Whether the stack has room for another level of nested values. Values can be nested to any depth, and a
 // structure may even contain itself. Receivers may use more of their stack, since the sender's may be larger.

@@ -4,8 +4,8 @@
 
 namespace objmgr {
 
-// Prevents garbage collections in its scope. Nothing refers to an array that is being made, so a collection
-// would destroy the objects of its first items.
+// Prevents garbage collections in its scope. They would destroy objects that only native code refers to, such
+// as the first items of an array that is being made.
 class no_collection {
   public:
     explicit no_collection(COB_THIS* session) : session_(session), former_(session->gc_running) {

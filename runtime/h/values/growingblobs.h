@@ -5,11 +5,6 @@
 
 namespace values {
 
-// Whether the blob is declared with a length, such as blob{16}, which never changes.
-inline bool is_fixed_blob(const value_record& value) {
-    return value.type == type_blob && value.detail() == 1;
-}
-
 // Appends a part, which may be the blob itself, to a blob of the value sub-pool. Returns the blob, or a
 // larger one that replaces it. Null when the result is too long; then the blob is as it was.
 ob_blob* append_blob(COB_THIS* session, ob_blob* blob, const ob_blob* part);

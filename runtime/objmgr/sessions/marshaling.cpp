@@ -186,7 +186,7 @@ ob_status OB_INPROC_MARSHALING::getArguments(value_record** arguments) {
     if (!*arguments) return status::out_of_memory;
     std::fill_n(*arguments, argument_count_, value_record{});
     COB_THIS* session = target_->getObThis();
-    collection_pause pause(session);
+    no_collection pause(session);
     auto next = references_.begin();
     for (value_record& argument : std::span(*arguments, argument_count_)) {
         bool has_arrived = request_.take<bool>() ? unpack_reference(session, *next++, &argument)
@@ -264,7 +264,7 @@ ob_status OB_INPROC_MARSHALING::releaseTarget() {
 ob_status OB_INPROC_MARSHALING::readReply(ob_status wait_status, OB_REQUEST*) {
     if (wait_status < 0) return wait_status;
     if (answer_ == answer::none) return status::fail;
-    collection_pause pause(caller_);
+    no_collection pause(caller_);
     switch (std::exchange(answer_, answer::read)) {
         case answer::values: return read_values();
         case answer::failure: return status::fail;

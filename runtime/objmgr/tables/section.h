@@ -3,13 +3,13 @@
 
 #include "objmgr/librarylist.h"
 #include "objmgr/openentry.h"
+#include "objmgr/trace.h"
 
 namespace objmgr {
 
 // Counts a section's bytes for the statistics (iostatistics.cpp) while byte dumps are traced.
 inline void count_section(COB_THIS* session, io_section section, std::uint32_t bytes) {
-    constexpr std::uint32_t byte_dumps = 29;
-    if (trace_active(session) && shr_trace_category_on(session->trace, byte_dumps)) [[unlikely]]
+    if (trace_active(session) && shr_trace_category_on(session->trace, trace::entry_statistics)) [[unlikely]]
         ob_count_io(session, section, bytes);
 }
 

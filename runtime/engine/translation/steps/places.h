@@ -15,8 +15,6 @@ struct any_place {
     static constexpr std::uint16_t lvalue_flags = expr_stack_slot::holds_address;
     // Whether operands of calling routines may share the data at the place.
     static constexpr bool is_public = true;
-    // Whether the place is also named by the instruction's `bits`.
-    static constexpr bool has_own_bits = false;
 
     static std::uint16_t group(const rt_instruction* ip, frame*) { return static_cast<std::uint16_t>(ip->b); }
     static void take_null(const rt_instruction*, frame*, value_record& record, std::uint16_t flags) {
@@ -37,7 +35,6 @@ struct variable : any_place {
 };
 
 struct fixed : any_place {
-    static constexpr bool has_own_bits = true;
     static value_record* find(const rt_instruction* ip, frame*) {
         return static_cast<value_record*>(ip->data);
     }
@@ -103,7 +100,6 @@ bool learn_class(const rt_instruction* ip, const OB_OBJECT* object, bool takes_a
 // A field of an object whose class the instruction has noted, and whose changes need not be passed on.
 template <typename Holder, bool takes_any = false>
 struct plain_field_of : Holder {
-    static constexpr bool has_own_bits = true;
     static value_record* find(const rt_instruction* ip, frame* at) {
         const OB_OBJECT* its = Holder::object(ip, at);
         return its && its->runtime_class == ip->data ? field_of(its, ip->b) : nullptr;
@@ -133,7 +129,6 @@ struct packed_field : field {
 template <item_kind kind, null_form subscript, array_source source = array_source::slot>
 struct item : any_place {
     static constexpr std::uint16_t lvalue_flags = expr_stack_slot::holds_address | expr_stack_slot::item;
-    static constexpr bool has_own_bits = source == array_source::field;
 
     [[gnu::always_inline]] static const value_record* holder(const rt_instruction* ip, frame* at) {
         if constexpr (source == array_source::slot)
