@@ -78,7 +78,8 @@ TEST_F(Opening, GoesOnWhenTheUserHasCleanedUp) {
 }
 
 TEST_F(Opening, RunsNothingAndLeavesNoOldFiles) {
-    // Closed a week ago; and one that was saved when nobody took it back.
+    // Both folders were left by opened documents over a week ago. `closed` is write-protected, so it can't
+    // hold unsaved changes, and is removed. `unsaved` stays.
     for (const char* const name : {"closed", "unsaved"}) {
         fs::create_directories(documents() / name);
         write_file(documents() / name / "a.txt", "text");
