@@ -1,4 +1,5 @@
-// Hears what controls tell a form by WM_NOTIFY, and may answer; and what ranges tell.
+// Gets the WM_NOTIFY messages that controls send to a form, and may answer them; and the scroll messages of
+// ranges.
 #pragma once
 
 #include <functional>
