@@ -14,8 +14,7 @@ namespace fs = std::filesystem;
 std::string test_data(std::string_view below) { return TEST_DATA + std::string(below); }
 std::string source_folder(std::string_view below) { return SOURCE_FOLDER + std::string(below); }
 
-// Removes temporary folders that are left when this process and its copies have ended, even by a crash. It
-// reads the folders' names from its input, which closes then.
+// Reads names of folders, and removes the folders when this process and its copies have ended in any way.
 constexpr char remover[] = R"(exec >/dev/null 2>&1
 trap '' INT TERM
 while read -r each; do set -- "$@" "$each"; done

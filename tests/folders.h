@@ -5,8 +5,7 @@
 #include <string>
 #include <string_view>
 
-// the path of a file or folder in tests/data, such as "/scripts"
-std::string test_data(std::string_view below = "");
+std::string test_data(std::string_view below = "");  // the path of "/scripts" in tests/data
 std::string source_folder(std::string_view below = "");
 
 // Makes a temporary folder, and removes it with its contents at the end of the scope.

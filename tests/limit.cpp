@@ -32,8 +32,7 @@ class limit : public testing::EmptyTestEventListener {
     backtrace(stack, 1);  // loads the library that it needs, which a signal handler can't
     signal(SIGALRM, stop);
     unsetenv("DISPLAY");  // so that no dialog opens on the developer's screen and waits
-    // otherlocale.h sets another locale
-    if (!std::getenv("TEST_LOCALE")) setenv("LC_ALL", "C.UTF-8", 1);
+    if (!std::getenv("TEST_LOCALE")) setenv("LC_ALL", "C.UTF-8", 1);  // see otherlocale.h
     testing::UnitTest::GetInstance()->listeners().Append(new limit);
     return true;
 }();

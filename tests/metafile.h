@@ -21,8 +21,7 @@ inline std::vector<std::byte> drawn_metafile(int rounds = 1, int scale = 1) {
     add(0x0103, {8});                       // each axis has its own scale
     add(0x020B, {0, 0});                    // the origin of the drawing
     add(0x020C, {40 * scale, 80 * scale});  // its width and height, in reverse order
-    // a red and a blue brush
-    for (const int ink : {0x0000FF, 0xFF0000}) add(0x02FC, {0, ink & 0xFFFF, ink >> 16, 0});
+    for (const int ink : {0x0000FF, 0xFF0000}) add(0x02FC, {0, ink & 0xFFFF, ink >> 16, 0});  // brushes
     for (int each = 0; each < 2 * rounds; ++each) {
         add(0x012D, {each % 2});
         add(0x041B, {40 * scale, (each % 2 ? 40 : 80) * scale, 0, 0});

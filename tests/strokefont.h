@@ -10,9 +10,8 @@
 
 namespace tests {
 
-// Reads letters from a font of strokes. Each line of its file has a letter's number, the count of pairs that
-// follow, the pair of its left and right edge, and a pair for each point. The characters of a pair are
-// offsets from 'R'. The pair " R" lifts the pen.
+// Each line of the font's file is a letter: its number, the count of pairs, the pair of its left and right
+// edge, and a pair for each point, all as offsets from 'R'. The pair " R" lifts the pen.
 class stroke_font {
   public:
     stroke_font() {

@@ -189,8 +189,7 @@ TEST_P(DotNet, ConvertsWhatLosesNothing) {
         EXPECT_EQ(show(call(name, arguments)), expected) << win::to_utf8(name);
 }
 
-// One call in a script may get other types of arguments each time. `place` keeps what it found for the last
-// ones.
+// `place` caches what a call has found. Other types of arguments must find another overload.
 TEST_P(DotNet, ChoosesTheNearestOverload) {
     const std::vector<std::pair<cell, std::string>> cases = {
         {whole(kind::int16, 1), "short"},

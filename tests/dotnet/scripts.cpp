@@ -47,8 +47,7 @@ TEST(DotNetAssemblies, FindTheirConfigurationBesideTheProgram) {
     program.run();
 }
 
-// The line has two calls: stepping into it enters the first one. debuggertest.so records what a debugger is
-// told.
+// Stepping into a line with two calls enters the first. debuggertest.so records what a debugger is told.
 TEST(DotNetDebugging, TellADebuggerWhatIsSteppedInto) {
     const std::string library = read_file(win::to_utf8(win::runtime_folder()) + "/debuggertest.so");
     static const std::vector<std::byte> image(

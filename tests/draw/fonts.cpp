@@ -11,8 +11,7 @@ namespace {
 
 using namespace draw;
 
-// Where a typeface is missing, lines keep its height, for which forms were laid out. Widths are those of the
-// font that replaces it.
+// Lines keep the height of the missing typeface; widths are those of the font that replaces it.
 TEST(Fonts, KeepTheMeasuresOfMissingFaces) {
     const struct {
         const char16_t* face;

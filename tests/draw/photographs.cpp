@@ -26,8 +26,7 @@ bool is_like(colour a, colour b) {
     return near(a.red, b.red) && near(a.green, b.green) && near(a.blue, b.blue);
 }
 
-// Makes a JPEG file that is red at the left end of its first row, and blue at the right end. `number` is the
-// orientation in its Exif tags, `lowest_first` their byte order.
+// Makes a JPEG file, red at the upper left and blue at the upper right, with this Exif orientation.
 std::string photograph(int number, bool lowest_first) {
     picture pixels(stored, white);
     {

@@ -27,8 +27,7 @@ void append(std::vector<std::byte>& to, std::uint32_t value, int length) {
     for (int i = 0; i < length; ++i) to.push_back(static_cast<std::byte>(value >> i * 8));
 }
 
-// Makes an icon's picture in the form that is older than PNG: rows from below, then a mask of transparent
-// pixels.
+// Makes an icon's picture without PNG: rows from below, then a mask of transparent pixels.
 std::vector<std::byte> plain_entry(int side, colour ink) {
     std::vector<std::byte> all;
     for (const auto& [value, length] : {std::pair{40, 4},

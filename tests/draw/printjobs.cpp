@@ -61,8 +61,7 @@ TEST_F(PrintJobs, WriteAFile) {
     EXPECT_TRUE(std::filesystem::is_character_file("/dev/null"));
 }
 
-// With coarse units, such as 96 to the inch, either all words are as wide as in the typeface, or all are
-// wider by the same factor.
+// With coarse units, words are as wide as in the typeface, or all wider by the same factor.
 TEST_F(PrintJobs, SetLettersEvenly) {
     const auto widths = [&](int units, std::u16string_view text) {
         const auto font = find_font({.face = u"Arial", .pixels = -units / 8});

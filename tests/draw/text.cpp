@@ -90,8 +90,7 @@ TEST(Text, BreaksLines) {
     }
 }
 
-// A click at the place where a caret is drawn finds the caret's position again, in both directions of
-// reading.
+// A click where a caret is drawn finds its position again, in both directions of reading.
 TEST(Text, CaretAndClickAgree) {
     for (const char16_t* text : {u"Customer", u"a\tb\tc", u"שלום", u"abc שלום def", u"Ä\u0308x", u"x😀y", u""})
         for (const bool right_to_left : {false, true}) {

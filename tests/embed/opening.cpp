@@ -78,8 +78,7 @@ TEST_F(Opening, GoesOnWhenTheUserHasCleanedUp) {
 }
 
 TEST_F(Opening, RunsNothingAndLeavesNoOldFiles) {
-    // Both folders were left by opened documents over a week ago. `closed` is write-protected, so it can't
-    // hold unsaved changes, and is removed. `unsaved` stays.
+    // Folders of documents that were opened over a week ago. A closed one is write-protected, and removed.
     for (const char* const name : {"closed", "unsaved"}) {
         fs::create_directories(documents() / name);
         write_file(documents() / name / "a.txt", "text");

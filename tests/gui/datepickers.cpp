@@ -87,8 +87,7 @@ TEST(DatePickers, TakeWholeDatesInAnyField) {
     }
 }
 
-// Dates may be written with the name of the month, and be pasted. A text that is no date stays visible, and
-// the picker keeps the date that it had.
+// Dates may have names of months, and be pasted. Other texts stay visible, and the date stays as it was.
 TEST(DatePickers, TakeDatesAsPeopleWriteThem) {
     form form;
     user user;

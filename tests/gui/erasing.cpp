@@ -57,8 +57,7 @@ class eraser {
     static bool is_meant(std::u16string_view value) {
         return !value.empty() && (value.find(u'-') != 4 || (value > u"1951" && value < u"2049"));
     }
-    // Whether a single 0 is left before the point. It looks like the mask's own 0, which the next digit
-    // replaces.
+    // Whether a single 0 is left before the point, which the next digit replaces like the mask's own.
     static bool leaves_a_zero(std::u16string_view text, std::size_t first, std::size_t count) {
         std::u16string left;
         for (std::size_t at = 0; at < text.find(u'.'); ++at) {

@@ -197,9 +197,8 @@ TEST(InkPictures, QuickCurvesHaveNoCorners) {
     for (const ink::point& each : ink::curve_through(turn)) EXPECT_LE(each.x, 1000);
 }
 
-// The page shows, row by row: ink on a picture, ink without pressure, transparent ink; a selecting loop,
-// selected ink, disabled ink; an ink edit with ink that waits to be read, one without the focus, and one in a
-// dark theme.
+// Row by row: ink on a picture, ink without pressure, transparent ink; a selecting loop, selected ink,
+// disabled ink; an ink edit with ink that waits to be read, one without the focus, one in a dark theme.
 TEST(InkPictures, LookAlike) {
     form form({700, 520});
     user user;

@@ -1,5 +1,4 @@
-// Gets the WM_NOTIFY messages that controls send to a form, and may answer them; and the scroll messages of
-// ranges.
+// Gets what controls send to a form by WM_NOTIFY, and may answer it; and messages of scrolling.
 #pragma once
 
 #include <functional>

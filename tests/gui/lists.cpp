@@ -562,8 +562,7 @@ TEST(Lists, RowsHaveRoomForTheirPicturesAndLetters) {
     user.wait();
     EXPECT_EQ(send(list, LB_GETITEMHEIGHT), draw::find_font(large)->height() + 6);
 
-    // Forms were made for lists without space between their rows. An open list has as many rows, and is
-    // higher.
+    // Forms give the height of an open list for rows without space between them.
     const HWND box = form.add(u"combobox", CBS_DROPDOWNLIST | WS_VSCROLL, u"", {200, 10, 300, 100});
     fill(box, CB_ADDSTRING);
     user.click(box);

@@ -235,8 +235,7 @@ TEST(ListViews, KeepAnEditOnItsRow) {
     }
 }
 
-// Deleting a row ends the edit of its label. In that event the program may delete this row or another one: no
-// row goes that was not meant.
+// Deleting a row ends the edit of its label, and in that event the program may delete this or another row.
 TEST(ListViews, RemoveNoOtherRowThanWasMeant) {
     for (const int gone : {0, 2}) {
         form form;

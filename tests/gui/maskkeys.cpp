@@ -188,8 +188,7 @@ struct plain_number {
         }
         from = to = std::min(from, text.size());
     }
-    // Returns the number with the caret as |. The caret before and behind the 0 of 0.50 is the same, and
-    // zeros at the end are left out, as the mask may have added them.
+    // Marks the caret by |, in one way before and behind the 0 of 0.50. Zeros at the end may be the mask's.
     std::u16string with_caret() const {
         std::u16string made = point() == text.size() ? text : text.substr(0, text.find_last_not_of(u'0') + 1);
         const std::size_t caret = from == first() && has_lone_zero() ? from + 1 : from;
@@ -220,8 +219,7 @@ TEST(MaskKeys, EditNumbersAsPlainTexts) {
                 const char16_t letter = user.any_of(its.most ? u"0123456789.-" : u"0123456789-");
                 if (!erases && letter == u'-') user.press("Home"), before_letters.clear();
                 plain_number expected = seen();
-                // Leaves out a 0 in front, which changes nothing, and a second point, with which it is no
-                // number.
+                // Leaves out a 0 in front, which changes nothing, and a second point.
                 const bool is_in_front =
                     expected.text.find_first_not_of(u'0', expected.first()) >= expected.from;
                 if (!erases &&

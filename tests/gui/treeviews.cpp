@@ -94,8 +94,7 @@ TEST(TreeViews, AreEmptiedWhileTheirChoiceChanges) {
     EXPECT_EQ(labels(tree), u"");
 }
 
-// Deleting an item ends the edit of its label. In that event the program may delete the item itself, and add
-// another one, which gets the same number and must stay.
+// In the event that ends the edit of its label, an item may be deleted, and another get its number.
 TEST(TreeViews, RemoveNoOtherItemThanWasMeant) {
     form form;
     listener listener(form.window);

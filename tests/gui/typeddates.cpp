@@ -321,8 +321,7 @@ TEST(TypedDates, FieldByField) {
     }
 }
 
-// The user may type only some of the fields that follow each other, over marked ones or over what stands
-// there: 17/2012 from the day on.
+// The user may type some fields in one go, over marked ones or not: 17/2012 from the day on.
 TEST(TypedDates, FromOneFieldToAnother) {
     std::mt19937 random{1};
     const auto next = [&](int numbers) {
@@ -406,8 +405,7 @@ TEST(TypedDates, InTheWaysOfTheirCountry) {
     }
 }
 
-// Returns the texts in which one key was missed: a sign of the key beside it or without Shift, O and l for
-// digits.
+// Returns texts with one wrong key: the one beside a sign, or without Shift, or O and l for digits.
 std::vector<std::u16string> neighbours_in(const std::u16string& text) {
     std::vector<std::u16string> all;
     for (std::size_t at = 0; at < text.size(); ++at) {
@@ -538,8 +536,7 @@ TEST(TypedDates, WithNamesOfOtherLanguages) {
         }
 }
 
-// Months may be abbreviated, or typed on keyboards that lack some letters. A word that is no month stays
-// visible.
+// Months may be abbreviated, or lack accents. A word that is no month stays as it was typed.
 TEST(TypedDates, WithOtherNamesOfMonths) {
     const struct {
         const char* country;
@@ -703,8 +700,7 @@ TEST(TypedDates, AreRefusedWhole) {
     }
 }
 
-// Returns a time in all usual ways. Where hours count to 12, 12:05 is left out, as it may be noon or
-// midnight.
+// Returns a time in all usual ways, but no 12:05 for a mask with AM and PM: it may mean either.
 std::vector<std::u16string> written(int hour, int minute, bool has_halves, bool has_seconds) {
     const std::u16string at = two(minute), plain = two(hour) + u':' + at;
     const std::u16string half = hour < 12 ? u"AM" : u"PM",

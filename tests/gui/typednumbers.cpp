@@ -240,8 +240,7 @@ TEST(TypedNumbers, AreNoOthersWithSlips) {
                             user.type(each);
                         SetFocus(form.window);
                         const std::u16string seen = text_of(edit), value = edit_mask::value(edit);
-                        // a text without digits is ignored
-                        if (each.find_first_of(u"0123456789") == each.npos) continue;
+                        if (each.find_first_of(u"0123456789") == each.npos) continue;  // no digits
                         EXPECT_EQ(value, u"") << its.country << testing::PrintToString(each) << " in "
                                               << testing::PrintToString(mask) << (is_pasted ? " pasted" : "");
                         EXPECT_NE(seen.find(each.substr(each[0] == u'-')), seen.npos)

@@ -69,8 +69,7 @@ class user {
     void let_go(int button = 1);
     void wheel(const spot& where, int steps);  // upwards when `steps` is positive
 
-    // Steps with the keyboard. Keys are "Ctrl+Shift+Left", "A", "F4" or "Alt+S"; several are separated by
-    // spaces.
+    // Steps with the keyboard: "Ctrl+Shift+Left", "A", "F4", "Alt+S", or several with spaces between them.
     void press(std::string_view keys);
     void hold_key(std::string_view key);
     void let_go_key(std::string_view key);
@@ -83,8 +82,7 @@ class user {
     // Runs the program until it has nothing more to do; timers that are not due don't count.
     void wait();
     void wait_for(std::function<bool()> happens);  // fails after a minute
-    // Gets each message before it is dispatched, as a program's own loop may do for shortcuts. Returns true
-    // to take the message.
+    // Gets each message before it is dispatched, as for shortcuts. Returns true to take the message.
     std::function<bool(const MSG&)> takes_first;
     // Adds a step that is done when the program next waits, also inside of a modal window.
     void then(std::function<void()> step);

@@ -84,8 +84,7 @@ TEST_F(OrbNetwork, OwnCallsReachOthers) {
     EXPECT_EQ(orb::failure::marshal, adapter_
                                          .invoke(card, {"reversed", write,
                                                         [](auto&, orb::stream& from) {
-                                                            // reads none of the items
-                                                            from.read_count(1);
+                                                            from.read_count(1);  // reads no items
                                                         }})
                                          .status);
     const auto refused = [](const orb::outcome& result, orb::stream& from) {

@@ -156,8 +156,7 @@ TEST(X11Clipboard, WhatIsChosen) {
     EXPECT_EQ(run("xclip -selection clipboard -o"), "copied");
 }
 
-// When a program ends, the clipboard manager copies all that the program offers, and tells it when that is
-// done.
+// The desktop's clipboard manager copies what an ending program offers, and then tells the program so.
 TEST(X11Clipboard, OutlivesTheProgram) {
     desktop desk({.manager = false});
     const other_program other;

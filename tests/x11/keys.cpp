@@ -114,8 +114,7 @@ TEST(X11Keys, Layouts) {
     run("setxkbmap de,ru -option grp:lalt_toggle; xdotool key 64 24");
     EXPECT_EQ(desk.next(input_kind::key_down, window).key, 'Q');
     run("setxkbmap -option");
-    // When no layout has Latin letters, shortcuts go by the places of the keys on a US keyboard, also where
-    // the key of a letter gives a sign.
+    // Without any Latin layout, shortcuts go by the keys' places, also where a letter's key gives a sign.
     run("setxkbmap ru");
     expect_keys(desk, {{"24", 'Q', u"й", 0},
                        {"ctrl+38", 'A', u"\x01", MK_CONTROL},

@@ -99,8 +99,7 @@ TEST(X11Windows, IconMaximisedAndRestored) {
     window->title(u"Sizes");
     const std::string number = number_of("Sizes");
 
-    // The program maximises the window. Only the new place is reported, since the window manager decides on
-    // it.
+    // The program maximises the window: only its new place is reported, which the window manager chooses.
     const gui::monitor screen = desk.screen().monitors().at(0);
     EXPECT_EQ(screen.whole, (draw::rectangle{0, 0, 1000, 700}));
     EXPECT_EQ(screen.work, (draw::rectangle{0, 0, 1000, 660}));
@@ -200,8 +199,7 @@ TEST(X11Windows, FocusFollowsClicksAndTheProgram) {
         EXPECT_TRUE(desk.next(input_kind::activated, one).is_chosen);
     }
 
-    // A click is the user's choice also when the program has just activated another window, which isn't
-    // shown.
+    // A click is the user's choice, even when the program has just activated a window that isn't shown.
     const auto hidden = desk.open(three, {300, 420, 600, 600}, surface_kind::window, nullptr, red);
     hidden->activate();
     click(600, 200);
