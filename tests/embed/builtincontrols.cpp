@@ -67,7 +67,7 @@ TEST(BuiltInControls, ShowPagesOfXpsDocuments) {
     EXPECT_EQ(control.set(source, com::variant(u"")), S_OK);
 }
 
-// Each of the 1,000 canvases inside each other would take the memory of a whole page.
+// The page has 1,000 canvases inside each other. Each would take the memory of a whole page.
 TEST(BuiltInControls, LeaveOutPagesThatTakeAllMemory) {
     std::vector<std::u16string> names;
     std::vector<std::string> bytes;

@@ -1,4 +1,4 @@
-// Gets what controls send to a form by WM_NOTIFY, and may answer it; and messages of scrolling.
+// Gets the WM_NOTIFY messages of a form's controls, and may answer them, and its scroll messages.
 #pragma once
 
 #include <functional>

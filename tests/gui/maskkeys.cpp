@@ -188,7 +188,7 @@ struct plain_number {
         }
         from = to = std::min(from, text.size());
     }
-    // Marks the caret by |, in one way before and behind the 0 of 0.50. Zeros at the end may be the mask's.
+    // Returns the number with | for the caret, which is always behind the 0 of 0.50. Last zeros are left out.
     std::u16string with_caret() const {
         std::u16string made = point() == text.size() ? text : text.substr(0, text.find_last_not_of(u'0') + 1);
         const std::size_t caret = from == first() && has_lone_zero() ? from + 1 : from;

@@ -94,7 +94,7 @@ TEST(TreeViews, AreEmptiedWhileTheirChoiceChanges) {
     EXPECT_EQ(labels(tree), u"");
 }
 
-// In the event that ends the edit of its label, an item may be deleted, and another get its number.
+// In the event that ends a label's edit, the program may delete the item, and add one with its number.
 TEST(TreeViews, RemoveNoOtherItemThanWasMeant) {
     form form;
     listener listener(form.window);

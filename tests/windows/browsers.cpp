@@ -230,7 +230,7 @@ TEST_F(RealWebPages, AreUsedByPeopleAndScripts) {
         it.ask("javascript:orvant('title', document.title); unknown()",
                "title=/second|failed -2 ReferenceError");
 
-        // The engine numbers files on from test to test.
+        // The engine goes on numbering downloads from test to test.
         it.ask(here + "/slow", " " + folder + "/slow.bin|");
         const std::string heard = it.heard();
         const std::size_t place = heard.find("file ");

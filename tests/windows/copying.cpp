@@ -1,4 +1,4 @@
-// Copied items of a Gridlet can be pasted unchanged, whatever formats hide, and typed as formats show them.
+// Items of a Gridlet can be copied whatever their formats hide, and typed as the formats show them.
 #include "gui/clipboard.h"
 #include "gui/controls/dates/datefields.h"
 #include "gui/user.h"

@@ -1,4 +1,4 @@
-// Other functions that native programs call for their toolbars.
+// Functions that native programs (hosts) call for their toolbars.
 #include <random>
 #include <set>
 

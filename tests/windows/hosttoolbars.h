@@ -93,7 +93,7 @@ class host_toolbars : public testing::Test {
     HWND frame = nullptr, content = nullptr;
     ToolBarSet* tools = nullptr;
     std::string told;
-    bool tells_codes = false;  // also records codes of toolbars
+    bool tells_codes = false;  // also records notification codes
     std::function<void(std::uint32_t message)> also;
     // Called when the user presses an arrow, to show what drops down there.
     std::function<void(const tool_arrow_notice&)> drops;

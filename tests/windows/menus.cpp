@@ -138,7 +138,7 @@ TEST_F(orders, ScriptsTakeAwayWhatTheMenuIsDoing) {
         },
     };
 #ifdef __SANITIZE_ADDRESS__
-    constexpr int share = 5;  // it is slow: one case in 5, so that each way and each end has some
+    constexpr int share = 5;  // the sanitizer is slow: runs each fifth case, and so some of each kind
 #else
     constexpr int share = 1;
 #endif

@@ -295,7 +295,7 @@ TEST_F(OleHosts, AskOfControlsWhatToolsNeed) {
     }
 }
 
-// The method gets an array with one argument, or an empty one.
+// Each method gets an array with one argument, or an empty one.
 TEST_F(OleHosts, CallMethodsByName) {
     const script_program program("windows/gauges");
     script_run run(program);

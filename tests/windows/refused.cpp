@@ -150,7 +150,7 @@ TEST(Refused, NamesAreFoundHoweverTheyAreTyped) {
 // A name is typed as in a text field: pauses have no effect, and wrong letters can be mended.
 TEST(Refused, NamesAreTypedAsTheyStandThere) {
     constexpr struct {
-        const char16_t* typed;  // | is a pause, ? and ! a timer that accepts or sets it; see `keys`
+        const char16_t* typed;  // | is a pause, ? and ! a timer that accepts or sets the item; see `keys`
         const char* stored;
     } cases[] = {{u"Eklun|d", "19"},
                  {u"Ar|\b|da", "17"},

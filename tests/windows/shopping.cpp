@@ -12,7 +12,7 @@ namespace {
 struct command {
     const char16_t* name;
     const char *letters, *arrows, *shortcut;
-    const char16_t* result;  // from a list of bread and milk, with milk chosen
+    const char16_t* result;  // what the command makes of a list of bread and milk, with milk chosen
 };
 // Toolbars ignore the second press of a double click, so the fruits don't follow each other.
 constexpr command commands[]{

@@ -7,10 +7,10 @@
 namespace {
 
 TEST(TransactionsOverEvents, AreRolledBackByTheEventThatHasBegunThem) {
+    // A failed event rolls back the transaction that it has begun, and leaves older ones open.
     const struct {
         std::vector<const char*> events;
         std::string_view kept;
-        // An event that fails rolls back the transaction that it has begun, and leaves older ones open.
     } cases[] = {{{"ix", "ic"}, " 2"}, {{"i", "ix", "c"}, " 1 2"}, {{"icix", "c"}, " 1"},
                  {{"[ix]ic"}, " 2"},   {{"i[ix]c"}, " 1 2"},       {{"i[x]x", "c"}, ""}};
     const temporary_folder folder;

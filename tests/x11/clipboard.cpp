@@ -72,7 +72,7 @@ TEST(X11Clipboard, TextsFromOthers) {
         run("sh -c \"printf '" + copied + "' | xclip -selection clipboard >/dev/null 2>&1\"");
         // xclip goes on in the background, and may take the clipboard only after its first process has ended.
         EXPECT_TRUE(eventually([&] { return other.owner() != before; }));
-        EXPECT_EQ(fetched(desk, text), copied);  // never the text before
+        EXPECT_EQ(fetched(desk, text), copied);  // not the text before
     }
     EXPECT_EQ(std::ranges::count(desk.screen().offered(), text), 1);
     EXPECT_EQ(fetched(desk, "image/png"), "nothing");

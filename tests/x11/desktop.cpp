@@ -303,7 +303,7 @@ void x_server::move_without_a_word(xcb_window_t window, draw::point way) {
     xcb_reparent_window(link_, window, frame, place->x, place->y);
     std::free(place);
     xcb_flush(link_);
-    std::this_thread::sleep_for(std::chrono::milliseconds(600));  // lets its events pass
+    std::this_thread::sleep_for(std::chrono::milliseconds(600));  // the new frame's events pass meanwhile
     xcb_configure_window(link_, frame, XCB_CONFIG_WINDOW_X | XCB_CONFIG_WINDOW_Y, corner);
     xcb_flush(link_);
 }

@@ -95,7 +95,7 @@ TEST(X11Keys, Layouts) {
                        {"26", 'E', u"é", 0},
                        {"48", VK_OEM_7, u"", 0},
                        {"65", VK_SPACE, u"'", 0}});
-    // After the key of an accent, BackSpace and Escape remove the accent alone, and a shortcut has none.
+    // After the key of an accent, BackSpace and Escape remove the accent alone, and shortcuts ignore it.
     for (const char* const key : {"BackSpace", "Escape"}) {
         expect_keys(desk, {{"48", VK_OEM_7, u"", 0}});
         run(std::string("xdotool key ") + key);

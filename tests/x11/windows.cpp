@@ -213,7 +213,7 @@ TEST(X11Windows, FocusFollowsClicksAndTheProgram) {
     EXPECT_FALSE(desk.came(input_kind::activated, three));
 }
 
-// The user has just begun to work in the other program.
+// The user has just begun to work in another program: a dialog of this one must not take the focus.
 TEST(X11Windows, WhatOpensByItselfLeavesTheFocusToAnotherProgram) {
     desktop desk;
     const auto window = desk.show(one, {100, 100, 400, 400});
