@@ -10,7 +10,7 @@ enum control_id { order = 1000, told, fixed, open_text, due, day, rows, next };
 
 struct field {
     control_id id;
-    int steps = 0;  // to the right, to its column
+    int steps = 0;  // how often Right is pressed to its column
 };
 constexpr field fields[] = {{fixed}, {open_text}, {due}, {day}, {rows, 1}, {rows, 2}, {rows, 3}};
 
