@@ -1,5 +1,5 @@
-// Who else has access to a file, as setfacl tells it: this user and group, user 65534, and what all of them
-// may do at most.
+// A file's access control list, in the binary form of its extended attribute: the owner and user 65534 may
+// read and write, all others nothing.
 #pragma once
 
 #include <sys/xattr.h>
@@ -17,7 +17,7 @@ struct access_list {
         std::uint32_t who;
     } entries[5] = {{1, 6, ~0U}, {2, 6, 65534}, {4, 0, ~0U}, {16, 6, ~0U}, {32, 0, ~0U}};
 
-    // False when the file system has none.
+    // Returns false when the file system has no access control lists.
     bool give(const std::filesystem::path& to, const char* kind = "system.posix_acl_access") const {
         return setxattr(to.c_str(), kind, this, sizeof *this, 0) == 0;
     }

@@ -1,5 +1,5 @@
-// Small things from outside that cost much, a thousand times: whoever reads them is done in time, and needs
-// no more memory than there is.
+// Reads small inputs that are costly to process, most of them with something repeated a thousand times. Their
+// readers must end in time and must not take all memory.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -25,7 +25,7 @@ inline std::string times(int count, std::string_view text) {
     return times(count, [&](int) { return std::string(text); });
 }
 
-// Of this process, since its beginning or since the last call.
+// Returns the most memory that this process has had at once, since its start or the last call.
 inline std::int64_t most_megabytes() {
     const std::string told = read_file("/proc/self/status");
     const std::int64_t kilobytes = std::atoll(told.c_str() + told.find("VmHWM:") + 6);
@@ -38,7 +38,7 @@ struct costly {
     std::function<void()> read;
 };
 
-// Each is a test of its own.
+// Runs each costly input as a test of its own.
 class Allowance : public testing::TestWithParam<costly> {};
 
 inline std::string name_of(const testing::TestParamInfo<costly>& each) {
@@ -50,7 +50,7 @@ inline std::string name_of(const testing::TestParamInfo<costly>& each) {
 #define COSTLY_INPUTS(cases)                                                                              \
     TEST_P(Allowance, EndsInTime) {                                                                       \
         most_megabytes();                                                                                 \
-        const std::int64_t before = most_megabytes(); /* a sanitizer keeps what others have given back */ \
+        const std::int64_t before = most_megabytes(); /* sanitizers keep memory freed by earlier tests */ \
         const auto begin = time_at_work();                                                                \
         GetParam().read();                                                                                \
         EXPECT_LT((time_at_work() - begin).count(), 120);                                                 \

@@ -1,7 +1,7 @@
-// A desktop that has one program for documents, an editor for texts, whatever is installed on the machine. It
-// appends " and more" in a new file that it puts in the place of the old one, and then "!" in the same file.
-// That stays open and locked, as office programs keep it, until the document is closed. Before the "!" it
-// waits as long as a file "editor.waits" is in the home. Pictures of texts are one red pixel.
+// A desktop whose only program for documents is an editor of texts. The editor writes a copy with " and more"
+// at the end, puts it in the place of the file, and then appends "!". It keeps the file open and locked, as
+// office programs do, until the document is closed. It writes no "!" while a file "editor.waits" is in the
+// home folder. The preview of a text is one red pixel.
 #pragma once
 
 #include <cstdlib>
@@ -11,7 +11,7 @@
 
 namespace tests {
 
-// The folder of its user.
+// Returns the home folder of the desktop's user. The first call makes the desktop.
 inline const std::filesystem::path& home_with_editor() {
     static const temporary_folder home;
     static const std::filesystem::path made = [] {
@@ -65,7 +65,7 @@ while os.path.exists(name) and os.stat(name).st_mode & 0o200: time.sleep(0.1)
     return made;
 }
 
-// GIO reads these variables once, maybe in a test that knows nothing of this.
+// Made before any test runs: GIO reads the variables only once, maybe in a test that doesn't use the editor.
 inline const std::filesystem::path& home_from_the_start = home_with_editor();
 
 }  // namespace tests

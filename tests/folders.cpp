@@ -1,5 +1,5 @@
-// The only source that is compiled with the place of this work tree, so that others find the rest in the
-// cache.
+// The path of the work tree is compiled into this source alone, so that ccache can reuse all others in
+// another work tree.
 #include "folders.h"
 
 #include <cstdio>
@@ -14,7 +14,7 @@ namespace fs = std::filesystem;
 std::string test_data(std::string_view below) { return TEST_DATA + std::string(below); }
 std::string source_folder(std::string_view below) { return SOURCE_FOLDER + std::string(below); }
 
-// Reads their names until this process and its copies have ended, in whatever way.
+// Reads names of folders, and removes the folders when this process and its copies have ended in any way.
 constexpr char remover[] = R"(exec >/dev/null 2>&1
 trap '' INT TERM
 while read -r each; do set -- "$@" "$each"; done

@@ -1,14 +1,14 @@
-// Files of tests: their data, the project's sources, and folders of their own.
+// The places of test data and of the project's sources, and temporary folders.
 #pragma once
 
 #include <filesystem>
 #include <string>
 #include <string_view>
 
-std::string test_data(std::string_view below = "");  // "/scripts": a folder or file in tests/data
+std::string test_data(std::string_view below = "");  // the path of "/scripts" in tests/data
 std::string source_folder(std::string_view below = "");
 
-// The folder of a test, gone with it.
+// Makes a temporary folder, and removes it with its contents at the end of the scope.
 class temporary_folder {
   public:
     explicit temporary_folder(const std::filesystem::path& within = std::filesystem::temp_directory_path());

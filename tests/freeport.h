@@ -1,4 +1,3 @@
-// Ports for servers that have to be told one.
 #pragma once
 
 #include <netinet/in.h>
@@ -6,8 +5,8 @@
 
 #include <stdexcept>
 
-// Nobody else gets it while this program runs: a socket that never listens has it, and lets servers have it,
-// too, which reuse their addresses.
+// Returns a port for a server that can't choose one by itself. No other program gets the port while this one
+// runs: a socket is bound to it and never listens. Servers that reuse addresses can still listen there.
 inline int free_port() {
     const int keeper = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0), on = 1;
     sockaddr_in address{AF_INET, 0, {htonl(INADDR_LOOPBACK)}, {}};

@@ -6,7 +6,7 @@
 
 namespace tests {
 
-// While it lasts, no file of this program grows beyond so many bytes.
+// Simulates a full disk: in its scope, no file that this program writes grows beyond `most` bytes.
 class full_disk {
   public:
     explicit full_disk(rlim_t most) : handler_(std::signal(SIGXFSZ, SIG_IGN)) {

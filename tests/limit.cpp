@@ -1,5 +1,5 @@
-// What holds for each test program: a test that hangs ends it, and tells its name and where it waits; and
-// values are written as in no country, whoever starts it.
+// Part of each test program. It ends the program when a test hangs, and tells the test's name and where it
+// waits. It sets a neutral locale, so that values are written alike whoever starts the tests.
 #include <execinfo.h>
 #include <gtest/gtest.h>
 #include <signal.h>
@@ -29,10 +29,10 @@ class limit : public testing::EmptyTestEventListener {
 };
 
 [[maybe_unused]] const bool is_set = [] {
-    backtrace(stack, 1);  // loads what it needs
+    backtrace(stack, 1);  // loads the library that it needs, which a signal handler can't
     signal(SIGALRM, stop);
-    unsetenv("DISPLAY");  // a dialog would wait for whoever sits there
-    if (!std::getenv("TEST_LOCALE")) setenv("LC_ALL", "C.UTF-8", 1);  // otherlocale.h asks for others
+    unsetenv("DISPLAY");  // so that no dialog opens on the developer's screen and waits
+    if (!std::getenv("TEST_LOCALE")) setenv("LC_ALL", "C.UTF-8", 1);  // see otherlocale.h
     testing::UnitTest::GetInstance()->listeners().Append(new limit);
     return true;
 }();

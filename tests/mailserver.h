@@ -1,6 +1,6 @@
-// Mail servers of a test's own: Dovecot takes messages by SMTP and serves them by IMAP, with the password
-// "secret". Between both, aiosmtpd puts them into the Maildir that Dovecot serves, and knows nobody whose
-// address begins with "stranger".
+// Mail servers for a test: Dovecot takes messages by SMTP and passes them to aiosmtpd, which puts them into
+// the Maildir that Dovecot serves by IMAP. The password is "secret". Addresses that begin with "stranger" are
+// refused.
 #pragma once
 
 #include <grp.h>
@@ -32,7 +32,7 @@ class mail_server {
               "-nodes", "-subj", "/CN=mail", "-addext", "subjectAltName=IP:127.0.0.1", "-keyout", in("key"),
               "-out", certificate()}});
         EXPECT_TRUE(made && made->wait()->code == 0);
-        // Somebody else may just have a port that was free.
+        // Another program may have taken a port that was free a moment ago.
         bool is_up = false;
         for (int tries = 0; !is_up && tries < 3; ++tries) is_up = start();
         EXPECT_TRUE(is_up) << read_log();
@@ -41,12 +41,12 @@ class mail_server {
     mail_server& operator=(const mail_server&) = delete;
 
     std::filesystem::path maildir() const { return folder_.path() / "mail"; }
-    // Its own, for 127.0.0.1.
+    // The file with the server's own certificate, for 127.0.0.1.
     std::string certificate() const { return in("certificate"); }
     std::string read_log() const { return read_file(in("log")); }
 
-    // What Python prints, which has the Maildir as `dir` and its messages as `box`, oldest first. `add` puts
-    // one there.
+    // Runs Python code and returns what it prints. The code has the Maildir as `dir`, its messages as `box`,
+    // oldest first, and `add`, which puts a message there.
     std::string python(const std::string& code) const {
         const auto program = shr::watched_program::start({{"/usr/bin/python3", "-c", R"(
 import sys, mailbox, email, email.policy, os
@@ -70,7 +70,7 @@ def add(message):
   private:
     std::string in(const std::string& name) const { return (folder_.path() / name).string(); }
 
-    // All on ports of their own.
+    // Starts the servers on free ports. Returns false when one doesn't answer.
     bool start() {
         for (int* const port : {&relay_port_, &imap, &imaps, &smtp}) *port = free_port();
         start_relay();
@@ -79,7 +79,7 @@ def add(message):
         return answers(relay_port_) && answers(imap) && answers(imaps) && answers(smtp);
     }
 
-    // What it says before it has a log stands there, too.
+    // Starts a server. What it prints before it opens its log is written there, too.
     std::unique_ptr<shr::watched_program> run(std::vector<std::string> words,
                                               std::vector<std::string> environment = {}) const {
         words.insert(words.begin(), {"/bin/sh", "-c", R"(exec "$@" 2>>log)", "sh"});
@@ -95,13 +95,13 @@ class Handler(Mailbox):
         return '250 OK'
 )");
         std::vector<std::string> words{"/usr/bin/python3", "-m", "aiosmtpd"};
-        if (getuid() != 0) words.push_back("-n");  // else it becomes nobody
+        if (getuid() != 0) words.push_back("-n");  // as root it changes to the user "nobody"
         const std::string place = "127.0.0.1:" + std::to_string(relay_port_);
         words.insert(words.end(), {"-l", place, "-c", "handler.Handler", maildir().string()});
         relay_ = run(std::move(words), {"PYTHONPATH=" + folder_.path().string()});
     }
 
-    // Version 2.4 reads no settings of 2.3.
+    // Dovecot 2.4 can't read settings of version 2.3.
     static constexpr const char* settings_2_3 = R"(ssl_cert = <FOLDER/certificate
 ssl_key = <FOLDER/key
 disable_plaintext_auth = no
@@ -188,7 +188,7 @@ submission_relay_port = RELAY
             {"SECURED", std::to_string(imaps)},
             {"SMTP", std::to_string(smtp)},
             {"RELAY", std::to_string(relay_port_)},
-            {"FOLDER", folder_.path().string()}};  // last, as its own name may hold one of the others
+            {"FOLDER", folder_.path().string()}};  // last, as its path may contain one of the other names
         for (const auto& [name, value] : values)
             for (std::size_t at; (at = text.find(name)) != text.npos;) text.replace(at, name.size(), value);
         return text;
@@ -210,7 +210,7 @@ submission_relay_port = RELAY
         return false;
     }
 
-    // Dovecot gives nobody mail as root.
+    // Dovecot serves no mail to users with the id of root.
     const passwd owner_ = getuid() ? *getpwuid(getuid()) : *getpwnam("nobody");
     int relay_port_ = 0;
     const temporary_folder folder_;

@@ -1,5 +1,4 @@
-// Objects that are called within the process, without a network: what is built upon platform/orb is tested
-// with it.
+// An ORB without a network, for tests of the code above platform/orb: it calls objects in the same process.
 #pragma once
 
 #include <atomic>
@@ -11,12 +10,12 @@
 
 class memory_orb final : public orb::adapter {
   public:
-    // Changes what travels, as a broken or hostile peer would. `is_reply` tells the direction.
+    // Changes each message on its way, as a broken or hostile peer would. `is_reply` is false for requests.
     std::function<void(std::string& message, bool is_reply)> tamper;
 
-    // Whatever has that interface is gone.
+    // Destroys all objects with this interface. Later calls to them fail.
     void end_all(const std::string& repository_id) {
-        std::vector<std::shared_ptr<orb::servant>> ended;  // without the lock
+        std::vector<std::shared_ptr<orb::servant>> ended;  // destroyed after the lock is released
         const std::scoped_lock lock(mutex_);
         for (const auto& [number, each] : handles_)
             if (each.object->made && each.object->made->repository_id() == repository_id)
@@ -29,7 +28,7 @@ class memory_orb final : public orb::adapter {
     }
     orb::outcome set_ssl(const orb::ssl_settings&) override { return {}; }
 
-    // Knows `iiop://0:0/NAME` and the initial references.
+    // Finds objects by `iiop://0:0/NAME`, by an address from address_of, or by a name in `names`.
     orb::outcome find(std::string_view address, orb::handle& found,
                       const orb::initial_references& names) override {
         found = 0;
@@ -69,7 +68,7 @@ class memory_orb final : public orb::adapter {
         const auto found = handles_.find(object);
         if (found != handles_.end() && --found->second.count == 0) handles_.erase(found);
     }
-    // How many are still to be released.
+    // Returns how many handles still have to be released.
     std::size_t handles() const {
         const std::scoped_lock lock(mutex_);
         return handles_.size();
@@ -138,7 +137,7 @@ class memory_orb final : public orb::adapter {
         int count = 1;
     };
 
-    // Values with their natural alignment, as on the wire.
+    // The bytes of a request or reply: values with their natural alignment, as on the wire.
     class message final : public orb::stream {
       public:
         explicit message(memory_orb& owner) : owner_(owner) {}
@@ -249,7 +248,7 @@ class memory_orb final : public orb::adapter {
             running->read_arguments(arguments);
             if (!arguments.ended()) return orb::refused(arguments.reason());
             orb::outcome result = running->run();
-            message first(*this);  // as the real one does
+            message first(*this);  // a trial, before the call is settled, as the network's adapter does it
             if (result.status <= orb::failure::user_exception && !call.one_way) running->write_reply(first);
             if (first.status() != orb::failure::none) result = {first.status()};
             result = running->settle(result);
@@ -280,7 +279,7 @@ class memory_orb final : public orb::adapter {
     mutable std::mutex mutex_;
     std::map<orb::handle, reference> handles_;
     std::map<std::string, std::shared_ptr<target>> named_;
-    std::vector<std::shared_ptr<target>> sent_;  // messages have their numbers, from 1
+    std::vector<std::shared_ptr<target>> sent_;  // messages name an object by its index here, from 1
     orb::handle last_ = 0;
     std::atomic<bool> has_started_ = false, is_stopped_ = false;
 };

@@ -1,4 +1,4 @@
-// A process has one locale, so a test of another one starts itself again with it:
+// A process has one locale, so a test that needs another one starts its program again with it:
 //
 //     if (!other_locale()) return start_again("ja_JP.CP932");
 #pragma once
@@ -9,7 +9,7 @@
 
 #include "folders.h"
 
-// That which this test was started again with; null in the first process.
+// Returns the locale that the test was started again with; null in the first process.
 inline const char* other_locale() { return std::getenv("TEST_LOCALE"); }
 
 inline void start_again(const std::string& locale) {
@@ -24,7 +24,7 @@ inline void start_again(const std::string& locale) {
     EXPECT_EQ(std::system(command.c_str()), 0) << read_file(log);
 }
 
-// Also where the machine doesn't have it, such as "tr_TR": in UTF-8.
+// Makes a locale that the machine may lack, such as "tr_TR", in UTF-8, and starts the test again with it.
 inline void start_again_with_made(const std::string& locale) {
     const temporary_folder folder;
     const std::string name = locale + ".UTF-8", made = folder.path() / name;

@@ -1,5 +1,5 @@
-// How long a test waits for what others do. On a busy machine all may take longer: the time in which this
-// program, and those that it has started, have waited for a processor doesn't count.
+// Limits how long a test waits for other threads and programs. On a busy machine all may take longer: the
+// time in which this program, and those that it has started, have waited for a processor doesn't count.
 #pragma once
 
 #include <time.h>
@@ -14,7 +14,7 @@
 
 namespace tests {
 
-// Of all threads that are there now.
+// Returns how long a process's threads and the programs it has started have waited for a processor.
 inline std::chrono::nanoseconds time_in_queues(const std::string& process = "self") {
     std::int64_t all = 0;
     std::error_code gone;
@@ -33,7 +33,7 @@ class patience {
   public:
     bool has_ended(std::chrono::nanoseconds longest) {
         const auto passed = clock::now() - begun_;
-        // Many threads may wait at the same time.
+        // Many threads may wait at the same time: their sum can exceed the time that has passed.
         if (passed > longest + lost_)
             lost_ = std::clamp<std::chrono::nanoseconds>(time_in_queues() - before_, lost_, passed * 4 / 5);
         return passed > longest + lost_;
@@ -47,7 +47,7 @@ class patience {
     std::chrono::nanoseconds lost_{0};
 };
 
-// What this program has had of the processors until now.
+// Returns the processor time that this program has used.
 inline std::chrono::duration<double> time_at_work() {
     timespec now{};
     clock_gettime(CLOCK_PROCESS_CPUTIME_ID, &now);

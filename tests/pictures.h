@@ -1,5 +1,5 @@
-// Compares what is drawn with stored pictures: up to 8 of 255 may differ in each colour, and more in 2 of
-// 1,000 pixels. With OV_PICTURES=write the stored ones are replaced; look at them before you commit.
+// Compares drawn pictures with stored ones: each colour may differ by up to 8 of 255, and by more in 2 of
+// 1,000 pixels. With OV_PICTURES=write the stored pictures are replaced; look at them before you commit.
 #pragma once
 
 #include <gtest/gtest.h>

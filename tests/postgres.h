@@ -1,5 +1,5 @@
-// A PostgreSQL server of a test's own: in a temporary folder, on a Unix socket there, and gone with its owner
-// or the process. Starting one takes a second, so tests share a server and take a database each:
+// A PostgreSQL server for tests, with its files and its Unix socket in a temporary folder. It ends with this
+// object, or with the process. Starting a server takes a second, so tests share one and take a database each:
 //
 //     const shr::db::settings login = postgres_server::shared().new_database();
 //     script_program("databases/rows.sru", {{"@CONNECTION@", connection_lines(login)}}).run();
@@ -22,11 +22,11 @@
 #include "shr/database.h"
 #include "win/utf8.h"
 
-// Throws what goes wrong.
+// Failures are thrown as std::runtime_error.
 class postgres_server {
   public:
     postgres_server() {
-        // Not the temporary folder of the moment, which may be a test's, or too long for a socket.
+        // A test may have set another temporary folder, or its path may be too long for a socket.
         char folder[] = "/tmp/orvant-postgres-XXXXXX";
         if (!mkdtemp(folder) || chown(folder, owner_.pw_uid, owner_.pw_gid))
             throw std::runtime_error("no folder for PostgreSQL");
@@ -53,13 +53,13 @@ class postgres_server {
         return it;
     }
 
-    // An empty database, and the login of its owner.
+    // Makes an empty database, and returns the login of its owner.
     shr::db::settings new_database() {
         const std::u16string name = u"test" + win::from_utf8(std::to_string(++databases_));
         administer(u"create database " + name + u" owner tester strategy file_copy");
         return {u"PostgreSQL", name, folder_.u16string(), u"", u"tester", u"secret word"};
     }
-    // Whose password costs no time.
+    // The login needs no password, as checking one takes time.
     shr::db::settings new_quick_database() {
         shr::db::settings login = new_database();
         login.user = u"admin";
@@ -75,7 +75,7 @@ class postgres_server {
         if (!done) throw std::runtime_error(win::to_utf8(done.message));
     }
 
-    // Ends all its processes as a crash would.
+    // Ends the server's processes at once, as a crash would.
     void kill() {
         if (!process_) return;
         ::kill(process_, SIGQUIT);

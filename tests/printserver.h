@@ -1,5 +1,4 @@
-// A print server of a test's own, in a temporary folder, with one printer, "office", that keeps what it gets
-// in a file.
+// A print server for a test. Its only printer, "office", writes each job to a file.
 #pragma once
 
 #include <dlfcn.h>
@@ -18,8 +17,8 @@
 
 namespace tests {
 
-// The library of the print service asks for its place only once in each thread, unless it is told to forget
-// it.
+// Lets this program print to the server at `socket`. The CUPS library reads the variable only once in each
+// thread, unless it is told to forget the server.
 inline void use_print_server(const std::filesystem::path& socket) {
     setenv("CUPS_SERVER", socket.c_str(), 1);
     void* const library = dlopen("libcups.so.2", RTLD_NOW);
@@ -47,8 +46,8 @@ class print_server {
             << "/spool\nCacheDir " << in << "/cache\nStateDir " << in << "/run\nTempDir " << in
             << "/spool\nAccessLog " << in << "/log/access\nErrorLog " << in << "/log/error\nPageLog " << in
             << "/log/page\n";
-        // What carries the bytes to the printer. Its arguments are job, user, title, copies, options and
-        // file. It waits until the last job has been looked at.
+        // The backend is the program that sends a job to the printer. Its arguments are job, user, title,
+        // copies, options and file. This one waits until the test has taken the job before.
         const fs::path backend = folder_ / "bin/backend/keep";
         std::ofstream(backend) << "#!/bin/sh\n[ $# -lt 5 ] && exit 0\numask 0\necho $4 >" << in
                                << "/out/copies\ncat ${6:+\"$6\"} >" << in << "/out/part\nwhile [ -e " << in
@@ -78,7 +77,7 @@ class print_server {
     }
     print_server(const print_server&) = delete;
 
-    // What the printer gets next.
+    // Waits for the next print job, and returns the file with its data.
     std::filesystem::path next() {
         const std::filesystem::path printed = folder_ / "out/printed",
                                     mine = folder_ / ("job" + std::to_string(++jobs_));

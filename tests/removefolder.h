@@ -2,7 +2,7 @@
 
 #include <filesystem>
 
-// With whatever is in it, also below folders that nobody may write to.
+// Removes a folder with its contents, also from folders that are write-protected.
 inline void remove_folder(const std::filesystem::path& path) {
     namespace fs = std::filesystem;
     std::error_code error;

@@ -1,6 +1,6 @@
-// An ssh server of a test's own, as which this machine plays another one, and an `ssh` in front of PATH that
-// knows it. Its hosts: `office` is this machine, `stranger` refuses us, `impostor` has another key than
-// before, and nobody is at `gone`.
+// An ssh server for a test, through which this machine plays another one, and an `ssh` command, first in
+// PATH, that knows these hosts: `office` is this machine, `stranger` refuses our key, `impostor` has another
+// host key than before, and `gone` doesn't answer.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -16,8 +16,8 @@
 
 class ssh_server {
   public:
-    // The folder is XDG_RUNTIME_DIR for whoever logs in, and HOME, as what the user's own shell begins with
-    // may take long. XDG_DATA_HOME is that of this program.
+    // Commands that run over ssh get `folder` as XDG_RUNTIME_DIR and as HOME, because the start-up files of
+    // the user's own shell may take long. They have the XDG_DATA_HOME of this program.
     explicit ssh_server(const std::filesystem::path& folder) {
         for (const char* const key : {"host", "user", "other"})
             run({"ssh-keygen", "-q", "-t", "ed25519", "-N", "", "-f", in(key)});
@@ -42,7 +42,7 @@ class ssh_server {
         server_ = shr::watched_program::start(
             {{"/usr/sbin/sshd", "-D", "-e", "-f", in("server")}, {}, "", {STDERR_FILENO}});
         EXPECT_TRUE(server_);
-        char first;  // it says that it listens
+        char first;  // its first output says that it listens
         EXPECT_EQ(read(server_->pipe(STDERR_FILENO), &first, 1), 1);
     }
     ~ssh_server() { setenv("PATH", path_.c_str(), 1); }

@@ -1,4 +1,4 @@
-// Writing as somebody's pen does it.
+// Writes texts as the strokes of a pen.
 #pragma once
 
 #include <fstream>
@@ -10,8 +10,8 @@
 
 namespace tests {
 
-// Letters as strokes, one on each line of the file: number, count of points with the one that tells the
-// sides, and two letters for each point, counted from R. " R" lifts the pen.
+// Each line of the font's file is a letter: its number, the count of pairs, the pair of its left and right
+// edge, and a pair for each point, all as offsets from 'R'. The pair " R" lifts the pen.
 class stroke_font {
   public:
     stroke_font() {
@@ -22,7 +22,7 @@ class stroke_font {
     bool empty() const { return letters_.empty(); }
 
     void write(std::vector<ink::stroke>& to, const std::string& text, int x, int y, double slant = 0) const {
-        constexpr int size = 30;  // a capital has 21 of them: 6.3 mm
+        constexpr int size = 30;  // 0.01 mm for a unit of the font: a capital is 21 units high, 6.3 mm
         const int begin = x;
         for (const char c : text) {
             const std::string& letter = letters_.at(static_cast<std::size_t>(c - ' '));

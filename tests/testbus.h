@@ -1,5 +1,5 @@
-// A bus of a test's own, with services in Python from tests/data/bus. Programs that are started meanwhile
-// find it, too.
+// A D-Bus session bus for tests, with services in Python from tests/data/bus. Programs that a test starts use
+// it, too.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -15,7 +15,7 @@
 
 namespace tests {
 
-// Its desktop also has a program for PDF files, which is found on the bus.
+// Adds a program for PDF files to the desktop of editor.h. Tests start it, and it is called over the bus.
 inline const std::filesystem::path& home_with_viewer() {
     static const std::filesystem::path made = [] {
         const std::filesystem::path applications = home_with_editor() / "data/applications";
@@ -34,10 +34,10 @@ class test_bus {
   public:
     using program = std::unique_ptr<shr::watched_program>;
 
-    // A program that waits for so many answers is told that it may call nobody for now.
+    // `calls_at_once`: how many calls of a program may wait for an answer. The bus refuses more.
     explicit test_bus(int calls_at_once = 1'000) {
         std::filesystem::create_directories(services());
-        // Services that the bus starts when somebody calls them; the second does not get far.
+        // Services that the bus starts when they are called; the second one ends at once.
         add_service("org.test.Startable",
                     "/usr/bin/python3 '" + test_data("/bus/service.py") + "' org.test.Startable");
         add_service("org.test.Broken", "/bin/false");
@@ -60,16 +60,16 @@ class test_bus {
 
     static test_bus& shared() {
         static test_bus it;
-        it.tell_programs();  // another one may have been there meanwhile
+        it.tell_programs();  // a test may have had a bus of its own since
         return it;
     }
 
-    // XDG_RUNTIME_DIR of its user.
+    // The folder of the bus's socket. Programs that have it as XDG_RUNTIME_DIR find the bus.
     const std::filesystem::path& folder() const { return folder_.path(); }
-    // Where it finds programs that it may start.
+    // The folder in which the bus finds services that it can start.
     static std::filesystem::path services() { return tests::home_with_viewer() / "data/dbus-1/services"; }
 
-    // Returns when the script has written its first line.
+    // Starts a script of tests/data/bus. Returns when it has written its first line.
     program start(const std::string& script, const std::string& name = {}) const {
         program started =
             shr::watched_program::start({{"/usr/bin/python3", "-u", test_data("/bus/" + script), name},

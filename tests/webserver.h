@@ -1,6 +1,6 @@
-// A web server on the loopback, which answers one connection after the other with what a test says. An answer
-// by HTTP/1.1 keeps the connection, any other closes it. Clients that keep a connection must end before it
-// does.
+// A web server on this machine whose answers a test gives. It serves one connection after the other. An
+// answer by HTTP/1.1 keeps the connection, any other closes it. Clients that keep a connection must end
+// before the server does.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -40,7 +40,7 @@ class web_server {
     int port;
     std::atomic<int> connections = 0;
     std::atomic<int> pause = 0;              // milliseconds after each byte of an answer
-    std::atomic<bool> is_body_slow = false;  // alone
+    std::atomic<bool> is_body_slow = false;  // pauses only after the bytes of the body
 
     static std::string path(const std::string& request) {
         const std::size_t start = request.find(' ') + 1;

@@ -48,7 +48,7 @@ std::string number(double value) {
     return buffer;
 }
 
-// "3:5" is the long 5: the language's number of the type, then the value.
+// Returns a value as text: "2:5" is the long 5, after the number that the language has for its type.
 std::string show(const cell& value) {
     std::string shown = std::to_string(static_cast<int>(value.type)) + ":";
     if (value.flags & dotnet::array) shown += "array ";
@@ -79,7 +79,7 @@ std::string show(const dotnet::answer& answer) {
     return answer.status == dotnet::done ? show(answer.result) : "status " + std::to_string(answer.status);
 }
 
-// With each runtime of the machine.
+// Runs each test with Mono, and with .NET if that is installed.
 class DotNet : public testing::TestWithParam<const char*> {
   protected:
     void SetUp() override {
@@ -145,7 +145,7 @@ TEST_P(DotNet, TakesAndGivesValuesOfEveryType) {
         {array(kind::text, none), "6:array 0x-1"},
     };
     for (const auto& [value, expected] : cases) EXPECT_EQ(show(call(u"Echo", {value})), expected);
-    // .NET sees the same places: (1, 2) is the last of the second row.
+    // Arrays have the same indexes in .NET, from 0: (1, 2) is the last item of the second row.
     EXPECT_EQ(show(call(u"ItemOf", {array(kind::int32, grid), whole(kind::int16, 1), whole(kind::int16, 2)})),
               "2:6");
     EXPECT_EQ(show(call(u"ItemOf", {array(kind::int32, grid), whole(kind::int16, 1), whole(kind::int16, 0)})),
@@ -189,7 +189,7 @@ TEST_P(DotNet, ConvertsWhatLosesNothing) {
         EXPECT_EQ(show(call(name, arguments)), expected) << win::to_utf8(name);
 }
 
-// At one place, whose arguments change.
+// `place` caches what a call has found. Other types of arguments must find another overload.
 TEST_P(DotNet, ChoosesTheNearestOverload) {
     const std::vector<std::pair<cell, std::string>> cases = {
         {whole(kind::int16, 1), "short"},
@@ -270,7 +270,7 @@ TEST_P(DotNet, MakesObjects) {
     return depth ? run_out_of_stack(depth + 1) + room[0] : 0;
 }
 
-// On many threads at once; afterwards crashes of native code are still caught.
+// Exceptions come on many threads at once. After them, crashes of native code are still caught.
 TEST_P(DotNet, TurnsExceptionsIntoStatuses) {
     const auto fail = [this] {
         for (int i = 0; i < 200; ++i) {

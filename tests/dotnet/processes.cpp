@@ -1,4 +1,4 @@
-// What happens once in a process: each case has a new one, in which failures are told on its error output.
+// Tests what can happen only once in a process. Each case has a new process, which prints its failures.
 #include <gtest/gtest.h>
 #include <sched.h>
 #include <sys/mount.h>
@@ -10,7 +10,7 @@
 #include "win/module.h"
 #include "win/utf8.h"
 
-// What runtimes hold until the process ends is no leak of ours.
+// The runtimes of .NET keep memory until the process ends, which is no leak of ours.
 extern "C" const char* __asan_default_options() { return "detect_leaks=0"; }
 
 namespace {
@@ -52,7 +52,7 @@ void load_wrong_files() {
     expect_failure(dotnet::load_with_mono(win::from_utf8(damaged)), dotnet::no_file, "BadImageFormat");
     EXPECT_EQ(call(dotnet::load_with_mono(sample_file), u"Nothing").status, dotnet::done);
     if (!has_net()) return;
-    // Before .NET runs, and when it does.
+    // In the second round .NET is already running.
     for (int i = 0; i < 2; ++i) {
         expect_failure(dotnet::load_with_net(sample_file, win::from_utf8(wanted)), dotnet::no_runtime,
                        "99.1.0");
@@ -62,7 +62,7 @@ void load_wrong_files() {
     }
 }
 
-// Mono makes an exception of it; .NET is finished, but not the program.
+// Endless recursion is an exception in Mono. .NET can't be used afterwards, but the program goes on.
 void run_out_of_stack() {
     const std::vector<dotnet::cell> depth = {{1, dotnet::kind::int32}};
     const dotnet::loaded mono = dotnet::load_with_mono(sample_file);
@@ -79,18 +79,18 @@ void run_out_of_stack() {
     EXPECT_TRUE(has_net());
 }
 
-// As on a machine that has Mono's library alone, which ends the process then.
+// Hides Mono's class libraries. Without them Mono would end the process, so it must not be started.
 void do_without_class_libraries() {
     const temporary_folder nothing;
     if (unshare(CLONE_NEWNS) != 0 || mount(nullptr, "/", nullptr, MS_REC | MS_PRIVATE, nullptr) != 0 ||
         mount(nothing.path().c_str(), "/usr/lib/mono", nullptr, MS_BIND, nullptr) != 0)
-        return;  // only root can hide them
+        return;  // only root can hide the folder
     expect_failure(dotnet::load_with_mono(sample_file), dotnet::no_runtime, "libmono-system-core");
     if (!has_net()) return;
     EXPECT_EQ(call(dotnet::load_with_net(sample_file), u"Nothing").status, dotnet::done);
 }
 
-// Whichever is asked for first, exceptions in one leave the other's collector alone.
+// Exceptions in one runtime must not disturb the garbage collector of the other, whichever was loaded first.
 void use_both() {
     const dotnet::loaded net = dotnet::load_with_net(sample_file), mono = dotnet::load_with_mono(sample_file);
     for (int i = 0; i < 3; ++i)

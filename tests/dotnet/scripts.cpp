@@ -47,7 +47,7 @@ TEST(DotNetAssemblies, FindTheirConfigurationBesideTheProgram) {
     program.run();
 }
 
-// The first of two calls in one line.
+// Stepping into a line with two calls enters the first. debuggertest.so records what a debugger is told.
 TEST(DotNetDebugging, TellADebuggerWhatIsSteppedInto) {
     const std::string library = read_file(win::to_utf8(win::runtime_folder()) + "/debuggertest.so");
     static const std::vector<std::byte> image(

@@ -13,7 +13,7 @@ std::string bytes_of(const char* name) {
     return {std::istreambuf_iterator<char>(file), {}};
 }
 
-// Rows as text: a letter for each colour, in the order in which they come.
+// Returns the pixels of each row as letters: a for the first colour that comes, b for the second, and so on.
 std::string rows_of(const draw::picture& picture) {
     std::string rows;
     std::vector<std::uint32_t> known;

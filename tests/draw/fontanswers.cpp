@@ -52,7 +52,7 @@ TEST(FontAnswers, CountAsLongAsNothingHasChanged) {
     EXPECT_EQ(font_answers(file).find("a line"), nullptr);
     EXPECT_EQ(font_answers("").find("Sans, the first"), nullptr);
 
-    // Settings that the user has now, and had not when fontconfig was asked.
+    // Answers that were kept with other settings of the user no longer count.
     setenv("XDG_CONFIG_HOME", folder.path().c_str(), 1);
     EXPECT_EQ(font_answers(file).find("Sans, the first"), nullptr);
     {

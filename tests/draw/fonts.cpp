@@ -11,7 +11,7 @@ namespace {
 
 using namespace draw;
 
-// Line heights are those that forms were laid out with; widths are those of the replacement.
+// Lines keep the height of the missing typeface; widths are those of the font that replaces it.
 TEST(Fonts, KeepTheMeasuresOfMissingFaces) {
     const struct {
         const char16_t* face;
@@ -30,7 +30,7 @@ TEST(Fonts, KeepTheMeasuresOfMissingFaces) {
     }
 }
 
-// With the gap a page of letters holds as many lines as in office programs.
+// With the gap between its lines, a page holds as many lines as in office programs.
 TEST(Fonts, DocumentsGetTheLinesOfOfficePrograms) {
     const auto font = find_font({.face = u"Liberation Serif", .pixels = 1100});
     EXPECT_EQ(font->height() + font->gap(), 1265);
@@ -58,7 +58,7 @@ TEST(Fonts, BothWaysToSetTextAgree) {
         }
 }
 
-// All threads see the same fonts and glyphs, whoever makes them first.
+// All threads see the same fonts and glyphs, whichever thread loads them first.
 TEST(FontThreads, Share) {
     std::vector<std::vector<std::uint32_t>> drawn(6);
     std::vector<std::thread> threads;

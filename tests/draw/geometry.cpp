@@ -9,7 +9,7 @@ namespace {
 
 using namespace draw;
 
-// A region must be what a sheet of single pixels is after the same steps.
+// Compares regions with a bitmap after the same random steps.
 TEST(Region, IsTheSetOfItsPixels) {
     static constexpr int side = 24;
     std::mt19937 random(7);

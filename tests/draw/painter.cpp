@@ -156,7 +156,7 @@ TEST(Painter, StaysInsideWithAnyNumbers) {
     EXPECT_EQ(std::count(pixels.begin() + 110, pixels.end(), 0x12345678U), 190);
 }
 
-// One page with everything. Look at it after a change.
+// Draws a page with everything that the painter can do. Look at the picture after a change.
 void draw_page(painter& on) {
     on.fill({0, 0, 420, 300}, colour{250, 250, 250});
     int y = 6;

@@ -26,7 +26,7 @@ bool is_like(colour a, colour b) {
     return near(a.red, b.red) && near(a.green, b.green) && near(a.blue, b.blue);
 }
 
-// The first row of its pixels begins red and ends blue.
+// Makes a JPEG file, red at the upper left and blue at the upper right, with this Exif orientation.
 std::string photograph(int number, bool lowest_first) {
     picture pixels(stored, white);
     {

@@ -27,7 +27,7 @@ void append(std::vector<std::byte>& to, std::uint32_t value, int length) {
     for (int i = 0; i < length; ++i) to.push_back(static_cast<std::byte>(value >> i * 8));
 }
 
-// A picture as icons hold it beside PNG: rows from below, then a mask of what is clear.
+// Makes an icon's picture without PNG: rows from below, then a mask of transparent pixels.
 std::vector<std::byte> plain_entry(int side, colour ink) {
     std::vector<std::byte> all;
     for (const auto& [value, length] : {std::pair{40, 4},
@@ -57,7 +57,7 @@ std::vector<std::byte> icon_file(int kind, const std::vector<entry>& entries) {
     append(file, entries.size(), 2);
     for (const entry& one : entries) {
         append(file, one.side | one.side << 8, 4);
-        append(file, kind == 2 ? 3 | 4 << 16 : 1 | 32 << 16, 4);  // a pointer's hot spot
+        append(file, kind == 2 ? 3 | 4 << 16 : 1 | 32 << 16, 4);  // for a pointer (kind 2) its hot spot
         append(file, one.data.size(), 4);
         append(file, 6 + entries.size() * 16 + data.size(), 4);
         data.insert(data.end(), one.data.begin(), one.data.end());
@@ -113,7 +113,7 @@ TEST(Pictures, IconsHoldTheirSizes) {
     ASSERT_TRUE(pointer);
     EXPECT_EQ(pointer->hot_spot(), (point{3, 4}));
 
-    // On a fine screen an icon is drawn from the size that fits the pixels.
+    // With scale 1.5, an icon of 32 units is drawn from its picture of 48 pixels.
     picture sheet({48, 48}, black);
     painter(canvas{sheet.pixels().data(), 48, 48, 48, 1.5}).put({0, 0}, *icon);
     EXPECT_EQ(sheet.at({47, 47}), blue);
@@ -141,7 +141,7 @@ TEST(PicturesThreads, ShareWhatIsDrawnForEachSize) {
         });
     for (std::thread& each : threads) each.join();
     EXPECT_EQ(drawn, 17);
-    // In the middle of a longer area, and never larger than anybody can see.
+    // In a longer area the picture is in the middle. It never has more than 256 pixels on a side.
     const picture& wide = stripes.for_size({30, 10});
     EXPECT_EQ(wide.at({9, 0}), transparent);
     EXPECT_EQ(wide.at({10, 0}), red);
@@ -153,7 +153,7 @@ TEST(PicturesThreads, ShareWhatIsDrawnForEachSize) {
     EXPECT_EQ(stripes.at({0, 0}), red);
 }
 
-// As `drawn_metafile`, but enhanced ones have commands of 32 bits.
+// Makes the picture of `drawn_metafile` as an enhanced metafile, whose commands have 32 bits.
 std::vector<std::byte> enhanced_metafile() {
     std::vector<std::byte> file;
     const auto add = [&](int kind, std::initializer_list<int> values) {
@@ -161,8 +161,8 @@ std::vector<std::byte> enhanced_metafile() {
         append(file, 8 + 4 * values.size(), 4);
         for (const int value : values) append(file, value, 4);
     };
-    add(1, {0,          0,       79,  39,  0,   0,  2117, 1058,  // the box in pixels and in 0.01 mm
-            0x464D4520, 0x10000, 324, 10,  3,   0,               // its mark, length, commands and objects
+    add(1, {0,          0,       79,  39,  0,   0,  2117, 1058,  // bounds in pixels and in 0.01 mm
+            0x464D4520, 0x10000, 324, 10,  3,   0,               // signature, version, length, counts
             0,          0,       800, 400, 212, 106});
     for (const auto& [right, ink] : {std::pair{79, 0x0000FF}, {39, 0xFF0000}}) {
         const int brush = right == 79 ? 1 : 2;
@@ -174,7 +174,7 @@ std::vector<std::byte> enhanced_metafile() {
     return file;
 }
 
-// One that draws a bitmap with run lengths: a line of blue below one of red.
+// Makes a metafile that draws a run-length encoded bitmap: a blue line below a red one.
 std::vector<std::byte> packed_metafile() {
     std::vector<std::byte> file;
     append(file, 0x00090001, 4);
@@ -232,7 +232,7 @@ TEST(Pictures, IconsTakeNoMoreThanOnePicture) {
     EXPECT_LT(icon->other_sizes().size(), 12U);
 }
 
-// A file that ends early or lies about itself gives no picture, or one, but no crash.
+// A file that is cut off or damaged may give a picture or none, but must not crash the reader.
 TEST(Pictures, DamagedFilesAreRefused) {
     const std::vector<std::byte> icon = icon_file(1, {{16, plain_entry(16, red)}});
     for (const auto& file : {blinking, icon, write_picture(picture({4, 4}, red)), drawn_metafile(),

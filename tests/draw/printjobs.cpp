@@ -44,7 +44,7 @@ TEST_F(PrintJobs, WriteAFile) {
     EXPECT_EQ(job->page_size(), (size{8268, 5827}));
     job->page().write({500, 500, 8000, 800}, u"Invoice 17", *font, black);
     job->next_page();
-    job->next_page();  // an empty one
+    job->next_page();  // the second page stays empty
     job->page().fill({0, 0, 100, 100}, black);
     EXPECT_EQ(job->page_number(), 3);
     EXPECT_FALSE(std::filesystem::exists(file));
@@ -53,7 +53,7 @@ TEST_F(PrintJobs, WriteAFile) {
     EXPECT_EQ(files(), 1);
     EXPECT_FALSE(job->close());
 
-    // What is no plain file stays what it is.
+    // A device is written to, and not replaced by a file.
     const auto nowhere = print_job::open(u"", {.file = u"\\dev\\null"});
     ASSERT_TRUE(nowhere);
     nowhere->page().fill({0, 0, 100, 100}, black);
@@ -61,7 +61,7 @@ TEST_F(PrintJobs, WriteAFile) {
     EXPECT_TRUE(std::filesystem::is_character_file("/dev/null"));
 }
 
-// Where a unit is much of a letter, all words are still as wide as the typeface has them, or all a bit wider.
+// With coarse units, words are as wide as in the typeface, or all wider by the same factor.
 TEST_F(PrintJobs, SetLettersEvenly) {
     const auto widths = [&](int units, std::u16string_view text) {
         const auto font = find_font({.face = u"Arial", .pixels = -units / 8});
@@ -88,8 +88,8 @@ TEST_F(PrintJobs, SetLettersEvenly) {
     }
 }
 
-// Readers put letters on whole pixels, and so a bit beyond where they are: also where a text has just the
-// room that it needs, nothing is cut off there.
+// PDF viewers move letters to whole pixels. They must not cut off a text whose area is just as wide as the
+// text.
 TEST_F(PrintJobs, LeaveLettersWholeInReaders) {
     const auto font = find_font({.face = u"Arial", .pixels = 12});
     const auto job = print_job::open(u"", {.file = name, .units = 96});
@@ -107,7 +107,7 @@ TEST_F(PrintJobs, LeaveLettersWholeInReaders) {
     EXPECT_TRUE(shown("1") == shown("2"));
 }
 
-// Such as the sign above a hundred letters.
+// A picture that is on every page, such as a letterhead, is in the file once.
 TEST_F(PrintJobs, HoldAPictureOnce) {
     picture noise({100, 100});
     std::uint32_t last = 1;
@@ -142,7 +142,7 @@ TEST_F(PrintJobs, TakePhotographsAsTheyAre) {
     EXPECT_FALSE(holds_it({}));
 }
 
-// As the last ones of a long document are.
+// A long document is drawn as one endless sheet, so its last pages begin at large coordinates.
 TEST_F(PrintJobs, PagesMayBePiecesOfAnEndlessSheet) {
     constexpr int far = 40'000'000;
     std::string pdf;
@@ -170,7 +170,7 @@ TEST_F(PrintJobs, KeepLinksAndPermissions) {
     EXPECT_EQ(fs::status(file).permissions(), fs::perms{0600});
 }
 
-// Only a whole job takes the place of an older file.
+// Only a finished job replaces an older file.
 TEST_F(PrintJobs, LeaveTheOldFileWhenCancelled) {
     std::ofstream(file) << "old";
     {
@@ -179,7 +179,7 @@ TEST_F(PrintJobs, LeaveTheOldFileWhenCancelled) {
         job->cancel();
         EXPECT_EQ(job->page_number(), 0);
     }
-    EXPECT_TRUE(print_job::open(u"", {.file = name})->close());  // nothing was drawn
+    EXPECT_TRUE(print_job::open(u"", {.file = name})->close());  // nothing was drawn, so nothing is written
     EXPECT_EQ(text_of(file), "old");
     EXPECT_EQ(files(), 1);
     EXPECT_FALSE(print_job::open(u"", {.file = win::from_utf8(folder) + u"/missing/invoice.pdf"}));

@@ -59,7 +59,7 @@ TEST(Text, TellsThatItIsCut) {
         {u"one two three four", 22, u"one two |three four|"},
         {u"one two three four five", 22, u"one two |three fou…|"},
         {u"one\ntwo", 12, u"one…|"},
-        {u"one\ntwo", 21, u"one|two|"},  // only the feet of its letters are missing
+        {u"one\ntwo", 21, u"one|two|"},  // the second line lacks only one of its 11 pixels
     };
     for (const auto& [text, height, shown] : cases) {
         std::u16string found;
@@ -90,7 +90,7 @@ TEST(Text, BreaksLines) {
     }
 }
 
-// Where a caret is drawn, a click there finds the same place, in any direction of reading.
+// A click where a caret is drawn finds its position again, in both directions of reading.
 TEST(Text, CaretAndClickAgree) {
     for (const char16_t* text : {u"Customer", u"a\tb\tc", u"שלום", u"abc שלום def", u"Ä\u0308x", u"x😀y", u""})
         for (const bool right_to_left : {false, true}) {
@@ -104,7 +104,7 @@ TEST(Text, CaretAndClickAgree) {
             }
         }
     EXPECT_EQ(position_at(sans(), u"Customer", 1000), 8U);
-    // Too long to be kept once it is shaped.
+    // This text is too long for the cache of shaped texts.
     const std::u16string page(2000, u'ש');
     EXPECT_EQ(position_at(sans(), page, -1), page.size());
     EXPECT_EQ(spans_of(sans(), page, 0, page.size()).size(), 1U);

@@ -38,7 +38,7 @@ std::u16string text(control_base& control, DISPID member) {
     return std::u16string(com::view(value.bstrVal));
 }
 
-// Two pages of 200 by 100 points, the first one red, the second one blue.
+// The document has two pages of 200 by 100 points: the first one is red, the second one blue.
 TEST(BuiltInControls, ShowPagesOfXpsDocuments) {
     enum : DISPID { source = 1, page };
     const auto object = made(u"orvant.xpsdocument");
@@ -67,7 +67,7 @@ TEST(BuiltInControls, ShowPagesOfXpsDocuments) {
     EXPECT_EQ(control.set(source, com::variant(u"")), S_OK);
 }
 
-// Each of these canvases would take the memory of a whole page.
+// The page has 1,000 canvases inside each other. Each would take the memory of a whole page.
 TEST(BuiltInControls, LeaveOutPagesThatTakeAllMemory) {
     std::vector<std::u16string> names;
     std::vector<std::string> bytes;
@@ -100,7 +100,7 @@ TEST(BuiltInControls, LeaveOutPagesThatTakeAllMemory) {
     EXPECT_EQ(shown(*object).at({50, 50}), blue);
 }
 
-// Forms that were made elsewhere name it by this id.
+// Forms from other programs name the ink control by this class id.
 TEST(BuiltInControls, TakeInk) {
     enum : DISPID { ink = 1, picture, takes_pen, mode };
     const CLSID id{0x04A1E553, 0xFE36, 0x4FDE, {0x86, 0x5E, 0x34, 0x41, 0x94, 0xE6, 0x94, 0x24}};

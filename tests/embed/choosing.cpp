@@ -21,7 +21,7 @@ struct Choosing : testing::Test {
                    "XDG_TEMPLATES_DIR=\"" + (home / "templates").string() + "\"\n");
         write_file(home / "offer.pdf", "%PDF-1.4");
     }
-    // Writes pictures to look at, as on a usual screen and as on a fine one.
+    // Saves pictures of the dialog in the folder OV_SHOW, if that is set, at the scales 1 and 1.5.
     void show(std::string_view name) {
         const char* const folder = std::getenv("OV_SHOW");
         if (!folder) return;
@@ -86,7 +86,7 @@ TEST_F(Choosing, AFile) {
         user.press("Enter");
     });
     EXPECT_EQ(told(choose_object(nullptr, contents::any, false)), "link " + path("offer.pdf") + " as icon");
-    // Where only links are allowed there is nothing new, and only documents in the form where they are not.
+    // With `linked` the dialog makes no new documents, and with `embedded` no links.
     for (const contents allowed : {contents::linked, contents::embedded}) {
         const std::string result = allowed == contents::linked ? "link " : "file ";
         user.then([&] {

@@ -16,7 +16,7 @@ std::optional<stored_picture> picture_of(const stored_file& file) {
     return made.get_future().get();
 }
 
-// A page of one by two inches, its lower half red.
+// A PDF file with a page of one by two inches, whose lower half is red.
 constexpr const char* page =
     "%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj\n2 0 obj<</Type/Pages/Kids[3 0 R]/Count 1>>endobj\n"
     "3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 72 144]/Contents 4 0 R>>endobj\n"

@@ -78,7 +78,7 @@ TEST_F(Opening, GoesOnWhenTheUserHasCleanedUp) {
 }
 
 TEST_F(Opening, RunsNothingAndLeavesNoOldFiles) {
-    // Closed a week ago; and one that was saved when nobody took it back.
+    // Folders of documents that were opened over a week ago. A closed one is write-protected, and removed.
     for (const char* const name : {"closed", "unsaved"}) {
         fs::create_directories(documents() / name);
         write_file(documents() / name / "a.txt", "text");

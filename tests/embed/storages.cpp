@@ -54,7 +54,7 @@ TEST(Storages, FilesComeBackWithTheirNames) {
     EXPECT_EQ(safe_name(std::u16string(300, u'x') + u".pdf").substr(75), u"x.pdf");
 }
 
-// Who opens the file in the moment of a change would keep its owner out for ever.
+// A program that reads the file while it is being replaced must not lock out the owner.
 TEST(Storages, StayTheirOwnersWhileOthersLook) {
     const temporary_folder folder;
     const std::u16string path = (folder.path() / "a.ole").u16string();
@@ -97,7 +97,7 @@ TEST(Storages, KeepThePictureOfTheirDocument) {
     ASSERT_TRUE(put_file(storage, {u"a.txt", "text"}));
     EXPECT_FALSE(picture_in(storage));
     const auto drawn = std::make_shared<draw::picture>(draw::size{5, 3}, draw::colour{200, 100, 0});
-    drawn->pixels()[1] = 0;  // clear
+    drawn->pixels()[1] = 0;  // transparent
     ASSERT_TRUE(put_picture(storage, {drawn, 2000, 1200, true}));
     const auto older = write_older_object(storage);
     ASSERT_TRUE(older);
@@ -114,7 +114,7 @@ TEST(Storages, KeepThePictureOfTheirDocument) {
     EXPECT_TRUE(picture_in(storage)->is_icon);
 }
 
-// As in databases that have them from other programs.
+// Databases may hold controls that are not installed here. Such a control and its picture stay as they are.
 TEST(Storages, ControlsThatAreUnknownHereStay) {
     const auto storage = std::make_shared<shr::compound_member>(),
                control = std::make_shared<shr::compound_member>();
@@ -142,7 +142,7 @@ TEST(Storages, PicturesOfAnyColoursComeBack) {
         for (std::uint32_t place = 0; std::uint32_t & pixel : drawn->pixels())
             pixel = 0xFF000000 | (colour_at(place++) & 0xFFFFFF);
     };
-    // Runs of all lengths, letters without any, and nearly as many colours as pixels.
+    // Pixels with runs of several lengths, pixels without runs, and nearly as many colours as pixels.
     const std::function<std::uint32_t(std::uint32_t)> fills[] = {
         [](std::uint32_t place) { return place % 700 < 300 ? 0xFFFFFF : place / 7 % 5; },
         [](std::uint32_t place) { return place % 256 * 0x010101; },
@@ -170,7 +170,7 @@ TEST(Storages, KeepLinks) {
         const std::string whole = storage.find(u"\1Ole")->bytes;
         for (std::size_t length = 0; length < whole.size(); ++length) {
             put_stream(storage, u"\1Ole", whole.substr(0, length));
-            (void)link_in(storage);  // it reads nothing outside
+            (void)link_in(storage);  // must not read beyond the end
         }
     }
 }
@@ -206,7 +206,7 @@ TEST(Storages, DamagedOnesHoldNothing) {
         std::string changed = picture;
         changed[place] = '\xFF';
         put_stream(storage, u"\2OlePres000", changed);
-        (void)picture_in(storage);  // it reads nothing outside
+        (void)picture_in(storage);  // must not read beyond the end
     }
     put_stream(storage, u"\2OlePres000", picture);
     for (const std::u16string_view name : {u"\1Ole10Native", u"\2OlePres000"}) {

@@ -49,7 +49,7 @@ TEST(Buttons, CountNothingThatIsPressedWhileTheyCannotBeUsed) {
     EXPECT_EQ(checked(choice), 1) << "a click elsewhere ends the press before the key is let go";
 }
 
-// A default button is pressed by keys that others send it, without having the focus.
+// Programs press a default button by sending it keys, although it doesn't have the focus.
 TEST(Buttons, SpaceWithoutFocus) {
     form form;
     const HWND save = form.add(u"button", BS_DEFPUSHBUTTON, u"Save", {10, 10, 90, 34});
@@ -95,7 +95,7 @@ TEST(Buttons, RadioButtonsOfAGroup) {
     EXPECT_EQ(checked(b), 1);
     EXPECT_EQ(checked(other), 1);
     EXPECT_EQ(form.told, "3:0 1:0 2:0 ");
-    SetFocus(a);  // as arrow keys do
+    SetFocus(a);  // the arrow keys do this
     EXPECT_EQ(checked(a), 1);
     EXPECT_EQ(checked(b), 0);
 }
@@ -131,7 +131,6 @@ TEST(Buttons, DestroyedInTheMiddle) {
             }
 }
 
-// What replaces the style keeps the rest.
 TEST(Buttons, AnotherKindKeepsItsCheck) {
     form form;
     const HWND box = form.add(u"button", BS_AUTOCHECKBOX, u"Box", {10, 10, 90, 34});
@@ -161,7 +160,7 @@ TEST(Buttons, NaturalSizes) {
     EXPECT_EQ(button::natural_size(button), (draw::size{26, 16}));
 }
 
-// Without a face of its own it is drawn by its parent, with the painter that the message names.
+// An owner-drawn button is painted by its parent, with the painter whose number is in the message.
 TEST(Buttons, DrawnByTheParent) {
     form form;
     user user;

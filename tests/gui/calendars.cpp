@@ -132,7 +132,7 @@ TEST(Calendars, Page) {
         ask(window, MCM_SETTODAY, 0, &now);
         choose(window, moment(2024, 5, 14), moment(2024, 5, 16));
         ask(window, MCM_SETDAYSTATE, 3, bold);
-        // As programs set it. The disabled one still has the same ground everywhere.
+        // Programs may set the background of the months. A disabled calendar has one background everywhere.
         ask(window, MCM_SETCOLOR, MCSC_MONTHBK, reinterpret_cast<void*>(std::intptr_t{0xFFFFFF}));
         if (x == 10) SetFocus(window);
         x += 245;

@@ -24,7 +24,7 @@ TEST(Clipboard, KindsAreMadeWhenTheyAreAskedFor) {
     EXPECT_EQ(made, 1);
     EXPECT_EQ(fetch_from_clipboard("text/html"), std::nullopt);
 
-    // While a kind is being made, it may be replaced.
+    // The function that makes the data may itself copy something else.
     put_on_clipboard({{"text/html", [last = std::make_shared<std::string>("last")] {
                            put_text_on_clipboard(u"next");
                            return bytes(*last);

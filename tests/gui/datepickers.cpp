@@ -40,7 +40,7 @@ TEST(DatePickers, TakeWholeDates) {
     };
     for (const row& row :
          {row{u"dd.mm.yyyy", u"29022028", u"29.02.2028"},
-          row{u"dd.mm.yyyy", u"31.2.2026", u"31.01.2026"},  // there is none
+          row{u"dd.mm.yyyy", u"31.2.2026", u"31.01.2026"},  // there is no such day
           row{u"dd.mm.yyyy", u"20260317", u"17.03.2026"}, row{u"dd.mm.yyyy", u"2026031", u"31.01.2026"},
           row{u"dd.mm.yyyy", u"2022031", u"31.01.2026"}, row{u"dd.mm.yyyy", u"5032027", u"05.03.2027"},
           row{u"dd.mm.yyyy", u"20269999", u"31.01.2026"}, row{u"dd.mm.yyyy", u"17132026", u"31.01.2026"},
@@ -49,7 +49,7 @@ TEST(DatePickers, TakeWholeDates) {
           row{u"dd.mm.yyyy", u"5/3/2026", u"05.03.2026"}, row{u"dd.mm.yyyy", u"2026-12-31", u"31.12.2026"},
           row{u"mm/dd/yyyy", u"5.3.2026", u"03/05/2026"}, row{nullptr, u"5.3.2026", u"2026-03-05"},
           row{nullptr, u"202603177", u"2026-03-17"}, row{nullptr, u"9913991220260317", u"2026-03-17"},
-          row{u"ddd dd.mm", u"05", u"Mon 05.01"}}) {  // no year to read a whole date from
+          row{u"ddd dd.mm", u"05", u"Mon 05.01"}}) {  // a mask without a year takes no whole date
         ask(picker, DTM_SETFORMATW, 0, row.mask);
         ask(picker, DTM_SETSYSTEMTIME, 0, &value);
         SetFocus(picker);
@@ -74,7 +74,7 @@ TEST(DatePickers, TakeWholeDatesInAnyField) {
           row{u"yyyy-mm-dd", u"2028-5-17", u"2028-05-17", u"2028-05-17"},
           row{u"dd.mm.yyyy hh:mm", u"5.3.2027 7:08", u"05.03.2027 07:08", u"05.03.2027 07:08"},
           row{u"yyyy-mm-dd hh:mm", u"2028-05-17 12:13", u"2028-05-17 12:13", u"2028-05-17 12:13"},
-          row{u"dd.mm.yyyy", u"02.2027", u"28.02.2027", u"31.01.2027"}}) {  // from there on
+          row{u"dd.mm.yyyy", u"02.2027", u"28.02.2027", u"31.01.2027"}}) {  // typed from that field on
         for (const bool third : {false, true}) {
             ask(picker, DTM_SETFORMATW, 0, row.mask);
             ask(picker, DTM_SETSYSTEMTIME, 0, &value);
@@ -87,7 +87,7 @@ TEST(DatePickers, TakeWholeDatesInAnyField) {
     }
 }
 
-// With names of months, and from the clipboard. What is no date is seen, and the day before stays.
+// Dates may have names of months, and be pasted. Other texts stay visible, and the date stays as it was.
 TEST(DatePickers, TakeDatesAsPeopleWriteThem) {
     form form;
     user user;

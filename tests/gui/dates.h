@@ -18,7 +18,7 @@ inline shr_datetime moment(int year, int month, int day, int hour = 0, int minut
     return made;
 }
 
-// Uses a control again and again; each time another thing that it tells ends it, or its form.
+// Uses a control again and again. Each time another one of its notifications destroys it, or its form.
 inline void use_while_it_ends(const char16_t* kind, std::uint32_t style, draw::rectangle place, int most_told,
                               const std::function<void(user&)>& use) {
     for (int step = 1; step < most_told; ++step) {

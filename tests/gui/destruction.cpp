@@ -20,7 +20,7 @@ struct plain_bar final : gui::frame_bar {
     bool press_key(char16_t) override { return false; }
 };
 
-// Everything that people and programs do with windows, as far as these are still there.
+// Does all that users and programs do with windows. Any of the windows may be destroyed meanwhile.
 void live(tests::user& user, const char16_t* window_class, family& all) {
     const auto make = [&](const char16_t* title, std::uint32_t style, int x, int y, HWND parent) {
         return CreateWindowExW(0, window_class, title, style, x, y, 300, 200, parent, nullptr, nullptr,
@@ -37,9 +37,9 @@ void live(tests::user& user, const char16_t* window_class, family& all) {
     SetFocus(all.sheet);
     user.press("A F1");
     user.right_click({all.child, {5, 5}});
-    user.drag({all.sheet, {50, -10}}, {all.sheet, {70, 5}});    // by its caption
+    user.drag({all.sheet, {50, -10}}, {all.sheet, {70, 5}});    // by its title bar
     user.drag({all.sheet, {294, 50}}, {all.sheet, {270, 50}});  // by its border
-    user.drag({all.child, {288, 20}}, {all.child, {288, 60}});  // the thumb, or the track
+    user.drag({all.child, {288, 20}}, {all.child, {288, 60}});  // the thumb of the scroll bar, or its track
     user.wheel({all.child, {5, 5}}, 1);
     gui::set_frame_bar(all.form, std::make_shared<plain_bar>());
     user.click({all.form, {20, -5}});
@@ -93,7 +93,7 @@ TEST(Destruction, InTheMiddleOfEachMessage) {
             log.also = [&](HWND, std::uint32_t) {
                 if (++count != at) return;
                 const HWND targets[]{all.owner, all.form, all.child, all.sheet};
-                // While the first ones are made, they have no name here yet.
+                // Null while that window is still being made.
                 DestroyWindow(targets[which]);
             };
             tests::user user;

@@ -25,7 +25,7 @@ using namespace gui;
 using namespace tests;
 namespace fs = std::filesystem;
 
-// A home with a few files, which all look as old as each other.
+// The user's home has a few files, all with the same date.
 class FileDialogs : public testing::Test {
   protected:
     const fs::path home = fs::path("/tmp") / ("ann" + std::to_string(10'000'000 + getpid()));
@@ -56,7 +56,7 @@ class FileDialogs : public testing::Test {
         fs::remove_all(home);
     }
 
-    // The names below the home, or "-" when the user has declined.
+    // Returns the names of the chosen files, relative to the home, or "-" when the user has cancelled.
     std::string ask(file_question question) {
         if (question.folder.empty()) question.folder = u"~/Documents";
         if (question.title.empty()) question.title = u"Pick one";
@@ -125,7 +125,7 @@ TEST_F(FileDialogs, AskBeforeTheyReplace) {
     user.then([&] { user.press("Enter"); });
     user.then([&] {
         EXPECT_TRUE(user.sees(u"A file named “apple.txt” already exists.  Do you want to replace it?"));
-        user.press("Enter");  // declines
+        user.press("Enter");  // the default is not to replace the file
     });
     user.then([&] { user.press("Escape"); });
     EXPECT_EQ(ask(question), "-");
@@ -144,7 +144,7 @@ TEST_F(FileDialogs, ByPointer) {
         user.press("Enter");
     });
     user.then([&] {
-        user.click(u"Documents");  // in the path
+        user.click(u"Documents");  // the folder above, in the path
         EXPECT_FALSE(user.sees(u"Bills"));
         user.click(u"Select");
     });
@@ -217,7 +217,7 @@ TEST(PrinterDialog, WritesAFile) {
     EXPECT_EQ(found->last_page, 3);
 }
 
-// What is soon done shows nothing. The step may end the owner.
+// Work that is soon done shows no dialog. Its owner may be destroyed meanwhile.
 TEST(Dialogs, LetLongWorkBeCancelled) {
     tests::user user;
     auto owner = std::make_unique<form>();
@@ -240,7 +240,7 @@ TEST(Dialogs, LetLongWorkBeCancelled) {
     EXPECT_TRUE(other.goes_on(u"Page", 2, 2));
 }
 
-// Two monitors side by side, each half of the screen.
+// There are two monitors side by side, each half of the screen.
 TEST(Dialogs, AndTipsStayOnTheMonitorOfTheirWindow) {
     tests::user user;
     memory_screen& screen = *memory_screen::get();

@@ -14,7 +14,7 @@ using namespace tests;
 using docking::side;
 using docking::way;
 
-// Its sheets hold a field each.
+// A frame for docked sheets, each with a text field.
 struct dock_frame : frame_with_sheets {
     dock_frame() : frame_with_sheets(u"dockarea", u"Studio", {60, 60, 820, 580}) {}
     ~dock_frame() override { DestroyWindow(window); }
@@ -50,7 +50,7 @@ std::vector<HWND> areas(const dock_frame& frame) {
     return found;
 }
 
-// The tab of a sheet, or its title when it has no tabs.
+// Returns the place of a sheet's tab, or of its title when it has no tab.
 draw::rectangle title(const dock_frame& frame, std::u16string_view text) {
     for (const HWND area : areas(frame))
         for (int part = 1; part <= ask_window(area).parts; ++part)
@@ -82,7 +82,7 @@ TEST(Docking, DividesTheFrame) {
     EXPECT_TRUE(IsWindowVisible(sheets[1]));
     user.click(user.find(u"Output text"));
     EXPECT_EQ(frame.active(), u"Output");
-    // The splitter beside the panels at the left.
+    // The user drags the splitter beside the panels at the left.
     const draw::rectangle before = on_screen(sheets[3]);
     user.drag(draw::point{before.right + 3, before.top + 40},
               draw::point{before.right + 63, before.top + 40});
@@ -113,7 +113,7 @@ TEST(Docking, SheetsAreDragged) {
     EXPECT_EQ(docking::state_of(search), docking::state::panel) << "back where it was";
     EXPECT_FALSE(IsWindowVisible(sheets[4]));
 
-    // A document among the others, side by side.
+    // A document that is dropped at the edge of the others stands beside them.
     const draw::rectangle documents = on_screen(sheets[1]);
     user.drag(middle(title(frame, u"Orders")), draw::point{documents.right - 10, documents.top + 100});
     EXPECT_EQ(docking::state_of(sheets[0]), docking::state::document);
@@ -188,7 +188,7 @@ TEST(Docking, TakesADocumentBackFromAmongFloatingSheets) {
     EXPECT_NE(docking::state_of(sheet), docking::state::floating);
 }
 
-// What a user may do with any of the sheets.
+// Drags, clicks or double-clicks the title of any sheet.
 void shuffle(dock_frame& frame, user& user, std::mt19937& random) {
     const std::vector<HWND> sheets = sheets_in(frame.client);
     if (sheets.empty()) return;
@@ -209,7 +209,7 @@ TEST(Docking, LayoutsComeBack) {
     std::mt19937 random(7);
     for (int time = 0; time < 20; ++time) {
         std::u16string layout;
-        std::size_t count = 0;  // one that floats above a title may have been closed there
+        std::size_t count = 0;  // a click may have closed a sheet that floats there
         {
             dock_frame frame;
             user user;

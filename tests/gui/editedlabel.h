@@ -19,15 +19,15 @@ inline void use_larger_font(HWND view, int by) {
     gui::set_look(view, {.font = draw::find_font(font)});
 }
 
-// `edit` opens an edit over that item. Whatever happens, it is seen where a new one would open. Each change
-// gets a random number.
+// `edit` opens an edit over the item. After any of the changes, which get random numbers, the edit must still
+// have the focus and its text, and stand where a new one would open.
 inline void expect_edit_to_stay(std::mt19937& random, const std::function<HWND()>& edit,
                                 std::span<const std::function<void(int)>> changes) {
     user user;
     const auto place_of = [](HWND window) {
         RECT place{};
         GetWindowRect(window, &place);
-        return draw::rectangle{place.left, place.top, 0, place.bottom};  // it grows with its text
+        return draw::rectangle{place.left, place.top, 0, place.bottom};  // the edit grows with its text
     };
     const HWND first = edit();
     user.type(u"x");

@@ -55,7 +55,7 @@ TEST(EditMasks, TakeKeys) {
     user.type(u"(12.50)");
     EXPECT_EQ(edit_mask::value(price), u"-12.5") << "as it is pasted";
 
-    user.click({due, {120, 10}});  // behind the empty places
+    user.click({due, {120, 10}});  // right of the empty places
     user.press("3 1 2 2 0 2 6");
     SetFocus(phone);
     EXPECT_EQ(text_of(due), u"31.02.2026");
@@ -126,7 +126,7 @@ TEST(EditMasks, TakeWholeDatesInAnyField) {
     }
 }
 
-// Of a date one field is marked, and a number with all its groups.
+// A double click marks one field of a date, and the whole of a number.
 TEST(EditMasks, TakeWhatIsTypedAfterADoubleClick) {
     constexpr struct {
         mask_kind kind;

@@ -249,7 +249,7 @@ TEST(Edits, StylesThatChangeWhatIsTyped) {
     }
 }
 
-// What an input method has not finished is seen, but not yet part of the text.
+// Text that an input method has not finished is shown, but is not yet part of the edit's text.
 TEST(Edits, UnfinishedText) {
     form form;
     user user;
@@ -272,7 +272,7 @@ TEST(Edits, UnfinishedText) {
     EXPECT_EQ(text_of(edit), u"a\u4F60b");
 }
 
-// Changes at any place leave the lines as if the text had been new.
+// After random changes, lines are the same as in an edit that gets the whole text at once.
 TEST(Edits, LinesAfterRandomChanges) {
     for (const std::uint32_t style : {several, several & ~ES_AUTOHSCROLL}) {
         form form;

@@ -1,4 +1,4 @@
-// What people erase in a mask goes, nothing else does, and what they type stands where the caret was.
+// Erasing in a mask removes what the user erases and nothing else, and what is typed next stands there.
 #include <gtest/gtest.h>
 
 #include <random>
@@ -22,7 +22,7 @@ class eraser {
     HWND edit() const { return edit_; }
     std::size_t next(std::size_t count) { return random_() % count; }
 
-    // Some digits beside each other go, and others take their place.
+    // Erases some digits beside each other, and types others in their place.
     void change_some(const std::u16string& value, bool is_number) {
         SetWindowTextW(edit_, value.c_str());
         const std::u16string before = text_of(edit_);
@@ -53,11 +53,11 @@ class eraser {
     }
 
   private:
-    // A date with a year such as 7412 may have been typed only in part.
+    // Whether the value is whole. A date with a year such as 7412 may have been typed only in part.
     static bool is_meant(std::u16string_view value) {
         return !value.empty() && (value.find(u'-') != 4 || (value > u"1951" && value < u"2049"));
     }
-    // Alone before the point it looks like that of the mask, which goes with the next digit.
+    // Whether a single 0 is left before the point, which the next digit replaces like the mask's own.
     static bool leaves_a_zero(std::u16string_view text, std::size_t first, std::size_t count) {
         std::u16string left;
         for (std::size_t at = 0; at < text.find(u'.'); ++at) {
@@ -126,7 +126,7 @@ TEST(Erasing, MakesRoomForWhatIsTypedThere) {
     }
 }
 
-// Where the signs of a mask and its empty places stand in between.
+// Erases beside the fixed signs and the empty places of masks.
 TEST(Erasing, TakesNothingElse) {
     form form;
     user user;

@@ -1,4 +1,4 @@
-// A button that a test clicks.
+// The shortest test of windows: the user clicks a button and types into it.
 #include <gtest/gtest.h>
 
 #include "draw/painter.h"

@@ -1,4 +1,4 @@
-// A form for controls of every kind, which writes down what they tell it.
+// A form for tests of controls, which records their notifications.
 #pragma once
 
 #include <functional>
@@ -16,16 +16,16 @@ class form {
     ~form();
     form(const form&) = delete;
 
-    // Its text is black on the form's ground, or on white for what takes text.
+    // Adds a control with the theme's colours for texts. Buttons show the form behind them.
     HWND add(const char16_t* kind, std::uint32_t style, const char16_t* text, draw::rectangle place,
              std::uint32_t extended_style = 0);
 
-    // As on a screen with so many pixels for a logical one.
+    // Returns the form as it is drawn on a screen with this scale.
     draw::picture picture(double scale) const;
 
     HWND window;
-    std::string told;                          // "Save:0 ", the text or number of the control and the code
-    std::function<void(HWND, int code)> also;  // may destroy whatever it likes
+    std::string told;                          // "1:0 ": the first control has sent code 0
+    std::function<void(HWND, int code)> also;  // called for each code; may destroy windows
     std::function<void(const DRAWITEMSTRUCT&)> draws;
 
   private:

@@ -62,13 +62,13 @@ TEST(InkPictures, PensDrawWithPressureBetweenPixels) {
     sheet_on_form on({.pen = {.width = 106}});
     on.pen.go({20, 20}, 8000);
     memory_screen::get()->press(1);
-    for (int x = 20; x <= 120; x += 20) on.pen.go({x, 20}, x * 200);  // all in one message
+    for (int x = 20; x <= 120; x += 20) on.pen.go({x, 20}, x * 200);  // the window gets one message for all
     memory_screen::get()->release(1);
     on.user.wait();
     ASSERT_EQ(on.count(), 1u);
     const auto points = ink_picture::strokes(on.sheet)[0].points();
     EXPECT_GE(points.size(), 6u);
-    EXPECT_EQ(points.front(), (ink::point{536, 536, 8000}));  // 20.25 pixels
+    EXPECT_EQ(points.front(), (ink::point{536, 536, 8000}));  // 20.25 pixels in 0.01 mm
     EXPECT_EQ(points.back().pressure, 24000);
     on.user.drag({on.sheet, {20, 60}}, {on.sheet, {80, 60}});
     EXPECT_EQ(ink_picture::strokes(on.sheet)[1].points().back().pressure, ink::usual_pressure);
@@ -175,7 +175,7 @@ TEST(InkPictures, EveryEventMayEndTheWindow) {
     on.pen.draw({{40, 40}, {80, 40}});
     EXPECT_FALSE(IsWindow(on.sheet));
 
-    // A press that only brings up another window leaves no dot.
+    // A press that makes another window take the mouse leaves no dot.
     sheet_on_form other;
     other.form.also = [&](HWND, int code) {
         if (code == BN_CLICKED) SetCapture(other.form.window);
@@ -186,7 +186,7 @@ TEST(InkPictures, EveryEventMayEndTheWindow) {
 }
 
 TEST(InkPictures, QuickCurvesHaveNoCorners) {
-    // A circle of 12 points, and a sharp turn.
+    // A circle of 12 points becomes round, and a sharp turn stays sharp.
     std::vector<ink::point> circle;
     for (int i = 0; i <= 12; ++i)
         circle.push_back(
@@ -197,8 +197,8 @@ TEST(InkPictures, QuickCurvesHaveNoCorners) {
     for (const ink::point& each : ink::curve_through(turn)) EXPECT_LE(each.x, 1000);
 }
 
-// From the upper left corner, row by row: with a picture, without pressure and with transparent ink; a loop,
-// what it selects, disabled; an ink edit with ink that waits, one without the focus, and one in a dark theme.
+// Row by row: ink on a picture, ink without pressure, transparent ink; a selecting loop, selected ink,
+// disabled ink; an ink edit with ink that waits to be read, one without the focus, one in a dark theme.
 TEST(InkPictures, LookAlike) {
     form form({700, 520});
     user user;

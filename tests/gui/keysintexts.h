@@ -1,4 +1,4 @@
-// What keys do in every control in which people write.
+// What keys do in every control in which the user can write.
 #pragma once
 
 #include <span>
@@ -16,7 +16,7 @@ inline std::pair<std::size_t, std::size_t> selected(HWND text) {
 }
 using places = std::pair<std::size_t, std::size_t>;
 
-// | stands for the caret, [ and ] around a selection.
+// In the texts, | stands for the caret, [ and ] around a selection.
 struct key_case {
     const char16_t* before;
     const char* keys;
@@ -102,7 +102,7 @@ inline constexpr key_case keys_in_lines[]{
     {u"a[b]c", "Ctrl+I Ctrl+J Ctrl+M", u"a[b]c"},
 };
 
-// What a double click on any of their letters marks, and what Ctrl+Right passes but for the spaces.
+// Texts in the parts that a double click marks. Ctrl+Right goes from part to part, and skips spaces.
 inline const std::vector<std::u16string> parts_of_texts[]{
     {u"Otto", u" ", u"Klein"},
     {u"Müller", u"-", u"Lüdenscheid", u",", u" ", u"A4"},

@@ -1,4 +1,4 @@
-// Hears what controls tell a form by WM_NOTIFY, and may answer; and what ranges tell.
+// Gets the WM_NOTIFY messages of a form's controls, and may answer them, and its scroll messages.
 #pragma once
 
 #include <functional>

@@ -55,7 +55,7 @@ draw::point row_place(HWND list, int row) {
     return {20, (row - static_cast<int>(send(list, LB_GETTOPINDEX))) * height + height / 2};
 }
 
-// Random changes must leave the same as in a plain vector.
+// Compares rows with a plain vector after random changes.
 TEST(Rows, AgreeWithAPlainVector) {
     std::mt19937 random(7);
     gui::rows<int> rows;
@@ -333,7 +333,7 @@ TEST(ComboBoxes, KeepWhatWasFoundByKeyHoweverTheyClose) {
         user.wait();
         SetFocus(box);
         send(box, CB_SETCURSEL, 0);
-        user.press("Escape F4");  // no search goes on
+        user.press("Escape F4");  // Escape ends the search by letters
         user.type(u"pl");
         leave();
         user.wait();
@@ -365,7 +365,7 @@ TEST(ComboBoxes, KeepWhatWasFoundByKeyHoweverTheyClose) {
     EXPECT_EQ(text_of(box), u"Plot") << "a name goes on after a pause when none begins there";
     user.press("Enter");
     user.type(u"c");
-    // A window may open between the press that drops the list and letting go, and disable all others.
+    // While the user still holds the button that drops the list, a new window may disable all others.
     user.press("Escape");
     user.hold(box);
     for (const HWND each : {form.window, list}) EnableWindow(each, false);
@@ -373,7 +373,7 @@ TEST(ComboBoxes, KeepWhatWasFoundByKeyHoweverTheyClose) {
     EXPECT_NE(GetCapture(), list);
     for (const HWND each : {list, form.window}) EnableWindow(each, true);
     user.press("Escape");
-    // Rows that come and go push on what is marked, and what was chosen.
+    // A new row above the marked one and the chosen one changes only their numbers.
     user.press("F4 Home Down");
     send(box, CB_INSERTSTRING, 0, reinterpret_cast<LPARAM>(u"First"));
     EXPECT_EQ(text_of(box), u"Cherry");
@@ -412,7 +412,7 @@ TEST(ComboBoxes, WithAnEdit) {
     EXPECT_EQ(text_of(box), u"Pear");
     send(box, CB_SETCURSEL, -1);
     EXPECT_EQ(text_of(box), u"");
-    // Another kind keeps its rows and its text.
+    // A combo box of another kind keeps its rows and its text.
     send(box, CB_SETCURSEL, 3);
     for (const std::uint32_t kind :
          {CBS_DROPDOWNLIST, CBS_DROPDOWN, CBS_SIMPLE, CBS_DROPDOWNLIST, CBS_SIMPLE, CBS_DROPDOWN}) {
@@ -446,7 +446,7 @@ TEST(Lists, AreFilledAnewBetweenTwoLetters) {
         }
 }
 
-// A blank is a letter only where a row goes on so.
+// The Space key ticks a row, unless the typed letters go on with a blank in the name of a row.
 TEST(Lists, AreTickedJustAfterALetter) {
     constexpr const char16_t* names[]{u"Apples", u"Fish", u"New York", u"Norway", u"Nuts"};
     constexpr struct {
@@ -503,7 +503,7 @@ TEST(ComboBoxes, AlwaysOpen) {
     EXPECT_EQ(form.told, "1:3 1:9 1:1 ");
 }
 
-// Each thing that a list tells may destroy it or its window.
+// Each message and notification of a list may destroy it or its form.
 TEST(Lists, DestroyedInTheMiddle) {
     for (const bool combo : {false, true})
         for (const std::uint32_t kind : {0U, CBS_SIMPLE, CBS_DROPDOWN, CBS_DROPDOWNLIST})
@@ -562,7 +562,7 @@ TEST(Lists, RowsHaveRoomForTheirPicturesAndLetters) {
     user.wait();
     EXPECT_EQ(send(list, LB_GETITEMHEIGHT), draw::find_font(large)->height() + 6);
 
-    // Forms say how high an open list is for rows that have no room between them.
+    // Forms give the height of an open list for rows without space between them.
     const HWND box = form.add(u"combobox", CBS_DROPDOWNLIST | WS_VSCROLL, u"", {200, 10, 300, 100});
     fill(box, CB_ADDSTRING);
     user.click(box);

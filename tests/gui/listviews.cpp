@@ -141,7 +141,7 @@ TEST(ListViews, HeaderSizesMovesAndTells) {
         return 0;
     };
     user.wait();
-    user.click({view, on_label(view, 0)});  // which the header does not take for its own
+    user.click({view, on_label(view, 0)});  // a click on a row, not on the header
     user.click({view, {120, 8}});
     EXPECT_EQ(told, "1 ");
     user.drag({view, {170, 8}}, {view, {200, 8}});
@@ -235,7 +235,7 @@ TEST(ListViews, KeepAnEditOnItsRow) {
     }
 }
 
-// The row that was meant goes, though another one went when the edit ended, or nothing if it went itself.
+// Deleting a row ends the edit of its label, and in that event the program may delete this or another row.
 TEST(ListViews, RemoveNoOtherRowThanWasMeant) {
     for (const int gone : {0, 2}) {
         form form;
@@ -276,7 +276,7 @@ TEST(ListViews, CheckBoxes) {
     EXPECT_EQ(state(3), 2U);
 }
 
-// The parent has the texts, and is told of each row that goes.
+// The view asks its parent for the texts, and tells it of each deleted row.
 TEST(ListViews, AskedTextsAndTheEnd) {
     form form;
     user user;

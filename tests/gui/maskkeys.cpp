@@ -1,5 +1,5 @@
-// Keys in a masked field do what they do in a plain text: they type and erase the signs that people type, and
-// the mask lays its own over them. What is stored is what people read.
+// Keys in a masked field do what they do in a plain text: they type and erase letters, and the mask adds its
+// own signs. The stored value is what the user reads.
 #include <gtest/gtest.h>
 
 #include <functional>
@@ -55,15 +55,14 @@ class restless_user {
         user_.type({&letter, 1});
         saw({static_cast<char>(letter)});
     }
-    // Answers whether the letter was typed, and not pasted.
+    // Types the letter, or sometimes pastes it. Returns whether it was typed.
     bool type_or_paste(char16_t letter) {
         if (next(8)) return type(letter), true;
         put_text_on_clipboard({&letter, 1});
         press("Ctrl+V");
         return false;
     }
-    // Undo shows a text that stood there before, and redo takes it away again. Answers whether the selection
-    // is the same as before.
+    // Undo must show an earlier text, and redo the present one. Returns whether the selection is as before.
     bool undo() {
         const auto before = chosen();
         const std::u16string now = text_of(edit);
@@ -79,7 +78,7 @@ class restless_user {
         const edit::selection found = edit::selected(edit);
         return {found.begin, found.end};
     }
-    // As another field of this kind shows it; nothing without a value.
+    // Returns the stored value as another field with this mask shows it.
     std::u16string stored() {
         SetWindowTextW(other_, edit_mask::value(edit).c_str());
         return text_of(other_);
@@ -88,7 +87,7 @@ class restless_user {
         user_.click({edit, {static_cast<int>(next(120)), 10}});
         saw("click");
     }
-    // Whether the text is one that stood there before, such as after pasting what was cut.
+    // Whether the text has been there before, such as after pasting what was cut.
     bool has_put_back() const { return std::ranges::count(seen_, seen_.back()) > 1; }
     void leave() { SetFocus(other_), saw("leaves"); }
     void come_back() { SetFocus(edit), press("Home"); }
@@ -115,12 +114,12 @@ class restless_user {
 
 struct number_form {
     const char16_t* mask;
-    std::size_t least = 2, most = 2;  // places
+    std::size_t least = 2, most = 2;  // decimal places
     const char* country = "C";
     char16_t point = u'.';
 };
 
-// A number without groups and words, such as -1234.50, and what is chosen there.
+// The number in a mask without its groups and words, such as -1234.50, and the selection in it.
 struct plain_number {
     std::u16string text;
     std::size_t from = 0, to = 0;
@@ -142,7 +141,7 @@ struct plain_number {
     std::size_t first() const { return text.starts_with(u'-'); }
     bool has_lone_zero() const { return text[first()] == u'0' && point() == first() + 1; }
 
-    // A point that the mask always shows stays before what stands behind it.
+    // A point that the mask always shows is kept when decimal places follow.
     void replace(std::u16string_view with) {
         const bool keeps_point = its.least && from <= point() && point() < to && to < text.size();
         text.replace(from, to - from, std::u16string(with) + (keeps_point ? u"." : u""));
@@ -152,7 +151,7 @@ struct plain_number {
         if (forth ? to == text.size() : !from) return;
         (forth ? to : from) += forth ? 1 : -1;
         if (its.least && text[from] == u'.')
-            from = to = forth ? to : from;  // the caret has gone by
+            from = to = forth ? to : from;  // the caret only passes the point
         else
             replace(u"");
     }
@@ -174,7 +173,7 @@ struct plain_number {
         }
         if (from > point()) text.resize(std::max(text.find_last_not_of(u'0') + 1, from));
     }
-    // The mask's own zeros come, and those that say nothing go.
+    // Adds the zeros that the mask always shows, and removes those that change nothing.
     void lay(bool is_typed) {
         const std::size_t begin = first();
         if (!is_typed && point() == begin && text.find_first_not_of(u".0", begin) == text.npos)
@@ -189,7 +188,7 @@ struct plain_number {
         }
         from = to = std::min(from, text.size());
     }
-    // Before or behind the 0 of 0.50 is the same place, and the last zeros may be the mask's.
+    // Returns the number with | for the caret, which is always behind the 0 of 0.50. Last zeros are left out.
     std::u16string with_caret() const {
         std::u16string made = point() == text.size() ? text : text.substr(0, text.find_last_not_of(u'0') + 1);
         const std::size_t caret = from == first() && has_lone_zero() ? from + 1 : from;
@@ -210,7 +209,7 @@ TEST(MaskKeys, EditNumbersAsPlainTexts) {
         const auto seen = [&] { return plain_number(text_of(user.edit), user.chosen(), its); };
         for (int turn = 0; turn < 500; ++turn) {
             user.begin(u"");
-            std::vector<plain_number> before_letters;  // before each letter that was typed in a row
+            std::vector<plain_number> before_letters;  // states before each letter typed in a row
             for (int step = 0; step < 20; ++step) {
                 const std::size_t what = user.next(20);
                 if (what < 8) user.move(), before_letters.clear();
@@ -220,14 +219,14 @@ TEST(MaskKeys, EditNumbersAsPlainTexts) {
                 const char16_t letter = user.any_of(its.most ? u"0123456789.-" : u"0123456789-");
                 if (!erases && letter == u'-') user.press("Home"), before_letters.clear();
                 plain_number expected = seen();
-                // A 0 in front says nothing, and a second point makes it none.
+                // Leaves out a 0 in front, which changes nothing, and a second point.
                 const bool is_in_front =
                     expected.text.find_first_not_of(u'0', expected.first()) >= expected.from;
                 if (!erases &&
                     ((letter == u'0' && is_in_front) || (letter == u'.' && expected.from > expected.point())))
                     continue;
                 const auto [from, to] = user.chosen();
-                if (erases && forth && from == text_of(user.edit).size()) continue;  // nothing is there
+                if (erases && forth && from == text_of(user.edit).size()) continue;  // nothing to delete
                 if (erases && !forth && from == to && !before_letters.empty()) {
                     expected = before_letters.back();
                     before_letters.pop_back();
@@ -265,7 +264,7 @@ TEST(MaskKeys, EditNumbersAsPlainTexts) {
     }
 }
 
-// Each letter goes into the next place, and each key that erases empties one.
+// The expected text of a mask with places: a letter fills the next place, an erasing key empties one.
 struct places {
     std::u16string text;
     std::u16string empty = text;
@@ -325,7 +324,7 @@ TEST(MaskKeys, EditTextsPlaceByPlace) {
         for (int turn = 0; turn < 300; ++turn) {
             user.begin(u"");
             places expected{empty};
-            std::vector<places> before_letters;  // before each letter that was typed in a row
+            std::vector<places> before_letters;  // states before each letter typed in a row
             for (int step = 0; step < 30; ++step) {
                 const std::size_t what = user.next(20);
                 if (what < 6) {
@@ -367,7 +366,7 @@ int number_at(std::u16string_view text, std::size_t place) {
     return found;
 }
 
-// A year may be short, and what isn't typed says nothing.
+// Whether each typed number is the one that stands there in `whole`. Years may have two digits.
 bool tells(std::u16string_view typed, std::u16string_view whole) {
     for (std::size_t at = 0; at < typed.size(); ++at) {
         if (!shr::is_digit(typed[at])) continue;
@@ -398,7 +397,7 @@ constexpr known_mask masks_of_dates[]{{date, u"dd/mm/yyyy"},
     masks_of_phones[]{{text, u"(###) ###-####"}}, masks_of_goods[]{{text, u"!!-@@@"}},
     masks_of_anything[]{{text, u""}};
 
-// What people write over something else, and the letters that may slip in.
+// What users write over another text, and letters that they may type by mistake.
 struct writing {
     std::span<const known_mask> masks;
     std::u16string_view slips;
@@ -551,7 +550,7 @@ TEST(MaskKeys, WriteAnewOverAnything) {
         }
 }
 
-// A part that is marked and pasted over itself, or cut and put back.
+// A part of the text may be marked and pasted over itself, or cut and pasted again.
 TEST(MaskKeys, PutPartsBack) {
     form form;
     restless_user user(form);
@@ -579,7 +578,7 @@ TEST(MaskKeys, PutPartsBack) {
                         EXPECT_EQ(text_of(user.edit), whole) << from << " to " << to << user.way();
                     }
         }
-    // Another one may stand there, too.
+    // A part may also be replaced by another one.
     for (const bool is_typed : {false, true}) {
         user.set_mask(date, u"dd.mm.yyyy");
         user.begin(u"2026-12-05");

@@ -1,4 +1,4 @@
-// Where items of open menus stand, for the user to click.
+// Finds the items of open menus, so that the user can click on them.
 #pragma once
 
 #include "gui/accessible.h"
@@ -14,7 +14,7 @@ inline std::vector<HWND> open_menus() {
     return found;
 }
 
-// The row of an item in the open menu that shows it; one without a name when there is none.
+// Returns the row that shows this item in an open menu; a row without a name when there is none.
 inline gui::accessible open_item(std::u16string_view name) {
     for (HWND each : open_menus()) {
         const int parts = gui::ask_window(each).parts;

@@ -34,7 +34,7 @@ menu_item opens(std::u16string text, std::shared_ptr<menu> below, std::uint16_t 
 }
 const menu_item line{.separator = true};
 
-// A form with a menu bar, which writes down what it is told of menus.
+// A form with a menu bar. It records which menus open, and which items are chosen.
 struct menu_form {
     menu_form() {
         WNDCLASSW description{};
@@ -63,7 +63,7 @@ struct menu_form {
         if (IsWindow(window)) DestroyWindow(window);
     }
 
-    // The middle of an item that can be seen.
+    // Returns the middle of a visible item.
     draw::point at(std::u16string_view name) {
         if (const accessible row = open_item(name); !row.name.empty()) return middle_of(row.place);
         const draw::rectangle area = frame_bar_area(window);
@@ -127,7 +127,7 @@ TEST(Menus, EveryWayLeadsToAnItem) {
         {"Alt+F Down Down Right Enter", "opens 1 opens 3 chosen 31 "},
         {"Alt+F Left Enter", "opens 1 chosen 3 "},
         {"Alt+H", "chosen 3 "},
-        {"Ctrl+S", ""},  // is left to `take_shortcut`
+        {"Ctrl+S", ""},  // the program's loop calls `take_shortcut`
         {"Alt+F Escape Escape", "opens 1 "},
         {"Alt+F Alt", "opens 1 "},
     };
@@ -210,7 +210,7 @@ TEST(Menus, PointerOpensWhatItStaysOn) {
     user.wait_for([&] { return form.open() == 2; });
     user.click(form.at(u"2 Jones"));
     EXPECT_EQ(form.take(), "opens 1 opens 3 chosen 32 ");
-    // A press beside the menu closes it and does what it would have done without.
+    // A click beside the menu closes it, and acts on what is there as always.
     const HWND button =
         CreateWindowExW(0, u"button", u"Save", WS_CHILD | WS_VISIBLE, 300, 200, 80, 24, form.window,
                         reinterpret_cast<void*>(std::intptr_t{77}), nullptr, nullptr);
@@ -262,7 +262,7 @@ TEST(Menus, PopUpReturnsWithItsChoicePosted) {
     user.then([&] { user.click(form.at(u"Paste")); });
     shown.push_back(pop_up(form.edit, form.window, {200, 200}));
     EXPECT_EQ(form.take(), "opens 2 chosen 22 ");
-    // At the corner of the monitor it stays on it.
+    // A menu at the corner of the monitor stays on the monitor.
     const draw::rectangle room = memory_screen::get()->monitors()[0].work;
     user.then([&] {
         RECT area;
@@ -271,7 +271,7 @@ TEST(Menus, PopUpReturnsWithItsChoicePosted) {
         user.press("Escape");
     });
     shown.push_back(pop_up(form.edit, form.window, {room.right - 2, room.bottom - 2}));
-    // One that is longer than the monitor scrolls.
+    // A menu that is longer than the monitor scrolls.
     const auto long_one = std::make_shared<menu>();
     for (std::uint16_t i = 1; i <= 1000; ++i)
         long_one->insert(-1, item(u"Item" + std::u16string(1, static_cast<char16_t>(u'a' + i % 26)), i));

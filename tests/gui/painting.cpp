@@ -6,7 +6,7 @@ namespace {
 
 constexpr draw::colour red{255, 0, 0}, blue{0, 0, 255}, green{0, 128, 0};
 
-// Fills its left half with its own colour.
+// Paints the left half of a window in its text colour.
 LRESULT half(HWND window, std::uint32_t message, WPARAM first, LPARAM second) {
     if (message == WM_PAINT) {
         const gui::painting painter(window);

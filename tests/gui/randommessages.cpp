@@ -1,5 +1,5 @@
-// Random messages and clicks to each kind of control. Only the address sanitizer and the checks of the
-// libraries judge the outcome.
+// Sends random messages and clicks to each kind of control. The test fails only by the address sanitizer and
+// the checks of the libraries.
 #include <gtest/gtest.h>
 
 #include <map>
@@ -24,7 +24,7 @@ constexpr const char16_t* kinds[]{
 #undef OV_KIND
 };
 
-// Numbers that controls take themselves, and some that all windows know.
+// The messages of controls, and some of all windows.
 constexpr std::uint32_t numbers[]{
 #undef CONTROL_NUMBER
 #undef CONTROL_CODE
@@ -44,7 +44,7 @@ constexpr std::uint32_t numbers[]{
     WM_TIMER,      WM_CUT,           WM_COPY,       WM_PASTE,      WM_CLEAR,       WM_UNDO,
     WM_CANCELMODE, WM_CAPTURECHANGED};
 
-// What a message finds where it expects an address: room to write, and a text that ends.
+// Memory for messages that take an address: room to write, and a text with a closing 0.
 struct memory {
     alignas(8) char16_t units[4096];
 
@@ -78,17 +78,17 @@ const std::map<std::uint32_t, takes> addresses{{WM_SETTEXT, takes::address},
                                                {CB_SELECTSTRING, takes::address},
                                                {CB_GETEDITSEL, takes::two_addresses}};
 
-// Messages of other kinds may take any address, so each kind gets only its own.
+// Whether controls of this kind take the message. Other kinds may take any number in it for an address.
 bool meant_for(std::u16string_view kind, std::uint32_t number) {
     if (number >= 0xF0 && number <= 0xF5) return kind == u"button";
     if ((number >= 0xB0 && number <= 0xD3) || number == EM_SETCUEBANNER) return kind.ends_with(u"edit");
-    // Both have numbers from there on.
+    // Progress bars and track bars share these numbers.
     if (number >= TBM_GETPOS && number <= TBM_SETTHUMBLENGTH)
         return kind == u"progress" || kind == u"trackbar";
     if (number >= CB_GETEDITSEL && number <= CB_SETDROPPEDWIDTH) return kind == u"combobox";
     if (number >= LB_ADDSTRING && number <= LB_GETITEMHEIGHT)
         return kind == u"listbox" || kind == u"combolbox";
-    // The others get addresses of records.
+    // Of list views, tabs and tree views, only the messages that take no address of a record.
     for (const std::uint32_t plain :
          {LVM_GETITEMCOUNT, LVM_DELETEITEM, LVM_GETNEXTITEM, LVM_SETITEMPOSITION, LVM_ARRANGE,
           LVM_DELETECOLUMN, LVM_GETSELECTEDCOUNT, LVM_UPDATE, LVM_EDITLABELW, LVM_SETTEXTCOLOR,

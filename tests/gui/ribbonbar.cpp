@@ -6,7 +6,7 @@ namespace {
 
 using namespace gui::ribbon;
 
-// Items one after the other, in words.
+// Adds items to a ribbon bar, each behind the last one.
 class builder {
   public:
     explicit builder(items& all) : all_(all) {}

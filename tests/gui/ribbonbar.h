@@ -1,4 +1,4 @@
-// A program with a ribbon bar that has every kind of item, and writes down what it is told.
+// A program with a ribbon bar that has every kind of item. It records the bar's events.
 #pragma once
 
 #include <cstring>

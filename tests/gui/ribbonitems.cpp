@@ -29,7 +29,7 @@ TEST(RibbonItems, StandWhereTheyBelong) {
     const int parents[] = {0, bar.home, bar.panel, inner};
     const struct {
         kind which;
-        const char* fits;  // in the bar, a category, a panel, a group
+        const char* fits;  // x if allowed in the bar, a category, a panel, a group
     } cases[] = {{kind::application_button, "x..."},
                  {kind::tab_button, "x..."},
                  {kind::category, "x..."},
@@ -130,7 +130,7 @@ TEST(RibbonLists, AreSearchedAsListBoxesAre) {
         u"{\"items\":[{\"pictureindex\":3,\"text\":\"Paris\"},{\"text\":\"Bern\"},{\"text\":\"Rome\"}]}");
 }
 
-// Gives each property a value of its own.
+// Makes items in which each property has another value.
 struct filler {
     std::u16string menu, list;
     int number = 0;

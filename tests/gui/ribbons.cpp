@@ -69,7 +69,7 @@ TEST(Ribbons, NeverShowLessWhenTheyGetWider) {
 struct spots : ribbon_form {
     using ribbon_form::ribbon_form;
 
-    // In the middle of an item, or beside its left edge.
+    // Returns the middle of an item, or a place so many pixels from its left edge.
     spot at(kind which, const char16_t* title) { return at(find(which, title)); }
     spot at(int handle, int from_left = -1) {
         user.wait();
@@ -84,7 +84,7 @@ struct spots : ribbon_form {
         ADD_FAILURE() << "it doesn't show";
         return window;
     }
-    HWND opened() {  // the highest page in a window of its own
+    HWND opened() {  // the window of the topmost open page
         const auto working = working_bar::current();
         return working ? working->window() : nullptr;
     }
@@ -270,7 +270,7 @@ TEST(Ribbons, WhatIsTypedStaysWhateverHappensToTheBar) {
             EXPECT_TRUE(shown.bar->items.set(cut, changed));
         },
         [](spots& shown) { MoveWindow(shown.window, 0, 0, 1100, 127, true); },
-        [](spots& shown) { MoveWindow(shown.window, 0, 0, 330, 127, true); },  // without room for the field
+        [](spots& shown) { MoveWindow(shown.window, 0, 0, 330, 127, true); },  // too narrow for the field
         [](spots& shown) {
             const int face = shown.bar->items.find_tag(u"face");
             item changed = *shown.bar->items.find(face);
@@ -302,7 +302,7 @@ TEST(Ribbons, WhatIsTypedStaysWhateverHappensToTheBar) {
         }
 }
 
-// Only a row of the open list: keys go on through the rows of a closed one.
+// Only a row taken from the open list gives the focus back: in a closed list the arrow keys may go on.
 TEST(Ribbons, ARowThatIsTakenGivesTheFocusBack) {
     spots shown;
     const HWND before = shown.form.add(u"edit", 0, u"", {10, 150, 100, 170});
@@ -356,7 +356,7 @@ TEST(Ribbons, TabLeadsThroughTheFieldsAndBack) {
         shown.user.type(u"7");
         shown.user.press("Tab Shift+Tab");
         EXPECT_EQ(shown.take(), "zoomed " + std::to_string(zoom) + " 7; ");
-        shown.user.press("Tab F4 Down Tab");  // with its list open
+        shown.user.press("Tab F4 Down Tab");  // Tab takes the marked row of the open list
         EXPECT_EQ(shown.bar->items.find(shown.find(kind::combo_box, u"Sort by"))->selected_position, 2);
         EXPECT_EQ(GetFocus(), before);
         shown.user.type(u"n");
@@ -434,7 +434,7 @@ TEST(Ribbons, ArrowKeysMoveAndEnterActs) {
     shown.user.press("Alt Down Right Alt+Down");
     EXPECT_EQ(shown.take().find("clicked"), std::string::npos) << "this one has none";
     shown.user.press("Escape Escape");
-    // A field takes the focus, and gives it back.
+    // Enter on a field gives it the focus, and Enter in the field gives the focus back.
     const HWND before = shown.form.add(u"edit", 0, u"", {10, 150, 100, 170});
     SetFocus(before);
     shown.user.press("Alt Down Right Right Right Enter");
@@ -467,7 +467,7 @@ TEST(Ribbons, ReadersFindAndPressEverything) {
     EXPECT_EQ(gui::ask_window(shown.user.find(u"Date")).name, u"Sort by");
 }
 
-// Each event in turn ends its item, the whole content, the window, and the bar itself.
+// Each event may remove or replace all items, or destroy the bar's window, the form, or the bar itself.
 TEST(Ribbons, SurviveWhateverTheirEventsDo) {
     const std::function<void(spots&)> ways[] = {
         [](spots& shown) {

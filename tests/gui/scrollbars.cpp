@@ -7,7 +7,7 @@ namespace {
 using namespace gui;
 using namespace tests;
 
-// A form that moves the thumb as it is asked to.
+// A form with scroll bars, which doesn't move their thumbs.
 struct scrolled_form : form {
     HWND bar(std::uint32_t style, draw::rectangle place) {
         const HWND made = add(u"scrollbar", style, u"", place);

@@ -1,5 +1,5 @@
-// A frame whose sheets write down when they become active. Each kind destroys the window itself, while its
-// tests can still use all of it.
+// A frame that records which sheets become active. Derived classes destroy the window in their own
+// destructors, as its messages may still call their functions.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -41,11 +41,11 @@ class frame_with_sheets {
     }
 
     HWND window = nullptr, client = nullptr;
-    std::string told;                // "+A-A+B"
-    std::function<void(HWND)> also;  // called for each sheet that is told
+    std::string told;                // "+A-A+B": A was active, then B
+    std::function<void(HWND)> also;  // called for each entry of `told`
 
   private:
-    virtual void fill(HWND) {}  // a new sheet
+    virtual void fill(HWND) {}  // adds controls to a new sheet
 
     static LRESULT frame_procedure(HWND window, std::uint32_t message, WPARAM first, LPARAM second) {
         if (message == WM_CREATE)

@@ -29,7 +29,7 @@ struct sheet_frame : frame_with_sheets {
             if (each.window == window) return each.title;
         return {};
     }
-    // As the program's loop does.
+    // Presses Ctrl with a key, and offers the key to the sheets as the program's loop does.
     bool press(user& user, std::uint16_t key, bool shift = false) {
         user.hold_key("Ctrl");
         if (shift) user.hold_key("Shift");
@@ -106,7 +106,7 @@ TEST(Sheets, MaximisedOneFillsTheFrame) {
     EXPECT_TRUE(IsZoomed(c)) << "a new one, too";
     EXPECT_EQ(frame.title(), u"Orders - [C]");
     tests::expect_picture(user.picture(frame.window), "sheet-maximised");
-    // Its buttons stand in the menu bar: from the right close, restore, minimise.
+    // The buttons of a maximised sheet are in the menu bar: from the right close, restore, minimise.
     const draw::rectangle bar = frame_bar_area(frame.window);
     user.click(draw::point{bar.right - 30, bar.top + 9});
     EXPECT_FALSE(IsZoomed(c));

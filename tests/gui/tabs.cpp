@@ -25,7 +25,7 @@ HWND add_tabs(form& form, std::uint32_t style, draw::rectangle place,
     return made;
 }
 
-// "Address:0>1 " for each question and "=1 " when it has changed.
+// Records "0>1 " when the control asks whether it may change to tab 1, and "=1 " when it has changed.
 struct selections : listener {
     selections(HWND form, bool& refuses) : listener(form) {
         answers = [this, &refuses](const NMHDR& what) -> LRESULT {

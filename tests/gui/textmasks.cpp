@@ -19,7 +19,7 @@ std::unique_ptr<text_mask> make(mask_kind kind, std::u16string_view mask, const 
     return make_text_mask(kind, mask, *shr::find_country(country));
 }
 
-// Typed letter by letter into an empty edit; < is the backspace key.
+// Returns what an empty edit shows after these letters are typed; < is the backspace key.
 masked_text typed_into(const text_mask& mask, std::u16string_view letters) {
     masked_text before{mask.shown(u""), 0}, now = before;
     for (std::size_t first = 0, at = 0; at < letters.size(); ++at) {
@@ -128,7 +128,7 @@ TEST(TextMasks, ShowValues) {
                                         std::pair(u"05/03/2026 02:1_:__ _M", u"2026-03-05 02:01:00"),
                                         std::pair(u"05/__/____ __:__:__ _M", u"")})
         EXPECT_EQ(make(datetime, u"dd/mm/yyyy hh:mm:ss am/pm")->begun_value(typed), moment);
-    for (const auto& [typed, moment] :  // without its half of the day
+    for (const auto& [typed, moment] :  // typed without am or pm
          {std::pair(u"9:05", u"09:05:00"), std::pair(u"12:05", u"12:05:00"), std::pair(u"9", u"09:00:00")}) {
         const auto mask = make(time, u"h:mm am/pm");
         EXPECT_EQ(mask->begun_value(mask->replaced({}, 0, 0, typed).text), moment);
@@ -137,7 +137,7 @@ TEST(TextMasks, ShowValues) {
     EXPECT_EQ(make(text, u"##-##")->seen(u"__-__"), u"");
 }
 
-// What stands there can be typed and pasted into the same mask, with all of its words.
+// The text that a mask shows can be typed and pasted into the same mask, with all of its words.
 TEST(TextMasks, TakeWhatTheyShow) {
     using enum mask_kind;
     const struct {
@@ -177,7 +177,7 @@ TEST(TextMasks, TakeWhatTheyShow) {
                 }
 }
 
-// In one piece, or letter by letter from the beginning: edits pass on all of them then.
+// Dates may be pasted or typed: at each letter, edits pass on all that have been typed so far.
 TEST(TextMasks, TakeDatesInAnyOrder) {
     const struct {
         const char16_t *mask, *written, *text;

@@ -1,5 +1,5 @@
-// One page with every part in every state, as it is kept in tests/data/gui. After a wanted change, run this
-// with OV_PICTURES=write and look at the new picture.
+// One page with every part of the theme in every state, as it is kept in tests/data/pictures. After a wanted
+// change, run this with OV_PICTURES=write and look at the new picture.
 #include <gtest/gtest.h>
 
 #include "draw/draw.h"
@@ -38,7 +38,7 @@ constexpr row rows[]{
 #undef OV_PART
 };
 
-// Marks and thin lines stand alone.
+// Whether a part is drawn with a text on it. Marks and thin lines are not.
 bool holds_text(part what) {
     using enum part;
     for (const part without :

@@ -56,7 +56,7 @@ void use_windows(shared_windows& all, int me) {
     run_messages();
     for (int each = 0; each < window_count; ++each) {
         EXPECT_GE(GetWindowLongPtrW(all.windows[me][each], GWLP_USERDATA), 1);
-        if (each % 2) DestroyWindow(all.windows[me][each]);  // the others go with their thread
+        if (each % 2) DestroyWindow(all.windows[me][each]);  // the end of the thread destroys the others
     }
     run_messages();
 }
@@ -77,8 +77,8 @@ TEST(WindowThreads, UseFiftyWindowsEach) {
     EXPECT_TRUE(gui::memory_screen::get()->windows().empty());
 }
 
-// A window of another thread opens and takes the display's focus while the user types in this one, without
-// having asked for that window.
+// While the user types in a window of one thread, another thread opens a window, which takes the display's
+// focus. The user hasn't asked for that window, so it must get no letters.
 TEST(WindowThreads, LeaveTypedLettersToTheirWindow) {
     tests::user user;
     gui::memory_screen& screen = *gui::memory_screen::get();

@@ -25,7 +25,7 @@ int add(HWND tree, int parent, const char16_t* label) {
     return tree_view::insert(tree, parent, tree_view::last, {.label = label});
 }
 
-// The labels below an item, "Fruit(Apple Pear) Milk ".
+// Returns the labels below an item, such as "Fruit(Apple Pear) Milk ".
 std::u16string labels(HWND tree, int parent = 0) {
     std::u16string all;
     for (int item = tree_view::next(tree, TVGN_CHILD, parent); item;
@@ -38,7 +38,7 @@ std::u16string labels(HWND tree, int parent = 0) {
     return all;
 }
 
-// 1 Fruit (2 Apple, 3 Pear (4 Conference)), 5 Milk
+// Adds items with these numbers: 1 Fruit (2 Apple, 3 Pear (4 Conference)), 5 Milk.
 void fill(HWND tree) {
     add(tree, 0, u"Fruit");
     add(tree, 1, u"Apple");
@@ -74,7 +74,7 @@ TEST(TreeViews, NumbersAndRelations) {
     EXPECT_EQ(labels(tree), u"");
 }
 
-// A script that removes whatever is chosen goes through all items, and ends.
+// A script that deletes each item when it is selected empties the tree, and ends.
 TEST(TreeViews, AreEmptiedWhileTheirChoiceChanges) {
     form form;
     listener listener(form.window);
@@ -94,7 +94,7 @@ TEST(TreeViews, AreEmptiedWhileTheirChoiceChanges) {
     EXPECT_EQ(labels(tree), u"");
 }
 
-// What ends the edit of a label may remove the item that was to go, and add another with its number.
+// In the event that ends a label's edit, the program may delete the item, and add one with its number.
 TEST(TreeViews, RemoveNoOtherItemThanWasMeant) {
     form form;
     listener listener(form.window);
@@ -251,7 +251,7 @@ TEST(TreeViews, DestroyedInTheMiddle) {
         }
 }
 
-// The rows that show are those that a plain walk finds, whatever has happened.
+// Compares the visible rows with a plain walk through the items after random changes.
 TEST(TreeViews, RandomChangesAgreeWithAWalk) {
     form form;
     const HWND tree = form.add(u"treeview", usual, u"", {10, 10, 300, 150});

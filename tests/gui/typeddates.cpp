@@ -28,8 +28,8 @@ std::u16string plain(const some_day& of) {
     return shr::digits(of.year) + u'-' + two(of.month) + u'-' + two(of.day);
 }
 
-// As people of the mask's country write it, and as programs do. Of digits alone those behind a year may be
-// the time.
+// Returns a date as people of the mask's country write it, and as programs do. Forms without signs are left
+// out where the digits behind the year may be the time.
 std::vector<std::u16string> written(const some_day& of, std::u16string_view mask, bool from_first) {
     std::vector<std::u16string> all{
         plain(of), shr::digits(of.year) + u'-' + shr::digits(of.month) + u'-' + shr::digits(of.day)};
@@ -37,7 +37,7 @@ std::vector<std::u16string> written(const some_day& of, std::u16string_view mask
     const bool has_month_first = mask[0] != u'd';
     const int first = has_month_first ? of.month : of.day, second = has_month_first ? of.day : of.month;
     for (const char16_t sign : {u'/', u'-', u'.'}) {
-        // The country's order; with points it is the same everywhere.
+        // With points the day comes first everywhere, with other signs the order is that of the mask.
         const bool has_points = sign == u'.';
         const int one = has_points ? of.day : first, other = has_points ? of.month : second;
         all.push_back(two(one) + sign + two(other) + sign + year);
@@ -57,7 +57,7 @@ constexpr const char16_t* masks[]{u"dd.mm.yyyy", u"dd/mm/yyyy", u"mm/dd/yyyy",
 class typing {
   public:
     some_day any() { return {1951 + next(98), 1 + next(12), 1 + next(28)}; }
-    // Each way to write a date in each of them over another one.
+    // Types dates over other dates, in every way to write them, and compares what is stored.
     void try_all(const char16_t* mask, bool from_first, const std::function<void(const some_day&)>& begin,
                  const std::function<std::u16string()>& read) {
         for (int turn = 0; turn < 25; ++turn) {
@@ -209,7 +209,7 @@ TEST(TypedDates, InAnOpenCalendar) {
         }
 }
 
-// With the names of the country, or in English.
+// Months may have their names in the language of the country, or in English.
 TEST(TypedDates, InWords) {
     form form;
     user user;
@@ -321,7 +321,7 @@ TEST(TypedDates, FieldByField) {
     }
 }
 
-// Some of its fields may be written in one go, marked or over what stands there: 17/2012 from the day on.
+// The user may type some fields in one go, over marked ones or not: 17/2012 from the day on.
 TEST(TypedDates, FromOneFieldToAnother) {
     std::mt19937 random{1};
     const auto next = [&](int numbers) {
@@ -339,7 +339,7 @@ TEST(TypedDates, FromOneFieldToAnother) {
             const std::vector<date_field> fields = fields_of_mask(form, by);
             for (int turn = 0; turn < 300; ++turn) {
                 const shr_datetime before = any(), other = any();
-                // Signs stand between them.
+                // Each second field is the sign between two numbers.
                 const auto [first, last] = std::minmax({2 * next(5), 2 * next(5)});
                 shr_datetime meant = before;
                 std::size_t from = 0, to = 0;
@@ -363,7 +363,7 @@ TEST(TypedDates, FromOneFieldToAnother) {
         }
 }
 
-// In each country's ways, begun anywhere in its mask over another date.
+// Types dates as each country writes them, from any place in the mask and over another date.
 TEST(TypedDates, InTheWaysOfTheirCountry) {
     const struct {
         const char* country;
@@ -405,7 +405,7 @@ TEST(TypedDates, InTheWaysOfTheirCountry) {
     }
 }
 
-// The key beside the right one, or the same without Shift: a sign for a sign, O and l for digits.
+// Returns texts with one wrong key: the one beside a sign, or without Shift, or O and l for digits.
 std::vector<std::u16string> neighbours_in(const std::u16string& text) {
     std::vector<std::u16string> all;
     for (std::size_t at = 0; at < text.size(); ++at) {
@@ -419,7 +419,7 @@ std::vector<std::u16string> neighbours_in(const std::u16string& text) {
     return all;
 }
 
-// A letter twice, none, or two of them swapped, or a neighbour.
+// Returns the texts with one slip: a letter twice or left out, two letters swapped, or a wrong key.
 std::vector<std::u16string> slips_in(const std::u16string& text) {
     std::vector<std::u16string> all = neighbours_in(text);
     for (std::size_t at = 0; at < text.size(); ++at) {
@@ -431,7 +431,7 @@ std::vector<std::u16string> slips_in(const std::u16string& text) {
     return all;
 }
 
-// Days and months may be typed without a leading 0.
+// Removes the leading 0 of days and months, which users may leave out.
 std::u16string without_zeros(std::u16string text) {
     const auto is_digit = [&](std::size_t at) { return at < text.size() && shr::is_digit(text[at]); };
     for (std::size_t at = 0; at < text.size(); ++at)
@@ -450,7 +450,7 @@ struct ways_to_write {
             text += text_of(each, moment(day.year, day.month, day.day), false, by());
         return text;
     }
-    // Without a day it is that of the date before.
+    // Whether `text` is a way to write the day. Without a day it means that of the date before.
     bool has(const std::u16string& text, const some_day& day, const some_day& before) const {
         std::vector<const char16_t*> all = masks;
         if (day.day == before.day)
@@ -461,7 +461,7 @@ struct ways_to_write {
     }
 };
 
-// A slip gives no other date than the one that was meant, unless people write that so.
+// A text with a slip is stored as no other date, unless people write that date so.
 TEST(TypedDates, WithSlips) {
     const ways_to_write rows[]{
         {"C", {u"yyyy-mm-dd", u"d.m.yyyy", u"m/d/yyyy", u"d mmmm yyyy", u"d-mmm-yyyy", u"mmmm d, yyyy"}},
@@ -514,7 +514,7 @@ TEST(TypedDates, WithSlips) {
     }
 }
 
-// Each name is that month there, or none.
+// The name of a month in another language is read as that month, or as no date.
 TEST(TypedDates, WithNamesOfOtherLanguages) {
     constexpr const char* countries[]{"C",     "cs_CZ", "da_DK", "de_AT", "de_DE", "en_GB", "es_ES", "fi_FI",
                                       "fr_FR", "hr_HR", "hu_HU", "it_IT", "nl_NL", "pl_PL", "pt_PT", "tr_TR"};
@@ -536,7 +536,7 @@ TEST(TypedDates, WithNamesOfOtherLanguages) {
         }
 }
 
-// In short, and on keyboards that lack some letters. What is no month stands as it was typed.
+// Months may be abbreviated, or lack accents. A word that is no month stays as it was typed.
 TEST(TypedDates, WithOtherNamesOfMonths) {
     const struct {
         const char* country;
@@ -577,7 +577,7 @@ TEST(TypedDates, WithOtherNamesOfMonths) {
     }
 }
 
-// With the key beside that of their signs, or without Shift. None disappears.
+// The signs may be those of the key beside the right one, or without Shift. No typed text disappears.
 TEST(TypedDates, HaveOtherSigns) {
     constexpr mask_kind date = mask_kind::date, time = mask_kind::time, both = mask_kind::datetime;
     const struct {
@@ -622,8 +622,8 @@ TEST(TypedDates, HaveOtherSigns) {
     }
 }
 
-// Letters that are typed and erased at once leave no trace, as in masks. What was typed there before plays no
-// part, nor what the program does between two letters.
+// Letters that are typed into a picker and erased at once leave no trace. Nor does what was typed before, or
+// what the program does between two letters.
 TEST(TypedDates, InPickersWithSlipsThatAreTakenBack) {
     form form;
     user user;
@@ -700,7 +700,7 @@ TEST(TypedDates, AreRefusedWhole) {
     }
 }
 
-// In all usual ways. Where hours count to 12, 12:05 may be that of the half that stands there.
+// Returns a time in all usual ways, but no 12:05 for a mask with AM and PM: it may mean either.
 std::vector<std::u16string> written(int hour, int minute, bool has_halves, bool has_seconds) {
     const std::u16string at = two(minute), plain = two(hour) + u':' + at;
     const std::u16string half = hour < 12 ? u"AM" : u"PM",
@@ -714,7 +714,7 @@ std::vector<std::u16string> written(int hour, int minute, bool has_halves, bool 
     return all;
 }
 
-// What is typed over half past eight.
+// Types a text over 08:30 in the picker, and returns the time that is stored.
 std::u16string time_in_picker(user& user, HWND picker, const std::u16string& typed) {
     const shr_datetime before = moment(2026, 1, 2, 8, 30);
     ask(picker, DTM_SETSYSTEMTIME, 0, &before);
@@ -759,7 +759,7 @@ TEST(TypedTimes, InMasksAndPickers) {
     }
 }
 
-// Another time is never stored, nor another day beside it.
+// A time with a slip is never stored as another time, or with another day.
 TEST(TypedTimes, WithSlips) {
     form form;
     user user;
@@ -808,7 +808,7 @@ TEST(TypedTimes, WithSlips) {
         }
 }
 
-// 20271230 may be a year and a time, or a whole date.
+// 20271230 may be the year 2027 and the time 12:30, or a whole date.
 TEST(TypedDates, AreNoneWhenTheyAreAmbiguous) {
     form form;
     user user;
@@ -909,7 +909,7 @@ TEST(TypedDates, GoOnWhenNothingElseIsShown) {
         }
 }
 
-// 30/12 is this year's, but over a date its own.
+// A date without a year, such as 30/12, gets that of the date in the field, or else this year.
 TEST(TypedDates, HaveThisYearWithoutOne) {
     form form;
     user user;
@@ -982,7 +982,7 @@ TEST(TypedDates, HaveThisYearWithoutOne) {
         }
 }
 
-// With all of their words, key by key and as a text.
+// The text that a picker shows can be typed into it, with all of its words: in its fields, or after F2.
 TEST(TypedDates, AsPickersShowThem) {
     form form;
     user user;

@@ -53,7 +53,7 @@ class numbers {
 struct habit {
     const char* country;
     char16_t point;
-    const char16_t* groups[3];  // "" writes none
+    const char16_t* groups[3];  // signs between groups; "" for none
     bool has_points_in_groups = false;
 };
 constexpr habit habits[]{{"C", u'.', {u"", u",", u","}},           {"en_GB", u'.', {u"", u",", u" "}},
@@ -61,7 +61,7 @@ constexpr habit habits[]{{"C", u'.', {u"", u",", u","}},           {"en_GB", u'.
                          {"fr_FR", u',', {u"", u" ", u"\u202F"}},  {"sv_SE", u',', {u"", u" ", u"\u00A0"}},
                          {"de_CH", u'.', {u"", u"'", u"’"}}};
 
-// As columns of Gridlets read it, and functions such as Dec.
+// Returns the number that columns of Gridlets, and functions such as Dec, read from a text.
 std::u16string value_elsewhere(const std::u16string& text, const shr::country& there, shr::written by) {
     const std::u16string plain = shr::number_as_plain(text, there, by);
     shr_dec number;
@@ -110,7 +110,7 @@ TEST(TypedNumbers, AreThoseThatPeopleMean) {
                             EXPECT_EQ(edit_mask::value(edit), read.plain()) << testing::PrintToString(text);
                             EXPECT_EQ(value_elsewhere(text, by, shr::written::by_people), read.plain())
                                 << testing::PrintToString(text);
-                            // There a single point always begins the places, since programs write them so.
+                            // In texts of programs a single point always begins the decimal places.
                             const bool has_point_alone = its.has_points_in_groups &&
                                                          std::ranges::count(text, u'.') == 1 &&
                                                          text.find(u',') == text.npos;
@@ -126,7 +126,7 @@ TEST(TypedNumbers, AreThoseThatPeopleMean) {
     }
 }
 
-// What one field shows means the same in another one, and in what other programs write.
+// A negative number can be copied to another field, and from programs that write its sign in other ways.
 TEST(TypedNumbers, KeepTheirSignsWhenTheyAreCopied) {
     form form;
     user user;
@@ -158,7 +158,7 @@ TEST(TypedNumbers, KeepTheirSignsWhenTheyAreCopied) {
     EXPECT_EQ(edit_mask::value(to), u"-12.5");
 }
 
-// A program may do any of it between two letters.
+// The program may set the mask, the text or the focus between two letters.
 TEST(TypedNumbers, GoOnAfterWhatAProgramDoes) {
     form form, other;
     user user;
@@ -213,7 +213,7 @@ TEST(TypedNumbers, HaveTheSignOfTheNumberPad) {
     EXPECT_EQ(edit_mask::value(edit), u"1250");
 }
 
-// A letter or a wrong sign makes it none, wherever it stands, and people see it there.
+// A text with a letter or a wrong sign in it is no number, and stays visible.
 TEST(TypedNumbers, AreNoOthersWithSlips) {
     form form;
     user user;
@@ -240,7 +240,7 @@ TEST(TypedNumbers, AreNoOthersWithSlips) {
                             user.type(each);
                         SetFocus(form.window);
                         const std::u16string seen = text_of(edit), value = edit_mask::value(edit);
-                        if (each.find_first_of(u"0123456789") == each.npos) continue;  // it did nothing
+                        if (each.find_first_of(u"0123456789") == each.npos) continue;  // no digits
                         EXPECT_EQ(value, u"") << its.country << testing::PrintToString(each) << " in "
                                               << testing::PrintToString(mask) << (is_pasted ? " pasted" : "");
                         EXPECT_NE(seen.find(each.substr(each[0] == u'-')), seen.npos)
@@ -259,7 +259,7 @@ TEST(TypedNumbers, AreNoOthersWithSlips) {
     }
 }
 
-// With signs that are not those of the mask.
+// Numbers may have signs of their country that the mask doesn't have.
 TEST(TypedNumbers, HaveTheSignsOfTheirCountry) {
     form form;
     user user;

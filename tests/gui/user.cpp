@@ -77,7 +77,7 @@ std::vector<std::string_view> parts_of(std::string_view text, char between) {
 std::vector<std::function<void()>> steps;
 std::atomic<std::uint32_t> steps_thread;
 
-// Runs when the program's thread has no more messages, also in a loop of its own.
+// Takes the user's next step. Called when the program waits for messages, also in a modal loop.
 bool next_step() {
     if (GetCurrentThreadId() != steps_thread || steps.empty()) return false;
     const auto step = std::move(steps.front());
@@ -98,8 +98,8 @@ std::u16string texts_in(HWND window) {
 std::uintptr_t waiting_timer;
 bool has_waited;
 
-// A program that waits for messages alone, a minute after the user's last step, would wait for ever. One that
-// works gets the timer's message when it is done, and has the second half of the time from then on.
+// Fails the test when the program still waits for messages a minute after the user's last step. The timer
+// counts half of that time twice: a program that is busy gets its first message only when it is done.
 void end_waiting(HWND, std::uint32_t, std::uintptr_t, std::uint32_t) {
     if (!std::exchange(has_waited, true)) return;
     std::u16string texts;
@@ -146,7 +146,7 @@ user::user() {
 }
 
 user::~user() {
-    takes_first = nullptr;  // what it uses may have gone
+    takes_first = nullptr;  // the function may use objects that are gone
     wait();
     EXPECT_TRUE(steps.empty()) << "the program never waited for the user's next step";
     steps.clear();

@@ -1,5 +1,5 @@
-// A user of the program: clicks, drags, types and presses what a person sees, then waits until the program
-// has nothing more to do.
+// A user of the program, who clicks, drags and types what a person sees, and after each step waits until the
+// program has nothing more to do.
 //
 //     tests::user user;
 //     user.type(u"Ann");
@@ -8,17 +8,17 @@
 //     EXPECT_EQ(text_of(field), u"Ann");
 //
 // Windows are named by their handle, or by the text that they show, without its ampersands. Places in a
-// window count from its inner corner. All runs on the calling thread, which owns the windows. Whatever a
-// click opens and waits for, such as a question, is answered by steps that are given beforehand:
+// window count from its inner corner. All runs on the calling thread, which owns the windows. So when a click
+// opens a question and waits for its answer, the steps that answer it are given beforehand:
 //
 //     user.then([&] { user.click(u"Yes"); });
 //     user.click(u"Delete");
 //
-// A program that then goes on waiting, as for an answer to a question that reads otherwise, fails with the
-// texts on the screen after a minute, and its windows are closed.
+// When the program waits for an answer that no step gives, the test fails after a minute with the texts on
+// the screen, and all windows are closed.
 //
-// Pictures are compared with stored ones: tests::expect_picture(user.picture(form), "form").
-// OV_SHOW=folder writes a picture of the screen there after each test that fails.
+// Pictures are compared with stored ones: tests::expect_picture(user.picture(form), "form"). OV_SHOW=folder
+// writes a picture of the screen there after each test that fails.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -48,9 +48,9 @@ struct spot {
     std::optional<draw::point> place;  // none: the middle
 };
 
-// A number from the environment, such as OV_ROUNDS=1000 for longer.
+// Returns a number from the environment, such as OV_ROUNDS=1000 for a longer test, or `usual`.
 int given(const char* variable, int usual);
-// For tests that draw what happens. OV_SEED=7 draws something else.
+// Returns the seed for random steps. OV_SEED=7 gives other steps.
 std::uint32_t seed(std::uint32_t usual = 1);
 
 class user {
@@ -59,7 +59,7 @@ class user {
     ~user();
     user(const user&) = delete;
 
-    // The pointer.
+    // Steps with the pointer.
     void point_at(const spot& where);
     void click(const spot& where, int button = 1);
     void right_click(const spot& where) { click(where, 2); }
@@ -67,33 +67,33 @@ class user {
     void drag(const spot& from, const spot& to);  // in several moves
     void hold(const spot& where, int button = 1);
     void let_go(int button = 1);
-    void wheel(const spot& where, int steps);  // upwards above 0
+    void wheel(const spot& where, int steps);  // upwards when `steps` is positive
 
-    // The keyboard. "Ctrl+Shift+Left", "A", "F4", "Alt+S"; several follow each other with spaces.
+    // Steps with the keyboard: "Ctrl+Shift+Left", "A", "F4", "Alt+S", or several with spaces between them.
     void press(std::string_view keys);
     void hold_key(std::string_view key);
     void let_go_key(std::string_view key);
     void type(std::u16string_view text);
 
-    // What the window manager lets people do.
+    // Steps with the window's frame.
     void close(const spot& window);
     void resize(const spot& window, draw::size inner);
 
     // Runs the program until it has nothing more to do; timers that are not due don't count.
     void wait();
     void wait_for(std::function<bool()> happens);  // fails after a minute
-    // What the program's own loop does with a message before it is dispatched, such as taking shortcuts.
+    // Gets each message before it is dispatched, as for shortcuts. Returns true to take the message.
     std::function<bool(const MSG&)> takes_first;
-    // To be done when the program next waits, also inside of a modal window.
+    // Adds a step that is done when the program next waits, also inside of a modal window.
     void then(std::function<void()> step);
 
-    // The window that shows this text, with the highest one first; fails when there is none.
+    // Returns the topmost window that shows this text; fails the test when there is none.
     HWND find(std::u16string_view text);
     bool sees(std::u16string_view text);
 
-    draw::picture screen();                      // all of it
+    draw::picture screen();
     draw::picture picture(const spot& window);   // the window's outer area, with what lies above it
-    void save_picture(const std::string& file);  // to look at
+    void save_picture(const std::string& file);  // for debugging
     void save_picture(const std::string& file, const spot& window);
 
   private:
@@ -103,23 +103,23 @@ class user {
 
 std::u16string text_of(HWND window);
 
-// What windows got: "Save:WM_LBUTTONDOWN Save:WM_SETFOCUS ...".
+// Records the messages that windows get: "Save:WM_LBUTTONDOWN Save:WM_SETFOCUS ...".
 class message_log {
   public:
     message_log();
     ~message_log();
     message_log(const message_log&) = delete;
 
-    // From now on, what this window gets; before its procedure answers.
+    // Records what this window gets from now on, before its procedure handles it.
     void watch(HWND window, std::string name);
-    // A class whose windows are watched from their first message on, by their title.
+    // Returns a class whose windows are recorded from their first message on, under their title.
     const char16_t* window_class() const { return u"Watched"; }
-    // Called for each message that is written down; may destroy whatever it likes.
+    // Called for each recorded message; may destroy any window.
     std::function<void(HWND, std::uint32_t)> also;
 
     void ignore(std::vector<std::uint32_t> messages);
     void only(std::vector<std::uint32_t> messages);
-    std::string take();  // and begins anew
+    std::string take();  // returns the record, and clears it
 };
 
 }  // namespace tests

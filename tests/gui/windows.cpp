@@ -1,4 +1,4 @@
-// Where windows lie, what stands above what, who is active, who gets input.
+// The places and the order of windows, which window is active, and which gets input.
 #include <malloc.h>
 
 #include <map>
@@ -58,7 +58,7 @@ using draw::rectangle;
 TEST_F(ShownWindows, FramesTakeWhatFormsWereLaidOutWith) {
     struct {
         std::uint32_t style, extended;
-        rectangle left;  // of 300 x 200
+        rectangle left;  // the inner area of 300 x 200
     } const cases[]{
         {framed, 0, {4, 22, 296, 196}},
         {WS_CAPTION, 0, {3, 21, 297, 197}},
@@ -295,7 +295,7 @@ TEST_F(ShownWindows, TakeMessagesInTheirOrder) {
     std::vector<std::uint32_t> taken;
     for (MSG message; PeekMessageW(&message, nullptr, 0, 0, PM_REMOVE); DispatchMessageW(&message)) {
         taken.push_back(message.message);
-        if (message.message == WM_TIMER) KillTimer(top, 1);  // or more may come meanwhile
+        if (message.message == WM_TIMER) KillTimer(top, 1);  // or it may come again
     }
     EXPECT_EQ(taken, (std::vector{WM_USER, WM_QUIT, WM_KEYDOWN, WM_PAINT, WM_TIMER}));
 }
@@ -412,8 +412,8 @@ TEST_F(ShownWindows, KnowTheKeysOfTheMessageInHand) {
     EXPECT_EQ(GetKeyState(VK_CAPITAL) & 1, 0);
 }
 
-// The first keys show a child below the pointer, which the window notices only later. That must not bring
-// back the keys that were held then.
+// The first keys show a child below the pointer. The window hears later that the pointer is over the child;
+// that must not bring back the keys that were held then.
 TEST_F(ShownWindows, KnowTheKeysWhateverAnEarlierOneHasShown) {
     const HWND window = form(u"f");
     const HWND shown = child(window, u"c", {0, 0, 300, 200});

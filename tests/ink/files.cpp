@@ -73,7 +73,7 @@ TEST(InkFiles, DamagedOnesAreNone) {
 TEST(InkFiles, PicturesShowInkWherePeopleSeeIt) {
     draw::picture blue({10, 10}, {0, 0, 255});
     const std::vector<stroke> ink{
-        line({{0, 529}, {2646, 529}}, {{255, 0, 0}, 212})};  // 20 pixels below the edge
+        line({{0, 529}, {2646, 529}}, {{255, 0, 0}, 212})};  // 20 pixels below the upper edge
     view shown{{100, 50}, {200, 100}, draw::white, &blue, {0, 0, 50, 50}, ink};
     for (const auto as :
          {picture_format::bmp, picture_format::png, picture_format::jpeg, picture_format::tiff}) {

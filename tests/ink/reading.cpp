@@ -36,13 +36,13 @@ TEST(InkReading, PrintedLettersBecomeText) {
     EXPECT_GE(right * 10, 22 * 9) << text;
     EXPECT_EQ(read_text({}).text, u"");
 
-    // A letter and a digit that look alike.
+    // Where only digits are allowed, letters that look like digits are read as digits.
     std::vector<stroke> number;
     font.write(number, "1O5l", 1000, 1000);
     EXPECT_EQ(read_text(number, "0123456789").text, u"1051");
 }
 
-// As people write them by themselves, with one line each.
+// Handwritten digits of a single stroke: a bar is 1, a ring is 0.
 TEST(InkReading, BarsAndRingsAreDigits) {
     const auto bar = [](int x) {
         return stroke(std::vector<point>{{x + 40, 1000}, {x + 10, 1300}, {x, 1650}}, pen());
@@ -56,7 +56,7 @@ TEST(InkReading, BarsAndRingsAreDigits) {
         {{bar(1000)}, u"1"}, {{bar(1000), bar(1300)}, u"11"}, {{ring}, u"0"}, {{bar(1300), ring}, u"10"}};
     for (const auto& [strokes, text] : cases) EXPECT_EQ(read_text(strokes, "0123456789").text, text);
     EXPECT_EQ(read_text(cases[0].first, "ABCDEFGHIJ").text, u"I");
-    // Another line is read without it.
+    // Where 1 is not allowed, the bar stays unread, and the line below it is read alone.
     std::vector<stroke> two = cases[0].first;
     tests::stroke_font().write(two, "423", 1000, 3500);
     const reading found = read_text(two, "23456789");

@@ -19,7 +19,7 @@ TEST(InkSheets, AnEraserTakesStrokesOrWhatItTouches) {
     all.add(across);
     all.add(apart);
     EXPECT_TRUE(all.erase({5000, 0}, {5000, 4000}, 212, eraser::touched).empty());
-    // Quick moves are long: it passes between two points of the stroke and of its own way.
+    // A quick eraser reports few points: its path crosses the stroke between two points of each.
     EXPECT_EQ(all.erase({1000, 0}, {1000, 2000}, 147, eraser::touched), across.bounds());
     ASSERT_EQ(all.strokes().size(), 3U);
     EXPECT_EQ(all.strokes()[0], line({{0, 1000}, {900, 1000}}));
@@ -81,7 +81,7 @@ TEST(InkGestures, TapsAreShortAndOfOnePlace) {
     taps all;
     EXPECT_EQ(all.next(touch(1000, 100)), tap::once);
     EXPECT_EQ(all.next(touch(1500, 100)), tap::twice);
-    EXPECT_EQ(all.next(touch(1700, 100)), tap::once);  // a third begins anew
+    EXPECT_EQ(all.next(touch(1700, 100)), tap::once);  // the third tap begins a new count
     EXPECT_EQ(all.next(touch(2400, 100)), tap::once);
     EXPECT_EQ(all.next(touch(2600, 400)), tap::none);
     EXPECT_EQ(all.next(touch(3100, 100, 300)), tap::none);

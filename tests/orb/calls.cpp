@@ -1,4 +1,4 @@
-// What holds for every adapter: the one in memory, and the network's within the process.
+// Calls that work alike with the adapter in memory, and with the network's within one process.
 #include <gtest/gtest.h>
 
 #include <cmath>
@@ -86,8 +86,8 @@ TEST_P(OrbCalls, FailuresAreTold) {
         {{"throw"}, orb::failure::unknown, true},
         {{"missing"}, orb::failure::bad_operation, false},
         {{"unwritable"}, orb::failure::data_conversion, true},
-        {{"note"}, orb::failure::marshal, false},        // too little
-        {{"fail", text}, orb::failure::marshal, false},  // too much
+        {{"note"}, orb::failure::marshal, false},        // lacks its argument
+        {{"fail", text}, orb::failure::marshal, false},  // has no such argument
         {{"note", text, [](auto&, orb::stream& from) { from.read_long(); }}, orb::failure::marshal, true},
         {{"note", [](orb::stream& to) { to.write_char('\xE4'); }}, orb::failure::data_conversion, false},
         {{"note", [](orb::stream& to) { to.fail(orb::failure::imp_limit); }}, orb::failure::imp_limit, false},

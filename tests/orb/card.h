@@ -1,4 +1,4 @@
-// The servant of the tests: does what orbpeer.idl says.
+// A servant for tests, with the interface in orbpeer.idl.
 #pragma once
 
 #include <unistd.h>
@@ -8,7 +8,7 @@
 
 #include "orb/orb.h"
 
-// The adapter of the network, as all tests of a process need it.
+// Returns the network's adapter, which all tests of a process share.
 inline orb::adapter& test_network() {
     static orb::adapter& started = [&]() -> orb::adapter& {
         orb::adapter& found = *orb::open_adapter();
@@ -42,7 +42,7 @@ class test_card final : public orb::servant {
     orb::caller last_caller_;
 };
 
-// Sends back what it got, as far as the operation says nothing else.
+// Sends back the arguments of a call, except for the operations that `run` names.
 class test_card_call final : public orb::incoming_call {
   public:
     test_card_call(test_card& card, std::string_view operation) : card_(card), operation_(operation) {}

@@ -1,4 +1,4 @@
-// The network's adapter and programs of others, on this machine alone.
+// Calls between the network's adapter and programs without our runtime, on this machine alone.
 #include <gtest/gtest.h>
 #include <unistd.h>
 
@@ -34,7 +34,7 @@ orb::writer text(std::string value) {
 
 class OrbNetwork : public testing::Test {
   protected:
-    // The object of a peer that serves.
+    // Starts a program without our runtime as a server, and returns its object.
     orb::handle served() {
         peer_ = start_peer({"serve", "-ORBendPoint", "giop:tcp:127.0.0.1:"}, utf8);
         orb::handle card = 0;
@@ -56,7 +56,7 @@ TEST_F(OrbNetwork, OthersCallOwnObjects) {
         EXPECT_EQ("done\n", peer->read_rest(STDOUT_FILENO));
         EXPECT_TRUE(made->last_caller().address.starts_with("giop:tcp:127.0.0.1:"));
     }
-    // A client that can't take all letters gets an error, and its connection goes on.
+    // A client whose character set lacks a letter of the reply gets an error, and can go on calling.
     EXPECT_TRUE(adapter_.invoke(card, {"note", text("5 €")}));
     const program narrow = start_peer({"note", by_name}, {"-ORBnativeCharCodeSet", "ISO-8859-1"});
     EXPECT_EQ("DATA_CONVERSION\nplain\n", narrow->read_rest(STDOUT_FILENO));
@@ -84,7 +84,7 @@ TEST_F(OrbNetwork, OwnCallsReachOthers) {
     EXPECT_EQ(orb::failure::marshal, adapter_
                                          .invoke(card, {"reversed", write,
                                                         [](auto&, orb::stream& from) {
-                                                            from.read_count(1);  // and leaves the rest
+                                                            from.read_count(1);  // reads no items
                                                         }})
                                          .status);
     const auto refused = [](const orb::outcome& result, orb::stream& from) {
@@ -95,7 +95,7 @@ TEST_F(OrbNetwork, OwnCallsReachOthers) {
     EXPECT_EQ(orb::failure::user_exception, adapter_.invoke(card, {"refuse", text("nein"), refused}).status);
     EXPECT_EQ(orb::failure::no_permission, adapter_.invoke(card, {"fail"}).status);
     EXPECT_EQ(orb::failure::bad_operation, adapter_.invoke(card, {"missing"}).status);
-    // What can't be written is never sent, and the next call goes on.
+    // A call whose arguments can't be written isn't sent, and the next call works.
     EXPECT_EQ(orb::failure::bad_param, adapter_.invoke(card, {"note", text(std::string("a\0b", 3))}).status);
     EXPECT_TRUE(adapter_.invoke(card, {.operation = "note", .arguments = text("one way"), .one_way = true}));
     std::string noted;
@@ -115,7 +115,7 @@ TEST_F(OrbNetwork, CallsEndInTime) {
         adapter_.invoke(card, {.operation = "wait", .arguments = wait(60'000), .time_limit = 100ms});
     EXPECT_EQ(orb::failure::no_response, late.status);
     EXPECT_TRUE(late.may_have_run);
-    EXPECT_TRUE(adapter_.invoke(card, {"wait", wait(200)}));  // has no limit again
+    EXPECT_TRUE(adapter_.invoke(card, {"wait", wait(200)}));  // the time limit was for the last call alone
     // Many calls wait at once.
     std::vector<std::thread> threads;
     std::atomic<int> done = 0;
@@ -172,7 +172,7 @@ TEST_F(OrbNetwork, NameServicesTellObjects) {
     for (const orb::handle each : {service, card, found}) adapter_.release(each);
 }
 
-// A certificate that nobody else has signed, with its key.
+// Makes a self-signed certificate and its key. Returns the file of the certificate; FILE.own has both.
 std::string make_certificate(const temporary_folder& folder, const std::string& name,
                              const std::string& host) {
     const std::string file = folder.path() / (name + ".pem"), key = folder.path() / (name + ".key");
@@ -185,7 +185,7 @@ std::string make_certificate(const temporary_folder& folder, const std::string& 
     return file;
 }
 
-// Answers what it was told to, and remembers the questions.
+// Gives the answers that a test has set, and records the questions.
 struct told_answers final : orb::ssl_questions {
     bool trusts(const orb::peer_certificate& peer) override {
         asked.push_back(peer.subject + " " + std::to_string(peer.reason));
@@ -234,7 +234,7 @@ TEST_F(OrbNetwork, CertificatesAreChecked) {
     };
     EXPECT_FALSE(call(other));
 
-    // A server wants to know who calls.
+    // The server asks for a certificate of its client.
     const std::filesystem::path mine = folder.path() / "mine";
     std::filesystem::create_directory(mine);
     std::filesystem::copy(other + ".own", mine / "home.pem");
@@ -245,7 +245,7 @@ TEST_F(OrbNetwork, CertificatesAreChecked) {
     answers->trusts_all = true;
     EXPECT_FALSE(call(other));
     answers->file = mine;
-    EXPECT_FALSE(call(other));  // by the first one, which the server does not know
+    EXPECT_FALSE(call(other));  // with the first certificate, home.pem, which the server does not trust
     ASSERT_TRUE(adapter_.set_ssl({.own_file = mine}));
     answers->name = "work";
     asked.clear();
@@ -275,7 +275,7 @@ TEST_F(OrbNetwork, CertificatesAreChecked) {
     EXPECT_FALSE(call(elsewhere));
     EXPECT_EQ(std::vector<std::string>{"/CN=elsewhere 62"}, asked);
 
-    // Others call over SSL.
+    // A program without our runtime calls over SSL.
     const auto made = std::make_shared<test_card>(adapter_);
     const orb::handle card = adapter_.add(made, "cards/secret");
     const program peer = start_peer(

@@ -1,5 +1,4 @@
-// Scripts that run because of an act of the user, by whatever key, button or menu, must know that the user
-// has brought them about.
+// When the user acts, by any key, button or menu, the scripts that run must know that the user is the cause.
 #include "editor.h"
 #include "folders.h"
 #include "gui/menuitems.h"

@@ -2,7 +2,7 @@
 #include "gui/user.h"
 #include "run.h"
 
-// The script of the window opens and closes them and compares what it finds with what should be.
+// The window's script opens and closes user objects, and writes what is wrong behind "Wrong:".
 TEST(UserObjects, StandAnywhereAndGoAgain) {
     tests::user user;
     user.then([&] {
@@ -73,7 +73,7 @@ TEST(Tabs, LeaveCtrlTabToATextOfSeveralLines) {
     EXPECT_EQ(tests::run("windows/cards"), 0);
 }
 
-// Each of their events ends the window, the control or the page that it belongs to.
+// Each event of a tab or a tree destroys the window, the control or the page.
 TEST(Tabs, AndTreesGoInTheMiddleOfTheirEvents) {
     tests::user user;
     int steps = 0;
@@ -89,11 +89,11 @@ TEST(Tabs, AndTreesGoInTheMiddleOfTheirEvents) {
             },
             [&] {
                 user.click({window, draw::point{60, 10}});
-            },  // an item
+            },  // an item of the tree
             [&] { user.press("Down Right Left F2 A Enter"); },
             [&] {
                 user.click({window, draw::point{220, 10}});
-            },  // the second page
+            },  // the title of the second page
             [&] { user.press("Left Right"); },
             [&] { user.click(u"Work"); },
             [&] { user.close(window); },
@@ -104,5 +104,5 @@ TEST(Tabs, AndTreesGoInTheMiddleOfTheirEvents) {
     user.then(use);
     EXPECT_EQ(tests::run("windows/breaking"), 66 * 100 + 66);
     has_ended = true;
-    MsgWaitForMultipleObjects(0, nullptr, false, 1, QS_ALLINPUT);  // the last step
+    MsgWaitForMultipleObjects(0, nullptr, false, 1, QS_ALLINPUT);  // runs the user's last step
 }

@@ -1,6 +1,6 @@
-// When a script assigns something to a control that is open, the control must look as if it had been made so.
-// Each row of the table is a class, what all its controls begin with, one assignment after the other, and
-// what a script does with each control first.
+// A control to which a script assigns something must look as if it had been made so. Each row of the table
+// has a class, the properties of all its controls, the assignments to try, and what a script does with each
+// control first.
 #include <sstream>
 
 #include "draw/painter.h"
@@ -188,7 +188,7 @@ const tried_class classes[] = {
      {"disabledpicturename = \"Print!\"", "enabled = true"}},
 };
 
-// As it is declared: an array whole.
+// Makes a declaration of an assignment: an array's item, "a[1] = 5", becomes the array "a = {5}".
 std::string declared(std::string assignment) {
     const std::size_t item = assignment.find("[1] = ");
     return item == std::string::npos
@@ -196,8 +196,8 @@ std::string declared(std::string assignment) {
                : assignment.substr(0, item) + " = {" + assignment.substr(item + 6) + "}";
 }
 
-// Pairs of controls: b gets the value that a is made with. The first button's text tells where a script reads
-// other texts.
+// Makes pairs of controls: a has a value from the beginning, and the script assigns it to b. The first button
+// shows the assignments after which the texts of a and b differ.
 std::string source_of(const tried_class& tried) {
     std::ostringstream parts, script;
     int number = 0;
@@ -267,7 +267,7 @@ TEST(Assignments, LookAsIfTheControlHadBeenMadeSo) {
         write_file(program / "form.srw", source_of(each));
         tests::user user;
         user.then([&] {
-            constexpr int first = 1001;  // behind the button
+            constexpr int first = 1001;  // the first one after the button
             const HWND window = user.find(u"Changes");
             EXPECT_EQ(tests::text_of(GetDlgItem(window, first - 1)), u"") << each.name;
             for (std::size_t i = 0; i < each.assignments.size(); ++i) {

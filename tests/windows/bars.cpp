@@ -43,7 +43,7 @@ TEST(Bars, StayAtTheLowerEdgeWhileClipsRunAboveThem) {
                 << "a progress bar lies on it";
         }
         save("bars2");
-        SendMessageW(result, BM_CLICK, 0, 0);  // hides it
+        SendMessageW(result, BM_CLICK, 0, 0);  // hides the bar
         SetWindowPos(window, nullptr, 0, 0, 600, 400, SWP_NOMOVE | SWP_NOZORDER);
         SendMessageW(result, BM_CLICK, 0, 0);
         EXPECT_EQ(place_of(bar).bottom - place_of(bar).top, 40);

@@ -3,7 +3,7 @@
 #include <unistd.h>
 
 #include "compiler/commands.h"
-#include "editor.h"  // its home has a program for links to telephones
+#include "editor.h"  // the user's home has a program for telephone links
 #include "fakepages.h"
 #include "gui/clipboard.h"
 #include "gui/user.h"
@@ -15,7 +15,7 @@
 
 namespace {
 
-// tests/data/pages/server.py
+// Runs tests/data/pages/server.py.
 class page_server {
   public:
     page_server() {
@@ -36,7 +36,7 @@ class page_server {
     std::unique_ptr<shr::watched_program> program_;
 };
 
-// The engine goes on between programs, with the settings and the search path of the first one.
+// The engine runs on from test to test, with the settings and the search path of the first one.
 class RealWebPages : public testing::Test {
   protected:
     static void SetUpTestSuite() {
@@ -75,7 +75,7 @@ class reader {
     reader(HWND window, tests::user& user) : user_(user), window_(window) {}
 
     std::string heard() const { return win::to_utf8(tests::text_of(GetDlgItem(window_, 1001))); }
-    // Ends at once after a failure of the test.
+    // Returns false after the longest time, and at once when the test has failed.
     bool waits_for(const std::function<bool()>& happens,
                    std::chrono::milliseconds longest = std::chrono::minutes(1)) {
         tests::patience patience;
@@ -92,7 +92,7 @@ class reader {
     tests::spot at(int top, int left = 40) const {
         return {GetDlgItem(window_, 1000), draw::point{left, top + 12}};
     }
-    // What has just come may not take clicks and keys yet, so people try again.
+    // A page or a window that has just come may not take clicks and keys yet, so the user tries again.
     void try_until(const std::function<void()>& act, const std::function<bool()>& happens) {
         using clock = std::chrono::steady_clock;
         constexpr std::chrono::seconds pause(3);
@@ -113,7 +113,7 @@ class reader {
     void then(const std::function<void()>& step) {
         user_.then([this, step] { user_.sees(u"Cancel") ? step() : then(step); });
     }
-    // Dialogs of pages make all else darker.
+    // While a page has a dialog, the rest of the page is darker.
     bool has_dialog() const { return user_.picture(GetDlgItem(window_, 1000)).at({5, 300}) != draw::white; }
     void see_dialog() {
         EXPECT_TRUE(waits_for([&] { return has_dialog(); }));
@@ -133,7 +133,7 @@ class reader {
     HWND window_;
 };
 
-// The engine is a child process of this program, like its screen, so the name must fit, too.
+// The engine is one of several child processes of this program, so its name must fit, too.
 bool kill_engine() {
     const int found = std::atoi(output_of("pgrep -P " + std::to_string(getpid()) + " chromium").c_str());
     return found > 0 && kill(found, SIGKILL) == 0;
@@ -165,7 +165,7 @@ TEST(WebPages, TellTheWindowOfKeys) {
     EXPECT_EQ(tests::run("windows/pagekeys"), 0);
 }
 
-// One after the other, since the engine takes a while to start.
+// One program does all this, since the engine takes a while to start.
 TEST_F(RealWebPages, AreUsedByPeopleAndScripts) {
     const std::string here = this->here(),
                       encrypted = "https://localhost:" + std::to_string(server->encrypted);
@@ -192,7 +192,7 @@ TEST_F(RealWebPages, AreUsedByPeopleAndScripts) {
         user.press("Ctrl+V");
         it.expect("pasted=日本語|");
 
-        // Its list is a window of its own, beside the page.
+        // The page's list opens in a window of its own.
         user.click(it.at(90));
         user.press("Down Enter");
         it.expect("chosen=two|");
@@ -213,7 +213,7 @@ TEST_F(RealWebPages, AreUsedByPeopleAndScripts) {
         user.click(it.at(170));
         it.expect("window about:blank true|goes=on|");
         it.try_until([&] { user.click(it.at(250)); }, [&] { return it.has_heard("title /sent?a=Send|"); });
-        for (int times = 0; times < 2; ++times) {  // the page takes clicks afterwards, too
+        for (int times = 0; times < 2; ++times) {  // the page takes clicks after it has come back, too
             it.ask("back", "history false true|");
             it.expect("title First|");
             it.ask("javascript:orvant('heard', 1)", "heard=1|");
@@ -230,7 +230,7 @@ TEST_F(RealWebPages, AreUsedByPeopleAndScripts) {
         it.ask("javascript:orvant('title', document.title); unknown()",
                "title=/second|failed -2 ReferenceError");
 
-        // The engine counts on from test to test.
+        // The engine goes on numbering downloads from test to test.
         it.ask(here + "/slow", " " + folder + "/slow.bin|");
         const std::string heard = it.heard();
         const std::size_t place = heard.find("file ");
@@ -275,7 +275,7 @@ TEST_F(RealWebPages, AreUsedByPeopleAndScripts) {
             "still=1.5|");
         it.ask("javascript:for(;;);");
         it.ask(here + "/free", "title /free|");
-        // The page goes while its script opens the window, in the engine's own time.
+        // The page is replaced while the engine still opens the window that its script wants.
         for (char last = 'a'; last <= 'l'; ++last) {
             const std::string window = std::string("/opened") + last;
             it.ask("javascript:window.open('" + window + "')", "title " + window + "|");
@@ -322,7 +322,7 @@ TEST_F(RealWebPages, ReachPaperFilesAndTheMailProgram) {
         EXPECT_TRUE(it.waits_for([&] { return std::filesystem::exists(folder + "/mail"); }));
         EXPECT_EQ(read_file(folder + "/mail"), ":users mailto:ann@example.org?subject=Hello\n");
 
-        // Whether it may open another program.
+        // A dialog asks whether the page may open another program.
         user.click(it.at(90));
         it.see_dialog();
         it.try_until([&] { user.press("Escape"); }, [&] { return !it.has_dialog(); });
@@ -382,7 +382,7 @@ TEST_F(RealWebPages, KnowKeysAndClicksAsInABrowser) {
         user.press("Escape");
         it.expect("full=false|");
 
-        // The page has keys with Alt first; what it leaves is for the window.
+        // The page gets keys with Alt first, and the window gets those that the page doesn't take.
         user.press("Alt+K");
         it.expect("reached=k|");
         user.press("Alt+G");
@@ -405,7 +405,7 @@ TEST_F(RealWebPages, KnowKeysAndClicksAsInABrowser) {
     EXPECT_EQ(run("windows/browser", "/keys"), 0);
 }
 
-// A page reaches no other document, nor the program from a frame, and its window is the control.
+// A page can't reach other documents, nor the program from a frame, nor change its own size.
 TEST_F(RealWebPages, StayWithinTheirBounds) {
     tests::user user;
     user.then([&] {
@@ -462,7 +462,7 @@ TEST_F(RealWebPages, KeepTheirPlaceFromFramesOfOthers) {
         it.expect("/stolen false|");
         EXPECT_TRUE(it.waits_for([&] { return files() > 0; }));
         it.waits_for([] { return false; }, std::chrono::seconds(2));
-        EXPECT_TRUE(it.waits_for([&] { return files() == 1; }));  // one that was too quick is removed
+        EXPECT_TRUE(it.waits_for([&] { return files() == 1; }));  // a frame may save only one file
         EXPECT_FALSE(it.has_heard("title /stolen")) << it.heard();
         user.click(it.at(100));
         EXPECT_TRUE(it.waits_for([&] { return files() > 1; }));
@@ -473,7 +473,7 @@ TEST_F(RealWebPages, KeepTheirPlaceFromFramesOfOthers) {
     EXPECT_EQ(run("windows/browser", "/host"), 0);
 }
 
-// Files can be reached by many addresses.
+// A secured session must not read files, by whatever address.
 TEST_F(RealWebPages, ReadNoFilesForASecuredSession) {
     const script_program program("windows/securedpages.sru",
                                  {{"$ADDRESS", here() + "/seen"}, {"$HERE", here()}});
@@ -490,7 +490,7 @@ TEST_F(RealWebPages, AreSeenInTheirPlaces) {
     constexpr draw::colour red{255, 0, 0}, blue{0, 0, 255}, yellow{255, 255, 0}, lime{0, 255, 0},
         aqua{0, 255, 255};
     tests::user user;
-    // Where this colour is: in two corners of a page.
+    // Returns the area from the first to the last pixel of this colour, which is in two corners of a page.
     const auto box_of = [&](draw::colour sought) {
         const draw::picture screen = user.screen();
         draw::rectangle box;
@@ -499,7 +499,7 @@ TEST_F(RealWebPages, AreSeenInTheirPlaces) {
                 if (screen.at({x, y}) == sought) box = box | draw::rectangle::at({x, y}, {1, 1});
         return box;
     };
-    // The page ends where its control does, and begins there unless that is cut off.
+    // Whether a page fills its control, but for `cut` pixels at the top.
     const auto fills = [&](draw::colour corners, draw::colour inside, int cut = 0) {
         const draw::rectangle box = box_of(corners);
         const draw::point within{box.left + 30, box.bottom - 5};

@@ -41,7 +41,7 @@ TEST(BuiltInControls, AreUsedByPeopleAndScripts) {
         EXPECT_EQ(tests::text_of(told), u"Ink true");
         show(user, "signed");
 
-        // A tap is no ink, and the script refuses the line below.
+        // A tap draws no ink, and the script refuses the line that is drawn below.
         user.click(u"Taps");
         const draw::point below{area.width / 2, area.height * 3 / 4};
         user.drag({signature, below}, {signature, below});

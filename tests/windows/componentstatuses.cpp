@@ -1,4 +1,4 @@
-// What people read when a host tells them a status of components.
+// The message box in which a host tells the user a status of components.
 #include "../gui/user.h"
 #include "automation/outcomes.h"
 #include "olethreads.h"
@@ -20,7 +20,7 @@ TEST(ComponentStatuses, AreToldInABox) {
     };
     EXPECT_EQ(tell(packed(outcome::thread_unused, -99)), 1u);
     EXPECT_EQ(boxes, 1);
-    // These have no text for people.
+    // These statuses have no text for users.
     EXPECT_EQ(OVROI_ErrorMessage(nullptr, 0), 0u);
     EXPECT_EQ(OVROI_ErrorMessage(nullptr, packed(outcome::no_pointer, -9)), 1u);
     EXPECT_EQ(OVROI_ErrorMessage(nullptr, static_cast<std::uint32_t>(outcome::no_error_script)), 0u);

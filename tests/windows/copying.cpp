@@ -1,4 +1,4 @@
-// What people copy from a Gridlet comes back, whatever its formats hide, and what these show can be written.
+// Items of a Gridlet can be copied whatever their formats hide, and typed as the formats show them.
 #include "gui/clipboard.h"
 #include "gui/controls/dates/datefields.h"
 #include "gui/user.h"
@@ -30,7 +30,7 @@ TEST(Copying, KeepsWhatFormatsHide) {
         EXPECT_TRUE(press(u"Show").ends_with(u",{\"id\":1," + row + u"]"))
             << testing::PrintToString(tests::text_of(log));
 
-        // Other programs have the text alone; it is read as it is shown.
+        // Other programs copy only a text, which is read as the formats show it.
         gui::put_text_on_clipboard(u"7\t05.03.26\t12,5%\t5. März 2026\tSo 01/02/2026\t1 234,50 €\r\n");
         EXPECT_EQ(press(u"Import"), u"1");
         EXPECT_TRUE(
@@ -39,7 +39,7 @@ TEST(Copying, KeepsWhatFormatsHide) {
                                      u"\"amount\":1234.50}]"))
             << testing::PrintToString(tests::text_of(log));
 
-        // Items go by key, too: cut in the first row, put into the second.
+        // The user cuts each item of the first row, and pastes it into the second one.
         user.click(u"Mark");
         SetFocus(rows);
         user.press("Ctrl+Home Home");
@@ -51,7 +51,7 @@ TEST(Copying, KeepsWhatFormatsHide) {
                                        row))
             << testing::PrintToString(tests::text_of(log));
 
-        // A date comes with its day of the week from other programs. Without a year it is this one's.
+        // Dates from other programs may have their day of the week. A date without a year gets this year.
         gui::put_text_on_clipboard(u"Di 29/12/2026");
         SetFocus(rows);
         user.press("Ctrl+Home End Left Ctrl+V Enter");
@@ -86,7 +86,7 @@ TEST(Copying, KeepsWhatFormatsHide) {
     EXPECT_EQ(tests::run("windows/copying"), 0);
 }
 
-// Into every kind of item, as people see it there and as it is.
+// Items of every kind are cut, copied and pasted, both as a whole and in their editor.
 TEST(Copying, GivesBackEachKindOfItem) {
     const std::vector<ink::stroke> drawn{{{{100, 100}, {900, 700}}, {}}};
     constexpr const char* columns[] = {"name",  "lines", "code", "price",  "amount", "sum",   "born",
@@ -131,7 +131,7 @@ TEST(Copying, GivesBackEachKindOfItem) {
                 EXPECT_EQ(item(after(column, keys), column, 2), first) << keys;
             EXPECT_EQ(item(after(column, "Ctrl+X Down Ctrl+V Ctrl+Z"), column, 2), second);
         }
-        // From another program, or from a column of another kind.
+        // The text comes from another program, or from a column of another kind.
         struct {
             std::size_t column;
             const char16_t* copied;

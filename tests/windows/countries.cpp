@@ -1,4 +1,4 @@
-// Where people type numbers and dates, they do it as in their country, and programs get the same everywhere.
+// Users type numbers and dates as in their country, and programs get the same values everywhere.
 #include "folders.h"
 #include "gui/user.h"
 #include "otherlocale.h"

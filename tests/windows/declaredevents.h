@@ -1,5 +1,5 @@
-// For programs that tests write themselves: the events of all classes, as the class texts declare them, and
-// scripts that choose one of many statements.
+// For tests that write programs: the events of all classes, as the class texts declare them, and a script
+// that runs one of many statements.
 #pragma once
 
 #include <fstream>
@@ -19,14 +19,14 @@ inline texts operator+(texts all, const texts& others) {
     return all;
 }
 
-// Own and inherited ones, but not those that make an object and end it.
+// Finds the events of a class, its own and inherited ones, without `create` and `destroy`.
 class declared_events {
   public:
     declared_events() {
         for (const auto& each : std::filesystem::directory_iterator(source_folder("/runtime/classes")))
             if (each.path().extension() == ".txt") read(each.path());
     }
-    using events = std::map<std::string, bool>;  // whether their scripts return something
+    using events = std::map<std::string, bool>;  // by name; true when their scripts return a value
 
     events of(const std::string& name) const {
         const auto found = all_.find(name);
@@ -39,7 +39,7 @@ class declared_events {
   private:
     struct block {
         declared_events::events events;
-        texts includes;  // groups and the ancestor
+        texts includes;  // its groups and its ancestor
     };
 
     void read(const std::filesystem::path& file) {
@@ -53,7 +53,7 @@ class declared_events {
             if (word == "class" && mark == "<") current->includes.push_back(ancestor);
             if (word == "use") current->includes.push_back(name);
             if (word == "event" && third.starts_with("ovm_")) current->events[name] = true;
-            // Those without a message are declared as functions are.
+            // Events without a message are declared as functions are.
             const std::size_t open = name.find('(');
             if (word != "event" || open == name.npos || line.ends_with("@0") || line.ends_with("@1"))
                 continue;
@@ -64,7 +64,7 @@ class declared_events {
     std::map<std::string, block> all_;
 };
 
-// Does the statement whose number `what` holds, from 1.
+// Returns a script that runs the statement whose number is in `what`, from 1.
 inline std::string choice_of(const texts& statements) {
     std::string lines = "    case what\n";
     for (std::size_t i = 0; i < statements.size(); ++i)

@@ -50,7 +50,7 @@ TEST(Desktop, PicksFilesAndSharesTexts) {
     std::filesystem::current_path(before);
 }
 
-// A program that was started by another one in this way.
+// Another program has started this one, and wants its first window to be maximised.
 TEST(Desktop, TellsProgramsHowToShowTheirFirstWindow) {
     setenv("OV_SHOW_COMMAND", "3", 1);
     tests::user user;

@@ -21,7 +21,7 @@ void show(tests::user& user, const char* name) {
         user.save_picture(std::string(folder) + "/documents-" + name + ".png");
 }
 
-// The focus comes first, since painting it anew may take longer than a double click.
+// The first click gives the control the focus: painting that may take longer than a double click.
 void open_document(tests::user& user, HWND control) {
     user.click(control);
     user.double_click(control);
@@ -116,7 +116,7 @@ TEST(Documents, AreChosenInDialogs) {
     user.click(GetDlgItem(user.find(u"Documents"), 1001));
     user.then(hear);
     user.press("F2");
-    // Told once each time, though the focus comes back from the message.
+    // The user is told once for each try, though the focus comes back from the message.
     run.call("open_with_the_focus");
     user.click(GetDlgItem(user.find(u"Documents"), 1000));
     user.then(hear);
@@ -182,9 +182,9 @@ TEST(Documents, TellWhatWasSavedBeforeTheNextClick) {
     const auto before = std::filesystem::current_path();
     std::filesystem::current_path(folder.path());
     const auto wait_for_editor = [&] {
-        // Not when it is only written, beside the old one.
+        // The editor writes a new file beside the old one first, which doesn't count yet.
         const auto is_saved = [&] {
-            std::error_code none;  // yet
+            std::error_code none;  // the folder may be missing yet
             for (const auto& each : std::filesystem::recursive_directory_iterator(documents, none))
                 if (each.path().extension() != ".new" && each.is_regular_file(none) &&
                     read_file(each.path()).starts_with("Ada and more"))
@@ -257,7 +257,7 @@ TEST(Documents, AreDraggedBetweenProgramsAndControls) {
         const HWND window = user.find(u"Dropped"), note = GetDlgItem(window, 1000),
                    target = GetDlgItem(window, 1001), result = GetDlgItem(window, 1003);
         std::size_t known = 0;
-        const auto told = [&] {  // since the last call
+        const auto told = [&] {  // the events since the last call
             const std::u16string text = tests::text_of(result);
             return text.substr(std::exchange(known, text.size()));
         };
@@ -293,7 +293,7 @@ TEST(Documents, AreDraggedBetweenProgramsAndControls) {
         }
         EXPECT_EQ(read_file(folder.path() / "a b.txt"), "Eve");
 
-        // Either where it comes or on its way.
+        // The script refuses the object in `dragenter`, or then in `dragwithin`.
         for (const std::u16string_view events : {u"enter Eve;", u"enter Eve;leave Eve;"}) {
             user.click(u"Refuses");
             drag_in("text/uri-list", list, drop_effect::copy);
@@ -318,7 +318,7 @@ TEST(Documents, AreDraggedBetweenProgramsAndControls) {
         EXPECT_EQ(told(), u"enter Eve;drop Ada;");
         drag_object(user, {note, {40, 40}}, drop_on_target);
         EXPECT_EQ(told(), u"enter Ada;drop Ada;");
-        user.drag({note, {50, 50}}, target);  // it is empty now
+        user.drag({note, {50, 50}}, target);  // the note is empty now
         EXPECT_EQ(told(), u"");
         user.close(window);
     });

@@ -10,7 +10,7 @@ struct told {
     std::string output, errors;
 };
 
-// What is still open afterwards would keep its thread's windows.
+// Runs tests/data/windows/ending. Returns its exit code, and what it has printed.
 told run_and_listen() {
     testing::internal::CaptureStdout();
     testing::internal::CaptureStderr();
@@ -103,7 +103,7 @@ TEST(Endings, OfWindowsThatWaitForEachOther) {
     EXPECT_EQ(depth, deepest);
 }
 
-// No message comes for the first window any more.
+// The window has already answered when its script fails, and the error opens another window.
 TEST(Endings, AnOpenerGoesOnAfterWindowsOfAnError) { EXPECT_EQ(tests::run("windows/answered"), 5); }
 
 TEST(Endings, WindowsAnswerWithTheirOwnTexts) { EXPECT_EQ(tests::run("windows/town"), 0); }
@@ -113,7 +113,7 @@ TEST(Endings, WindowsMayCloseTheirOpener) {
         EXPECT_EQ(tests::run("windows/openers", {{"@TYPE@", type}}), 2) << type;
 }
 
-// A timer fails meanwhile. Its error is told at once, also while the one before is still being told.
+// A timer fails while a script waits. The user is told at once, even over the message of another error.
 TEST(Endings, WaitingScriptsSurviveTheErrorsOfOthers) {
     tests::user user;
     user.then([&] {
@@ -146,7 +146,7 @@ TEST(Endings, AQuestionThatClosesItselfHasNoAnswer) {
     }
 }
 
-// Some errors wait to be read, and the others are told elsewhere.
+// Some errors wait in windows until the user has read them, and the others are printed.
 TEST(Endings, ProgramsGoOnWhileTheirErrorsAreNotRead) {
     tests::user user;
     testing::internal::CaptureStderr();

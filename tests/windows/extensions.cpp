@@ -13,7 +13,7 @@ void show_picture(tests::user& user, const char* name) {
         user.save_picture(std::string(folder) + "/" + name + ".png");
 }
 
-// As a form is drawn that is being designed.
+// Draws a control without a window, as on a form that is being designed.
 draw::picture drawn_without_window(const FN_CTLDATA& dial) {
     draw::picture drawn({120, 48}, draw::white);
     draw::painter painter(drawn);

@@ -1,5 +1,5 @@
-// Web pages without an engine: they write down what they are asked, which is their source, and tell one of
-// each event.
+// Web pages without an engine. A page records what it is asked, and gives that as its source. At the address
+// "tell" it sends one event of each kind.
 #pragma once
 
 #include <map>

@@ -104,7 +104,6 @@ TEST(Forms, BeginAtTheRightWhereTheyAreReadSo) {
     }
 }
 
-// Each time another one of the events that the control gets meanwhile.
 TEST(Forms, BeginOnTheScreenUnlessTheProgramPlacesThem) {
     tests::user user;
     user.then([&] {
@@ -206,7 +205,7 @@ TEST(Forms, DoWhatPeopleAreUsedTo) {
             const std::u16string all = tests::text_of(form);
             return all.substr(std::min(std::exchange(read, all.size()), all.size()));
         };
-        // A letter that two buttons share leads to them, and does nothing yet.
+        // A letter that two buttons share gives them the focus in turn, and presses none.
         for (const char16_t* const button : {u"Save", u"Send", u"Save"}) {
             user.press("Alt+S");
             EXPECT_EQ(GetFocus(), user.find(button));
@@ -219,24 +218,24 @@ TEST(Forms, DoWhatPeopleAreUsedTo) {
         });
         user.press("Alt+O");
 
-        // The window hears of the keys that a Gridlet takes, but of none that its script keeps.
+        // The window's `keydown` gets the keys that a Gridlet takes, but not those that its script keeps.
         const HWND rows = GetDlgItem(form, 1000);
         user.click({rows, {150, 32}});
         user.press("Escape Down F2 Escape F4 Delete");
         EXPECT_EQ(done(), u" down F2 delete");
-        // Tab is the control's own, and F6 leads out of it.
+        // The Gridlet keeps Tab for itself, and F6 leads out of it.
         user.press("Tab Shift+Tab F6 Tab");
         EXPECT_EQ(done(), u" F6");
         user.drag({rows, {150, 32}}, {rows, {130, 33}});
         EXPECT_EQ(done().substr(0, 6), u" drawn");
 
-        // Its edge is no heading.
+        // Dragging the edge of a heading is no click on the heading.
         user.drag({rows, {99, 8}}, {rows, {139, 8}});
         EXPECT_EQ(done().find(u"heading"), std::u16string::npos);
         user.click({rows, {60, 8}});
         EXPECT_EQ(done(), u" heading");
 
-        // What is refused keeps the window open no longer, and the rows are still there.
+        // A refused text is dropped when the window closes. The rows stay if another script keeps it open.
         user.click(u"Stays");
         user.click({rows, {190, 32}});
         user.press("Ctrl+A Delete");

@@ -26,7 +26,7 @@ TEST(Gridlets, AreEditedByKeyAndPointer) {
     tests::user user;
     user.then([&] {
         const HWND window = user.find(u"Orders");
-        // What the scripts of the Gridlet have told since the last time.
+        // Returns the events of the Gridlet since the last call.
         const auto told = [&] {
             const std::u16string all = tests::text_of(GetDlgItem(window, 1001));
             user.click(u"Save");
@@ -41,7 +41,7 @@ TEST(Gridlets, AreEditedByKeyAndPointer) {
         user.press("Enter");
         EXPECT_EQ(told(), u"row1 customer1=Eve row2 ");
 
-        // An item of each kind is given by keys alone, and an old text comes back.
+        // The user fills an item of each kind by keys alone, and Escape brings back an old text.
         user.press("Shift+Tab Ctrl+Home Home Tab Tab F2");
         show(user, "date");
         user.type(u"20260317");
@@ -56,7 +56,7 @@ TEST(Gridlets, AreEditedByKeyAndPointer) {
         EXPECT_EQ(told(),
                   u"accepted1 changed1 row1 ordered1=2026-03-17 amount1=5 state1=p urgent1=1 way1=s ");
 
-        // A click is as good as a step by keys; a second one sets the caret.
+        // After one click, typing replaces the text, as after a step by keys; a second click sets the caret.
         user.click({window, {290, row(3)}});
         user.type(u"31.12.2025");
         EXPECT_EQ(tests::text_of(GetFocus()), u"2025-12-31");
@@ -68,7 +68,7 @@ TEST(Gridlets, AreEditedByKeyAndPointer) {
         EXPECT_EQ(tests::text_of(GetFocus()), u"OLea");
         user.press("Escape");
 
-        // What is refused stays and is told; the script refuses without a word.
+        // A refused text stays, and a message tells why, unless the script itself refuses it.
         user.click({window, {380, row(2)}});
         user.press("Ctrl+A");
         user.type(u"-1");
@@ -134,7 +134,7 @@ TEST(Gridlets, AreReadCellByCell) {
         user.press("Tab");
         user.close(user.find(u"Aside"));
         const HWND view = GetFocus();
-        // What a screen reader says of the place where the keys work.
+        // Returns what a screen reader says of the current item.
         const auto said = [&] {
             const gui::accessible table = gui::ask_window(view);
             const gui::accessible cell = gui::ask_window(view, table.current);
@@ -210,7 +210,7 @@ TEST(Gridlets, OfferTheRowsOfAnother) {
     tests::user user;
     user.then([&] {
         const HWND window = user.find(u"Bills");
-        // What its scripts have told since the last time.
+        // Returns the events since the last call.
         auto told = [&, seen = std::size_t{0}]() mutable {
             const std::u16string all = tests::text_of(GetDlgItem(window, 1001));
             return all.substr(std::exchange(seen, all.size()));
@@ -220,7 +220,7 @@ TEST(Gridlets, OfferTheRowsOfAnother) {
         user.press("Down Up Up Enter");
         EXPECT_EQ(told(), u"open 200 closed client1=167 ");
 
-        // Typed letters find a name, whatever is stored; the Tab key takes it, and Escape nothing.
+        // Typed letters are searched in the names. Tab takes the row that was found, Escape takes none.
         user.press("Down");
         user.type(u"cleo 9");
         show(user, "found");
@@ -237,8 +237,8 @@ TEST(Gridlets, OfferTheRowsOfAnother) {
         EXPECT_EQ(told(), u"open 200 closed Client has nothing that begins with zed ");
         user.press("Escape");
 
-        // By pointer: the list scrolls, and a click beside it changes nothing.
-        user.click({window, {100, 80}});  // the row, then its list
+        // The user scrolls the list and clicks on a row. A click beside the list changes nothing.
+        user.click({window, {100, 80}});  // chooses the row, then opens its list
         user.click({window, {100, 80}});
         user.click({window, {414, 280}});
         user.wheel({window, {200, 180}}, -1);
@@ -267,15 +267,15 @@ TEST(Gridlets, LeaveTheUserWhereEachStepLeads) {
         show(user, "tasks");
         EXPECT_EQ(told(), u"retrieved row1 ") << "the first row has become the current one";
 
-        // One click on the list of another row covers none of the next ones.
+        // The first click only chooses the row: an open list would cover the next rows.
         user.click(item(state, 3));
         user.click(item(state, 4));
         EXPECT_EQ(told(), u"row3 row4 ");
-        user.click(item(state + 20, 4));  // no double click
+        user.click(item(state + 20, 4));  // too far away for a double click
         user.press("Down Enter");
         EXPECT_EQ(told(), u"state=d ");
 
-        // What is shown goes to the clipboard: an item, or the rows that are marked.
+        // Ctrl+C copies the text that is shown: that of an item, or of the marked rows.
         user.press("Ctrl+Home Left Ctrl+C");
         EXPECT_EQ(gui::text_on_clipboard(), u"Paint");
         told();
@@ -285,7 +285,7 @@ TEST(Gridlets, LeaveTheUserWhereEachStepLeads) {
         const HWND aside = user.find(u"Aside");
         EXPECT_EQ(tests::text_of(GetWindow(aside, GW_CHILD)), u"note");
         user.close(aside);
-        user.press("Escape Ctrl+C");  // the item is still open
+        user.press("Escape Ctrl+C");  // Escape closes the item
         EXPECT_EQ(gui::text_on_clipboard(), u"2\tPlant\tdone\t123456789012.50\r\n");
         told();
 
@@ -320,13 +320,13 @@ TEST(Gridlets, KeepTheInvoicesOfTheExample) {
             const HWND window = user.find(u"Invoices");
             show(user, start == 1 ? "invoices" : "more-invoices");
             user.click(u"New invoice");
-            user.press("F4 Down Enter Tab");  // the first customer, who is found by the Gridlet itself
+            user.press("F4 Down Enter Tab");  // the first customer; the Gridlet fills the list by itself
             user.type(u"Lamp");
             user.press("Tab");
             user.type(u"0");
             user.press("Alt+S");
             show(user, "not-sold");
-            user.type(u"3");  // behind the 0
+            user.type(u"3");  // typed behind the 0
             user.press("Tab");
             user.type(u"9.5");
             user.press("Alt+S");
@@ -344,7 +344,7 @@ TEST(Gridlets, LoseTheirRowsAndWindowsInAnyEvent) {
     std::function<void()> use = [&] {
         if (!user.sees(u"Victim")) {
             if (!user.sees(u"OK")) return;
-            show(user, "missed");  // the events that never came
+            show(user, "missed");  // the message names the events that never came
             return user.press("Enter");
         }
         if (++steps < 1000) user.then(use);
@@ -361,7 +361,7 @@ TEST(Gridlets, LoseTheirRowsAndWindowsInAnyEvent) {
             },
             [&] { user.type(u"x"); },
             [&] { user.press("Up Escape Left"); },
-            // A list of values, or another Gridlet.
+            // Opens a list of values, or one from another Gridlet.
             [&] {
                 user.click({window, {steps % 2 ? 480 : 830, 60}});
             },
@@ -396,7 +396,7 @@ TEST(Gridlets, LoseTheirRowsAndWindowsInAnyEvent) {
                 user.right_click({window, {60, 80}});
             },
             [&] {
-                user.hold({window, {114, 168}});  // "Carried", but no second click there
+                user.hold({window, {114, 168}});  // on "Carried", but not where the last click was
                 user.point_at({window, {60, 80}});
                 user.point_at({window, {70, 80}});
                 user.point_at({window, {300, 190}});
@@ -413,7 +413,7 @@ TEST(Gridlets, LoseTheirRowsAndWindowsInAnyEvent) {
     };
     user.then(use);
     EXPECT_EQ(tests::run("windows/fadinggridlet"), 477477);
-    MsgWaitForMultipleObjects(0, nullptr, false, 1, QS_ALLINPUT);  // the last step finds nothing to do
+    MsgWaitForMultipleObjects(0, nullptr, false, 1, QS_ALLINPUT);  // runs the user's last step
 }
 
 TEST(Gridlets, OpenDocumentsByKeysAndDoubleClicks) {

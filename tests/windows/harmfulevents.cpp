@@ -16,7 +16,7 @@ namespace {
 
 using tests::texts, tests::operator+;
 
-// What a script does to the window `this` and its control `it`. These come first, and are done in events.
+// Statements that do harm to the window `this` and its control `it`. They run in events.
 const texts harmful{"Close(this)",      "destroy it",       "destroy this",      "closeuserobject(it)",
                     "Yield()",          "fail()",           "it.hide()",         "it.SetFocus()",
                     "aside.SetFocus()", "GarbageCollect()", "it.resize(90, 90)", "aside.visible = false"};
@@ -46,11 +46,11 @@ const texts harmless{"press(513, 514)",
 
 struct subject {
     std::string type;
-    texts begins;   // when its window opens
-    texts changes;  // also done in events
+    texts begins;   // statements for the opening of the window
+    texts changes;  // statements that also run in events
     texts uses;
     std::string fields;
-    std::string parts = {};  // of the control
+    std::string parts = {};  // more source: controls within this one
 };
 
 const texts of_font{"it.textsize = -5 - Rand(9)", "it.facename = 'Arial'", "it.enabled = Rand(4) > 1"};
@@ -356,7 +356,7 @@ void run(const subject& tried) {
     user.then(close);
     EXPECT_GT(run_program(tried), 0) << "nothing harmful happens";
     is_over = true;
-    MsgWaitForMultipleObjects(0, nullptr, false, 1, QS_ALLINPUT);  // the last step finds nothing to do
+    MsgWaitForMultipleObjects(0, nullptr, false, 1, QS_ALLINPUT);  // runs the user's last step
 }
 
 [[maybe_unused]] const bool are_registered = [] {

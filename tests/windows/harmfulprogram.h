@@ -1,4 +1,4 @@
-// A program that tests write, and in which scripts do harm in events. It counts what has happened in
+// A program that a test writes. Its scripts do harm in events, such as closing a window, and count that in
 // `happened`.
 #pragma once
 
@@ -29,7 +29,7 @@ end event
     void write(const std::string& name, const std::string& source) const {
         write_file(folder() / name, source);
     }
-    // Answers how often something harmful happened.
+    // Returns how often the scripts have done harm.
     int run(script_program::replacements replaced) const {
         replaced.insert({{"@ROUNDS@", rounds()}, {"@SEED@", seed()}});
         return tests::run(folder(), replaced);

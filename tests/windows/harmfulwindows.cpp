@@ -1,7 +1,7 @@
-// As harmfulevents.cpp, for windows of each type, with what they hold and what stands around them: the window
-// behind, a frame with sheets, menus and toolbars, a user object. The test clicks and types anywhere, and in
-// one of the events that follow the script closes, ends or changes one of these windows, perhaps its own, and
-// another one after it. Nothing is expected but that the program goes on.
+// Does to windows of each type what harmfulevents.cpp does to controls, and to what stands around them: the
+// window behind, a frame with sheets, menus and toolbars, a user object. The test clicks and types anywhere,
+// and in one of the events that follow the script closes, ends or changes one of these windows, perhaps its
+// own, and another one after it. Nothing is expected but that the program goes on.
 //
 //     OV_HARMFUL_EVENTS=5000 OV_HARMFUL_SEED=3 window_tests --gtest_filter='HarmfulWindows*popup'
 #include <random>
@@ -14,7 +14,7 @@ namespace {
 
 using tests::texts, tests::operator+;
 
-// What a script does to the window `it`, which may be its own. These come first, and are done in events.
+// Statements that do harm to the window `it`, which may be the script's own. They run in events.
 const texts harmful{"Close(it)",
                     "Close(it)",
                     "destroy it",
@@ -94,8 +94,8 @@ constexpr const char* told = R"~(global function long told (victim it)
 end function
 )~";
 
-// Works the program: F1 ends all windows, and begins anew when no script waits for one; F2 changes something;
-// F3 ends the program.
+// A window that steers the program: F1 closes all other windows, and opens new ones when no script waits; F2
+// changes something; F3 ends the program.
 constexpr const char* steering = R"~(global type steering from window
     title = "Steering"
     x = 0, y = 0, width = 400, height = 200
@@ -240,7 +240,7 @@ std::string victim() {
         "    menuname = \"m_victim\"\n    m_victim menus\n    dragobject page\nend type\n\n"
         "public function long tell ()\n    return told(this)\nend function\n";
     for (const auto& [each, gives] : tests::declared_events().of("window")) {
-        if (each == "other") continue;  // or the window would get no message at all
+        if (each == "other") continue;  // its script would take all messages from the window
         window += "\nevent " + each + "\n";
         if (each == "constructor") window += "    all[UpperBound(all) + 1] = this\n    menus = menuobject\n";
         window +=
@@ -275,7 +275,7 @@ int run_program(const std::string& type) {
 class monkey {
   public:
     monkey(std::uint32_t seed, long rounds) : random_(seed), steps_left_(rounds * steps_of_round) { go_on(); }
-    ~monkey() { MsgWaitForMultipleObjects(0, nullptr, false, 1, QS_ALLINPUT); }  // for the step that is left
+    ~monkey() { MsgWaitForMultipleObjects(0, nullptr, false, 1, QS_ALLINPUT); }  // runs the user's last step
 
   private:
     static constexpr long steps_of_round = 16;

@@ -1,4 +1,4 @@
-// What else hosts ask of their toolbars.
+// Functions that native programs (hosts) call for their toolbars.
 #include <random>
 #include <set>
 
@@ -180,7 +180,7 @@ TEST_F(host_toolbars, DrawButtonsForTheirHost) {
     expect_picture(sheet, "host_buttons");
     show("large_labels");
 
-    // Names arrive as those of windows do.
+    // The window gets a message with the name of each stock picture.
     std::size_t count = 0;
     also = [&](std::uint32_t message) { count += message == WM_USER; };
     const std::size_t told_count = FN_ToolItemListStock(tools, frame, WM_USER);

@@ -1,5 +1,4 @@
-// Applications that others run: development environments in a session of their own, and programs beside
-// theirs.
+// Applications in a native program: in a session of a development environment, or beside its own windows.
 #include <future>
 
 #include "app/app.h"

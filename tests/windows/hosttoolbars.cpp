@@ -1,4 +1,4 @@
-// Toolbars that a host fills by itself, and what drops down from their buttons.
+// Toolbars that a native program (a host) fills by itself, and what drops down from their buttons.
 #include "hosttoolbars.h"
 
 #include <map>
@@ -178,7 +178,7 @@ TEST_F(host_toolbars, MayEndInEachMessage) {
     }
 }
 
-// A palette in memory: the store, its root and its key in one.
+// The classes below are a palette in memory: a store, its root, and a key with the buttons.
 template <class Interface>
 class counted : public Interface {
   public:

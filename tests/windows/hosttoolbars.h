@@ -1,4 +1,4 @@
-// A host with toolbars that it fills by itself.
+// A native program (a host) with toolbars that it fills by itself.
 #pragma once
 
 #include <functional>
@@ -13,7 +13,7 @@ namespace tests {
 
 inline constexpr std::uint16_t save = 100, print = 101, colour = 102, kinds = 103, city = 104;
 
-// A window with toolbars and a content, which writes down what it is told.
+// A window with toolbars and a text field. It records in `told` the commands and notices that it gets.
 class host_toolbars : public testing::Test {
   protected:
     host_toolbars() {
@@ -53,7 +53,7 @@ class host_toolbars : public testing::Test {
                                             .flags = flags};
         return FN_ToolGroupCreate(tools, &described);
     }
-    // Save, Print, a colour, a button with an arrow, and a drop-down list.
+    // Adds a toolbar with Save, Print, a colour, a button with an arrow, and a drop-down list.
     std::uint16_t fill() {
         const std::uint16_t bar = add_bar();
         FN_ToolItemAddBitmapByPath(tools, bar, save, u"&Save,Saves the order", u"Save!");
@@ -93,9 +93,9 @@ class host_toolbars : public testing::Test {
     HWND frame = nullptr, content = nullptr;
     ToolBarSet* tools = nullptr;
     std::string told;
-    bool tells_codes = false;  // also of what happens to toolbars
+    bool tells_codes = false;  // also records notification codes
     std::function<void(std::uint32_t message)> also;
-    // What the host drops down from an arrow.
+    // Called when the user presses an arrow, to show what drops down there.
     std::function<void(const tool_arrow_notice&)> drops;
 
   private:

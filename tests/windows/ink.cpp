@@ -11,7 +11,7 @@ void show(tests::user& user, const char* name) {
         user.save_picture(std::string(folder) + "/ink-" + name + ".png", GetActiveWindow());
 }
 
-// The press that opens an item draws already.
+// The user signs items of a Gridlet. The press that opens an item already draws.
 void sign_notes(const shr::db::settings& login) {
     const temporary_folder folder;
     tests::user user;
@@ -115,7 +115,7 @@ TEST(Ink, EveryEventMayCloseTheWindow) {
     }
 }
 
-// The driver hands over, and the customer signs.
+// The driver hands over the goods, and the customer signs the delivery note.
 TEST(Ink, SignsTheNotesOfTheExample) {
     const temporary_folder folder;
     const auto before = std::filesystem::current_path();

@@ -1,4 +1,4 @@
-// People work on objects inside of their forms.
+// The user works on objects inside of their forms.
 #include <gtest/gtest.h>
 
 #include "controls/controls.h"
@@ -36,7 +36,7 @@ bool shows_toolbars(HWND window) {
     return false;
 }
 
-// The controls of a form, in the order of their tab order or source.
+// The controls of a form, by their number in its source.
 struct form {
     explicit form(HWND its) : window(its) {}
     HWND control(int number) const { return GetDlgItem(window, 1000 + number); }
@@ -132,7 +132,7 @@ TEST_F(InPlace, EachSheetHasItsOwn) {
             EXPECT_FALSE(shows_toolbars(desk));
             show(user, type);
             user.press("Alt+N L");
-            user.press("Alt+W 1");  // the list of sheets
+            user.press("Alt+W 1");  // the first one in the list of sheets
             EXPECT_EQ(bar_of(desk), of_program);
             EXPECT_TRUE(shows_toolbars(desk));
             EXPECT_FALSE(user.sees(u"Larger"));
@@ -156,7 +156,7 @@ TEST_F(InPlace, EachSheetHasItsOwn) {
     }
 }
 
-// A busy object refuses once, without being asked again, and the window closes when the object has finished.
+// A busy object keeps its window open. When it has finished, the window closes without asking again.
 TEST_F(InPlace, AWindowWaitsForABusyObject) {
     for (const bool is_sheet : {false, true}) {
         tests::user user;
@@ -177,7 +177,7 @@ TEST_F(InPlace, AWindowWaitsForABusyObject) {
     }
 }
 
-// What the window around a control tells native code, and does for it.
+// What native code can ask of the window around a control.
 TEST_F(InPlace, HostsAskTheWindow) {
     tests::user user;
     run(user, "desk", [&] {

@@ -1,4 +1,4 @@
-// Where a key leads, by where the user works: in a window alone, or in a sheet, whose frame has bars, too.
+// Where a key leads from each control: in a window alone, and in a sheet, whose frame has bars, too.
 #include "gui/accessible.h"
 #include "gui/user.h"
 #include "run.h"
@@ -12,7 +12,7 @@ enum control_id { line = 1000, lines, letter, town, goods, add, ok, stop, own_ba
 constexpr const char* names[] = {"line", "lines", "letter", "town", "goods", "add", "ok", "stop"};
 enum in_desk : int { bar_of_desk = 1000, search, sheets = 2000 };
 
-// The control that the user works in, and the keys that were pressed there before.
+// A control in which the user works, and the keys that are pressed there first.
 struct place {
     const char* name;
     int id;  // 0 and 1: the fields of the ribbon
@@ -30,9 +30,8 @@ constexpr place places[] = {{"line", line},
                             {"find", 0, "F4"},
                             {"in", 1}};
 
-// What has the focus then, what the keys mark in a bar, and what has been pressed; for each place, or for
-// all.
-// "=" is the place itself. Without another word it is the same in a sheet.
+// The control that has the focus after the keys, then [the marked part] of a bar and the buttons pressed: for
+// each of `places`, or once for all. "=" is the place itself. A null `in_sheet` is as `alone`.
 struct {
     const char *keys, *alone, *in_sheet = nullptr;
 } constexpr cases[] = {
@@ -85,7 +84,7 @@ class worker {
         BringWindowToTop(in_sheet ? desk_ : plain_);
         user_.press("Escape Escape Escape");
         go_to(GetDlgItem(window(), line));
-        user_.press("F6 H Escape Escape");  // to the first tab
+        user_.press("F6 H Escape Escape");  // marks the first tab of the ribbon
         from.id < line ? user_.click({field(from.id), {10, 10}}) : go_to(GetDlgItem(window(), from.id));
         user_.press(from.keys);
         const auto before = told();
@@ -124,7 +123,7 @@ class worker {
                : has_focus(GetDlgItem(desk_, search)) ? "search"
                                                       : "nowhere";
     }
-    // As screen readers hear it.
+    // Returns the marked parts of all bars, as screen readers get them.
     std::string marked() const {
         std::string found;
         for (const HWND each : {desk_, bar(), GetWindow(bar(), GW_CHILD)})
@@ -164,17 +163,17 @@ TEST(Keys, LeadWherePeopleExpect) {
     }
 }
 
-// Each letter is a text of its own. Their fields: customer, other, address, remark, amount.
+// `stored` has the texts of the fields customer, other, address, remark and amount.
 TEST(Keys, LeadOnFromWhatCannotBeUsedAnyMore) {
     struct {
         const char *keys, *stored;
     } constexpr cases[] = {
-        {"A Tab N O Tab Space Tab X Tab Y", "a no  x y"},      // closed by the text before it
-        {"A Tab B Tab C Tab Space Tab X Tab Y", "a b c x y"},  // opened by it
-        {"P E N Tab X", "pen x   "},                           // filled by it
+        {"A Tab N O Tab Space Tab X Tab Y", "a no  x y"},      // "no" disables the address
+        {"A Tab B Tab C Tab Space Tab X Tab Y", "a b c x y"},  // "b" enables it
+        {"P E N Tab X", "pen x   "},                           // a script fills the second field
         {"A Tab D O N E Enter C Tab X", "a done x  "},
         {"A Tab Tab Space X Tab Y", "a   y "},
-        {"B A C K Tab Tab Space X", "backx    "},  // where the button's script leads
+        {"B A C K Tab Tab Space X", "backx    "},  // the button leads back to the first field
         {"A Tab Tab Space Shift+Tab X", "a  x  "},
         {"A Tab Tab Space Tab Tab X", "a    x"},
     };

@@ -1,4 +1,4 @@
-// What mail objects ask the user.
+// The dialogs that mail objects show to the user.
 #include "services/mail.h"
 #include "gui/user.h"
 #include "mailserver.h"
@@ -30,7 +30,7 @@ class MailDialogs : public testing::Test {
         write_file(contacts() + "/" + name + ".vcf",
                    "BEGIN:VCARD\nVERSION:3.0\nFN:" + name + "\nEMAIL:" + address + "\nEND:VCARD\n");
     }
-    // What another program does with the same cards.
+    // Runs khard, another program for the same address cards, and returns what it prints.
     std::string khard(const std::string& words) const {
         const std::string settings = (folder.path() / "khard.conf").string();
         write_file(settings, "[addressbooks]\n[[people]]\npath = " + contacts() +
@@ -42,7 +42,7 @@ class MailDialogs : public testing::Test {
                                          {STDOUT_FILENO}});
         return program->read_rest(STDOUT_FILENO);
     }
-    // Saves a picture where OV_SHOW_MAIL says, for people to look at.
+    // Saves a picture in the folder OV_SHOW_MAIL, if that is set.
     void show(const std::string& name) {
         if (const char* const to = std::getenv("OV_SHOW_MAIL")) user.save_picture(to + ("/" + name) + ".png");
     }
@@ -62,7 +62,7 @@ TEST_F(MailDialogs, LogOn) {
         show("logon");
         user.press("Enter");
     });
-    // Timers wait until the program has asked the server.
+    // This step has to wait until the server has refused the first password, so a timer does it.
     static auto* const test = this;
     SetTimer(nullptr, 0, 10, [](HWND, std::uint32_t, std::uintptr_t timer, std::uint32_t) {
         if (!test->user.sees(u"The server has refused this password.")) return;

@@ -25,7 +25,7 @@ class orders : public testing::Test {
         });
         EXPECT_EQ(tests::run("windows/menus"), 0);
     }
-    // Since the last time.
+    // Returns what the menu has done since the last call.
     std::u16string done() {
         const std::u16string all = tests::text_of(window);
         return all.substr(std::min(std::exchange(read_, all.size()), all.size()));
@@ -85,8 +85,8 @@ TEST_F(orders, ShowsWhatScriptsAssign) {
     });
 }
 
-// What a person does with a menu and its toolbar, while scripts end what that is about: those of the items,
-// and that of the button "Now" between any two steps.
+// The user works with a menu and its toolbar, while scripts destroy them: the scripts of the items, and that
+// of the button "Now", which is pressed between any two steps.
 TEST_F(orders, ScriptsTakeAwayWhatTheMenuIsDoing) {
     const script_program program("windows/brittle");
     ASSERT_TRUE(program);
@@ -96,7 +96,7 @@ TEST_F(orders, ScriptsTakeAwayWhatTheMenuIsDoing) {
         if (left-- == 0 && IsWindow(button)) SendMessageW(button, BM_CLICK, 0, 0);
         if (IsWindow(window)) step();
     };
-    // For menus that the window waits for.
+    // Presses the keys in a menu that the click opens, and for which the window waits.
     const auto open = [&](const std::function<void()>& click, const char* keys) {
         bool has_opened = false;
         user.then([&] {
@@ -138,7 +138,7 @@ TEST_F(orders, ScriptsTakeAwayWhatTheMenuIsDoing) {
         },
     };
 #ifdef __SANITIZE_ADDRESS__
-    constexpr int share = 5;  // which takes long: each fifth case, so that all ways and ends have some
+    constexpr int share = 5;  // the sanitizer is slow: runs each fifth case, and so some of each kind
 #else
     constexpr int share = 1;
 #endif
@@ -170,7 +170,7 @@ TEST_F(orders, ScriptsTakeAwayWhatTheMenuIsDoing) {
     EXPECT_GT(ended, 30 / share) << "windows by scripts";
 }
 
-// A thousand, each with a menu of 61 items and a toolbar.
+// The program opens a thousand sheets, each with a menu of 61 items and a toolbar.
 TEST_F(orders, ChoicesReachTheirItemAfterAnyNumberOfSheets) {
     user.then([&] {
         window = user.find(u"250");

@@ -1,5 +1,5 @@
-// Every method of every control, called by a script that is made of the class texts: with usual arguments,
-// and with each of them in turn beyond all limits and null.
+// A script calls every method of every control, as the class texts declare them: with usual arguments, and
+// with each of them in turn beyond all limits and null.
 #include <fstream>
 #include <map>
 #include <regex>
@@ -43,7 +43,7 @@ std::map<std::string, described_class> read_classes() {
     return classes;
 }
 
-// A value for each kind of argument, then what is unusual.
+// Returns values for an argument of this type: a usual one, then unusual ones.
 words values_of(const std::string& type) {
     if (type == "int" || type == "long") return {"1", "0", "-1", "9999", "no_" + type};
     if (type == "string") return {"\"Oslo\"", "\"\"", "no_string"};
@@ -57,7 +57,7 @@ class program_of_calls {
   public:
     std::string text;
 
-    // The function as the class texts have it.
+    // Adds calls of a function. `line` declares it in the class texts.
     void add(const std::string& line) {
         static const std::regex whole("  function (\\w+) \\w+\\((.*)\\).*"), argument("(ref )?([\\w|]+).*");
         std::smatch found;

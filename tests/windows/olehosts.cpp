@@ -1,4 +1,4 @@
-// Hosts that show objects in windows of their own, with nothing else than the exported functions.
+// Native programs (hosts) that show objects in their windows, by the exported functions alone.
 #include "olecontrols.h"
 #include "olecontrolsite.h"
 #include "oleink.h"
@@ -104,7 +104,7 @@ class OleHosts : public tests::registered_controls {
     const std::filesystem::path before_ = std::filesystem::current_path();
 };
 
-// Calls for tables: with these arguments, or with a place for the answer.
+// These call a function for a table of cases: with fixed arguments, or with a place for its answer.
 template <auto function, auto... given>
 std::uint32_t call(ole::control* control) {
     return function(control, given...);
@@ -171,7 +171,7 @@ TEST_F(OleHosts, KeepDocumentsWhereLinksLead) {
     EXPECT_TRUE(std::filesystem::is_symlink("link.ole"));
     EXPECT_EQ(OVROI_ControlClear(control), 0U);
 
-    // To a user who may only read it.
+    // A user who may only read the file can open it, but not save.
     using std::filesystem::perms;
     std::filesystem::permissions(folder(), perms(0755));
     std::filesystem::permissions("made.ole", perms(0444));
@@ -185,7 +185,7 @@ TEST_F(OleHosts, KeepDocumentsWhereLinksLead) {
     EXPECT_EQ(read_file("made.ole"), bytes);
 }
 
-// As browsers copy one.
+// Browsers copy a picture together with its address.
 TEST_F(OleHosts, TakeAPictureThatHasAnAddress) {
     const auto png = draw::write_picture(draw::picture({5, 3}, {255, 0, 0}));
     const std::string_view address = "https://example.org/seen.png\r\n";
@@ -238,7 +238,7 @@ TEST_F(OleHosts, ShowControlsOfOthers) {
     EXPECT_EQ(std::u16string_view(name), u"Orvant.");
 }
 
-// As tools for programs do.
+// Development tools add a control's events to the class that holds it.
 TEST_F(OleHosts, DeclareTheEventsOfAControl) {
     const script_program program("windows/gauges");
     script_run run(program);
@@ -287,7 +287,7 @@ TEST_F(OleHosts, AskOfControlsWhatToolsNeed) {
     EXPECT_EQ(lines, u"long Shapes;long Shape;enum 0 -- round;enum 2 -- square;double Size;string Text;");
     DestroyWindow(box);
 
-    // What its own window tells comes back to it; colours are asked only of those who know some.
+    // The host may pass messages from the control's window back to it. This control takes no colour messages.
     const std::pair<std::uint32_t, std::uint32_t> messages[] = {{WM_COMMAND, 1}, {0x138, 0}, {WM_CHAR, 0}};
     for (const auto& [message, is_taken] : messages) {
         std::intptr_t answer = 7;
@@ -296,7 +296,7 @@ TEST_F(OleHosts, AskOfControlsWhatToolsNeed) {
     }
 }
 
-// Each with one item in its array of arguments, or without.
+// Each method gets an array with one argument, or an empty one.
 TEST_F(OleHosts, CallMethodsByName) {
     const script_program program("windows/gauges");
     script_run run(program);
@@ -308,7 +308,7 @@ TEST_F(OleHosts, CallMethodsByName) {
         const char16_t* name;
         std::uint16_t type;
         int given, result;
-        bool asks = false;  // the user, for its properties
+        bool asks = false;  // shows the dialog of its properties
     } cases[] = {{u"Missing", none, 0, 0},
                  {u"copy", none, 0, 0},
                  {u"Copy", type_int, 1, no_result},
@@ -344,7 +344,7 @@ TEST_F(OleHosts, CallMethodsByName) {
     }
 }
 
-// Classes have a picture there that the registry names.
+// The dialog shows a class with the picture that the registry names.
 TEST_F(OleHosts, LetPeopleChooseAnObject) {
     const auto png = draw::write_picture(draw::picture({16, 16}, {255, 0, 255}));
     write_file("gauge.png", {reinterpret_cast<const char*>(png.data()), png.size()});
@@ -415,7 +415,7 @@ TEST_F(OleHosts, FindTheHelpInTheTypeLibrary) {
     write_file("helped/gauge.txt", "help");
     ASSERT_EQ(answer_with(library, (folder() / "helped/gauge.tlb").u16string()), 0);
     user.wait_for([] { return read_file("helped/gauge.txt") == "help and more!"; });
-    std::filesystem::remove("helped/gauge.txt");  // which ends the editor
+    std::filesystem::remove("helped/gauge.txt");  // ends the editor
 
     user.then([this] {
         namespace shown = gui::tree_view;
@@ -470,7 +470,7 @@ TEST_F(OleHosts, GetTheWindowOfAControl) {
     DestroyWindow(other.window);
 }
 
-// Without a control, with an empty one, and with one that holds a gauge.
+// Each function is called without a control, with an empty one, and with one that holds a gauge.
 TEST_F(OleHosts, AnswerEachCall) {
     constexpr std::uint32_t none = 0xF058FFF7, plain = 0xFFFFF058, no_object = 0xEFF7FFFF,
                             no_verb = 0xEFF6FFF7, no_link = 0xF03FFFFF, not_dropped = 0x0FA10001;
@@ -536,7 +536,7 @@ TEST(OleControls, TellWhatHasFailed) {
     EXPECT_EQ(OVROI_ControlSetBinary(nullptr, nullptr), plain);
 }
 
-// One line of ink over the first of two places; the second one is drawn from what the host has.
+// The control shows a line of ink in the first place, and draws the others from ink that the host has.
 TEST_F(OleHosts, ShowInkInManyPlaces) {
     constexpr std::string_view line = "<ink><trace>0 500,2000 500</trace></ink>";
     std::string blob(sizeof(std::uint32_t), static_cast<char>(0));
@@ -573,10 +573,10 @@ TEST_F(OleHosts, ShowInkInManyPlaces) {
     RECT area{};
     GetWindowRect(host.window, &area);
     EXPECT_EQ(area.right - area.left, 100);
-    EXPECT_FALSE(is_drawn({0, 1}, ink));  // its window shows it
+    EXPECT_FALSE(is_drawn({0, 1}, ink));  // the control's window shows this one
     EXPECT_TRUE(is_drawn({1, 1}, ink));
     EXPECT_FALSE(is_drawn({2, 1}, nullptr));
-    picture();  // as the window is painted
+    picture();  // the control is drawn once before it is used
     user.drag({host.window, {20, 35}}, {host.window, {80, 35}});
     EXPECT_TRUE(std::exchange(host.drawn, "").starts_with("0,1:"));
     EXPECT_EQ(GetCapture(), nullptr);

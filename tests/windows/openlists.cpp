@@ -10,13 +10,13 @@ enum control_id { order = 1000, told, fixed, open_text, due, day, rows, next };
 
 struct field {
     control_id id;
-    int steps = 0;  // to its column
+    int steps = 0;  // how often Right is pressed to its column
 };
 constexpr field fields[] = {{fixed}, {open_text}, {due}, {day}, {rows, 1}, {rows, 2}, {rows, 3}};
 
 constexpr std::u16string_view happenings[] = {u"moved", u"sorted", u"filtered", u"saved", u"retrieved"};
 
-// Marked by a key or by letters, and then chosen or given up.
+// A row is marked by a key or by letters, and then taken or given up.
 constexpr const char* ways[][5] = {{"F4", "Enter"},
                                    {"F4", "Down", "Enter"},
                                    {"F4", "Down", "Down", "Enter"},
@@ -32,7 +32,7 @@ class typist {
     explicit typist(tests::user& user) : user_(user), window_(user.find(u"Open lists")) {}
 
     HWND window() const { return window_; }
-    // As a timer would.
+    // Makes the program do something by itself, as a timer would.
     void happens(std::u16string_view what) {
         const win::brought_about by_itself(0);
         SetWindowTextW(at(order), std::u16string(what).c_str());
@@ -100,7 +100,7 @@ TEST(OpenLists, StayWithTheirMark) {
     EXPECT_EQ(tests::run("windows/openlists"), 0);
 }
 
-// In a calendar people may also type the date.
+// In an open calendar the user may also type the date.
 TEST(OpenLists, TakeTheDateThatWasTypedOrMarkedLast) {
     constexpr struct {
         field at;
@@ -141,7 +141,7 @@ TEST(OpenLists, CountForACommandAsWhenTheyWereTaken) {
                     user.press(marked);
                     user.press(taken);
                     const std::u16string all = at.told_so_far();
-                    user.press("Escape");  // no search goes on
+                    user.press("Escape");  // ends the search by letters
                     return all;
                 };
                 EXPECT_EQ(win::to_utf8(store("F9")), win::to_utf8(store("Enter F9")))

@@ -23,7 +23,7 @@ class clerk {
         }
         user_.close(desk_);
     }
-    // As the database lists them.
+    // Returns all lines that were typed, as the database lists them.
     std::string entered() const {
         std::string all;
         for (const std::string& each : lines_) all += each + "\n";
@@ -46,7 +46,7 @@ class clerk {
         user_.press("Tab");
         user_.type(u"20260317");
         user_.press(below(2) ? "Enter" : "Shift+Tab");
-        save();  // so that its lines can name it
+        save();  // so that its lines can refer to it
     }
     void enter_line() {
         const std::u16string article = u"Lamp " + number(++last_), pieces = number(below(500)),

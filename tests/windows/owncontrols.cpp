@@ -1,4 +1,4 @@
-// Controls that others have written, in forms.
+// Controls from libraries of other makers, in forms.
 #include <cmath>
 #include <cstring>
 
@@ -67,7 +67,7 @@ TEST_F(OwnControls, ArePressedByEnterAndEscape) {
     tests::user user;
     user.then([&] {
         const HWND window = user.find(u"Gauges"), pressed = GetDlgItem(window, 1010);
-        SetFocus(GetDlgItem(window, 1005));  // no button
+        SetFocus(GetDlgItem(window, 1005));  // not on a button
         user.press("Enter");
         EXPECT_EQ(tests::text_of(pressed), u"level");
         user.press("Escape");
@@ -189,7 +189,7 @@ TEST_F(OwnControls, AreNotMadeOfADamagedState) {
     std::string text;
     embed::put_number(text, 1);
     embed::put_wide_text(text, u"many");
-    EXPECT_TRUE(stored(state + text));  // only that value is lost
+    EXPECT_TRUE(stored(state + text));  // only the wrong value is left out
     std::string later;
     embed::put_number(later, 99);
     embed::put_wide_text(later, u"of another version");
@@ -219,14 +219,14 @@ TEST_F(OwnControls, KeepNumbersWhole) {
     }
 }
 
-// The scripts are those that the object browser writes.
+// The program's event scripts are those that the object browser writes for the control.
 TEST_F(OwnControls, TellScriptsAllThatTheyHave) {
     change(u"tellertest.dll", "DllRegisterServer");
     const auto id = embed::control_named(u"Test.Teller");
     ASSERT_TRUE(id);
     std::string events;
     for (const auto& each : ole::members_of(*id, com::class_kind::control).events) {
-        if (each.name == u"Error") continue;  // externalexception hears of it
+        if (each.name == u"Error") continue;  // this one goes to `externalexception`
         const std::string name = win::to_utf8(each.name);
         events += win::to_utf8(each.script) + "\nran = ran + \"" + name + " \"\n";
         if (name == "Numbers") events += "long other[] = {7, 8, 9}\nvalue = other\n";
@@ -249,7 +249,7 @@ TEST_F(OwnControls, TellScriptsAllThatTheyHave) {
     EXPECT_EQ(tests::run("windows/tellers", {{"@EVENTS@", events}}), 0) << events;
 }
 
-// A class that has a successor is made as that one, and so is what it has stored.
+// When the registry names a successor of a class, new and stored objects are made of that one.
 TEST_F(OwnControls, GiveWayToTheirSuccessors) {
     const auto old = embed::control_named(u"Test.Fragile"), next = embed::control_named(u"Orvant.Gauge"),
                built_in = embed::control_named(u"Orvant.XPSDocument");

@@ -9,7 +9,7 @@
 
 namespace {
 
-// A program finds its files wherever it is started; its scripts open them in the current folder.
+// Changes the current folder, where scripts open files, until the end of the scope.
 class inside_folder {
   public:
     explicit inside_folder(const std::filesystem::path& folder) { std::filesystem::current_path(folder); }
@@ -60,7 +60,7 @@ TEST(Pictures, AreFoundByNameAndSharedWhileHeld) {
     const script_program program("windows/pictures");
     ASSERT_TRUE(program);
     const std::vector<std::byte> file = tests::read_bytes(test_data("/windows/pictures/lights.gif"));
-    // An entry comes before the file of the same name.
+    // An entry of the library is found before the file of the same name.
     ASSERT_EQ(add_entry(program.library(), u"logo.png", file), "");
     tests::user user;
     user.then([&] {
@@ -94,7 +94,7 @@ TEST(Pictures, ShowInControls) {
     EXPECT_EQ(tests::run("windows/pictures"), 0);
 }
 
-// Axes and looks that a script makes and changes later.
+// A script makes the axes and looks of a graph, and changes them later.
 TEST(Graphs, ShowWhatTheirPartsSay) {
     tests::user user;
     user.then([&] {

@@ -16,7 +16,7 @@
 
 namespace {
 
-// In points from the corner of the page.
+// Returns the place of a word in points, from the corner of its page.
 std::pair<int, int> place_of(const std::string& words, const std::string& word) {
     const std::size_t at = words.rfind("<word", words.find(">" + word + "<"));
     double x = -1, y = -1;
@@ -52,7 +52,7 @@ TEST(Printing, PutsEverythingInItsPlace) {
     EXPECT_EQ(tests::run("windows/printing"), 0);
 }
 
-// No printer reaches the edges of its paper, and one may get the file.
+// A PDF may be printed later, so it has the margins that no printer can reach.
 TEST(Printing, KeepsOffTheEdgesOfAPdf) {
     const temporary_folder folder;
     const std::string pdf = folder.path() / "asked.pdf";
@@ -104,7 +104,7 @@ TEST(Printing, GivesGridletsPagesOfTheirOwn) {
 
 namespace {
 
-// Two pages for each customer, with page numbers that begin anew.
+// Checks that each customer gets two pages, whose numbers begin anew.
 void expect_letters(const std::string& pdf, const std::function<std::string(int row, int page)>& header) {
     const std::string all = output_of("pdftotext -layout " + pdf + " -");
     EXPECT_EQ(std::ranges::count(all, '\f'), 200);
@@ -200,7 +200,7 @@ class silent_server {
 
 }  // namespace
 
-// No window stands still for long.
+// A missing or silent print server must not stop the window for long.
 TEST(Printing, FailsWithoutAPrinter) {
     const temporary_folder folder;
     const silent_server silent(folder.path() / "silent");

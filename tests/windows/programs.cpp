@@ -32,7 +32,7 @@ TEST(Programs, LiveFromClicksAndEndWithTheirLastWindow) {
     EXPECT_EQ(run("windows/first"), 7);
 }
 
-// The script of the window compares the results of all methods with what they should be.
+// The window's script tests all methods of lists, and writes what is wrong behind "Wrong:".
 TEST(Programs, FillAndAskLists) {
     tests::user user;
     user.then([&] {
@@ -73,8 +73,8 @@ TEST(Programs, LoseTheirWindowsInAnyEvent) {
             if (IsWindow(window)) each();
     };
     user.then(use);
-    EXPECT_EQ(run("windows/fragile"), 3036);                       // 30 of 36 opened, and all have gone
-    MsgWaitForMultipleObjects(0, nullptr, false, 1, QS_ALLINPUT);  // the last step finds nothing to do
+    EXPECT_EQ(run("windows/fragile"), 3036);  // 30 of 36 windows have opened, all are gone
+    MsgWaitForMultipleObjects(0, nullptr, false, 1, QS_ALLINPUT);  // runs the user's last step
 }
 
 TEST(Programs, OfTheExamplesShowTheirWindow) {
@@ -139,7 +139,7 @@ TEST(Programs, HaveFormsThatKeysAloneFillIn) {
     EXPECT_EQ(run("windows/choices"), 42);
 }
 
-// The script of the window has compared the results of all methods with what they should be.
+// The window's script has tested all methods of edits, and writes what is wrong behind "Wrong:".
 TEST(Programs, HaveEditsThatTellWhatIsTyped) {
     tests::user user;
     user.then([&] {

@@ -1,4 +1,4 @@
-// Pages on which people set what a control has: those that it names stand in one dialog.
+// The pages on which users set the properties of a control stand in one dialog.
 #include "embed/propertypages.h"
 
 #include "com/memory.h"
@@ -83,7 +83,7 @@ TEST(PropertyPages, StandInOneDialog) {
             user.save_picture(std::string(folder) + "/propertypage.png", GetActiveWindow());
         user.press("Ctrl+Tab Tab");
         EXPECT_EQ(GetFocus(), own.field);
-        user.press("Delete Enter");  // refused
+        user.press("Delete Enter");  // the page refuses this
         EXPECT_EQ(own.applied, u"red");
         user.type(u"blue");
         user.press("Ctrl+Tab");
@@ -95,7 +95,7 @@ TEST(PropertyPages, StandInOneDialog) {
     EXPECT_EQ(CoRevokeClassObject(number), S_OK);
 }
 
-// As a frame of others uses it.
+// The product's page is used as other programs use pages in their own dialogs.
 TEST(PropertyPages, OfTheProductAreMadeOnceAtATime) {
     const tests::user user;
     reference<IPropertyPage> made;

@@ -1,5 +1,5 @@
-// Random changes of a tree and of a list, made by a script, beside the same changes of plain lists. The
-// script is written anew by each run.
+// A script makes random changes in a tree and in a list, and compares them with plain lists that have changed
+// alike. Each run writes the script anew.
 #include <algorithm>
 #include <memory>
 #include <random>
@@ -26,7 +26,7 @@ class random_changes {
   private:
     static constexpr int steps = 400;
     struct node {
-        int number;  // of the handle
+        int number;  // its handle is `h[number]`
         std::string label;
         std::vector<std::unique_ptr<node>> items;
     };

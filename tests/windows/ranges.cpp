@@ -5,7 +5,7 @@
 
 namespace {
 
-constexpr int first_number = 1000;  // of a control of a window
+constexpr int first_number = 1000;  // the number of a window's first control
 
 void show(tests::user& user, const char* name, HWND window) {
     if (const char* folder = std::getenv("OV_SHOW"))
@@ -138,5 +138,5 @@ TEST(Ranges, GoInTheMiddleOfTheirEvents) {
     };
     user.then(use);
     EXPECT_EQ(tests::run("windows/fleeting"), 30);
-    MsgWaitForMultipleObjects(0, nullptr, false, 1, QS_ALLINPUT);  // the last step finds nothing to do
+    MsgWaitForMultipleObjects(0, nullptr, false, 1, QS_ALLINPUT);  // runs the user's last step
 }

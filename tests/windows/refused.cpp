@@ -32,7 +32,7 @@ class clerk {
         user_.press(column);
     }
     void wishes(std::u16string_view what) { SetWindowTextW(at(wish), std::u16string(what).c_str()); }
-    // Types into an item, which is refused when the user wants to go on.
+    // Types a text into an item, which is refused when the user presses Tab.
     void is_refused(const char* column, std::u16string_view text, std::u16string_view wanted) {
         go_to(column);
         wishes(wanted);
@@ -90,7 +90,7 @@ TEST(Refused, TextsAreRightWhenTheUserGoesOnOnceTheyCanBe) {
     EXPECT_EQ(tests::run("windows/refused"), 0);
 }
 
-// With slips, pauses, timers that save and fill the list anew, and second thoughts.
+// The user types names with slips, pauses and second thoughts, while timers save and fill the list anew.
 TEST(Refused, NamesAreFoundHoweverTheyAreTyped) {
     constexpr struct {
         const char16_t* name;
@@ -147,10 +147,10 @@ TEST(Refused, NamesAreFoundHoweverTheyAreTyped) {
     EXPECT_EQ(tests::run("windows/refused"), 0);
 }
 
-// As in a text: pauses mean nothing, and what leads nowhere is mended.
+// A name is typed as in a text field: pauses have no effect, and wrong letters can be mended.
 TEST(Refused, NamesAreTypedAsTheyStandThere) {
     constexpr struct {
-        const char16_t* typed;  // | is a pause, ? and ! a timer that accepts or sets it, others are keys
+        const char16_t* typed;  // | is a pause, ? and ! a timer that accepts or sets the item; see `keys`
         const char* stored;
     } cases[] = {{u"Eklun|d", "19"},
                  {u"Ar|\b|da", "17"},
@@ -173,7 +173,7 @@ TEST(Refused, NamesAreTypedAsTheyStandThere) {
                  {u"Ek>b\blund", "19"},
                  {u"Eklund|d\bdorn", "20"},
                  {u"Eklund|b|\b\b|\bnd", "19"},
-                 // Without a letter what stood there before is back.
+                 // When all letters are erased, the old name is back.
                  {u"e\b", "17"},
                  {u"Be|\b|\b", "17"},
                  {u"Dorn_e\b", "22"},

@@ -29,7 +29,7 @@ TEST(RibbonBars, AreFilledByScriptsAndTellThemWhatPeopleDo) {
         user.press("Ctrl+F1");
         user.click({bar, draw::point{30, 60}});
         EXPECT_EQ(tests::text_of(found), u"New");
-        // A check box tells two numbers.
+        // A check box calls its event with two numbers, for which this one isn't declared.
         const HWND page = GetWindow(bar, GW_CHILD);
         testing::internal::CaptureStderr();
         for (int part = 1; part <= gui::ask_window(page).parts; ++part)

@@ -1,4 +1,4 @@
-// Rich-text controls: with a library that writes down what it is asked, and as people and scripts use them.
+// Rich-text controls: with a library that records what it is asked, and as users and scripts use them.
 #include <filesystem>
 
 #include "compiler/commands.h"
@@ -15,7 +15,7 @@ void show(tests::user& user, const char* name) {
         user.save_picture(std::string(folder) + "/richtext-" + name + ".png");
 }
 
-// The connection is written as a script.
+// `connection` is a script that connects to the database.
 void use_items(const std::string& connection) {
     tests::user user;
     user.then([&] {

@@ -1,4 +1,3 @@
-// Runs a program from its sources, below tests/data, until its last window has gone.
 #pragma once
 
 #include "program.h"
@@ -6,7 +5,8 @@
 
 namespace tests {
 
-// Runs a program and gives its exit code; -1 when it does not compile.
+// Runs a program below tests/data until its last window has gone. Returns -1 when it does not compile, else
+// its exit code.
 inline int run(const std::filesystem::path& source, const script_program::replacements& replaced = {}) {
     const script_program program(source, replaced);
     return program ? FN_RunProgram(program.library().c_str(), 0, nullptr) : -1;

@@ -12,7 +12,7 @@ enum control_id { order = 1000, told, list, fixed, labels, tree, guests, bar };
 struct searched {
     control_id id;
     const char16_t* name;
-    const char *opens, *takes;  // by keys
+    const char *opens, *takes;  // the keys that open its list and take a row
 };
 constexpr searched all[] = {{list, u"list", "", ""},          {fixed, u"fixed", "", ""},
                             {fixed, u"fixed", "F4", "Enter"}, {labels, u"labels", "", ""},

@@ -64,7 +64,7 @@ TEST(Sheets, ShareMenuAndHelpLineOfTheirFrame) {
         EXPECT_TRUE(IsWindow(desk)) << "a sheet has refused";
         EXPECT_EQ(bar_of(desk), of_page) << "and shows itself";
         user.click(u"Full");
-        user.click(u"Done");  // the page's toolbar goes, and what lies below it moves only then
+        user.click(u"Done");  // the page closes, and only then the window moves into the place of its toolbar
         EXPECT_FALSE(user.sees(u"Done"));
         user.close(desk);
         EXPECT_FALSE(IsWindow(desk));
@@ -101,7 +101,7 @@ TEST(Sheets, AFrameHearsOfTheRoomThatToolbarsLeave) {
         GetWindowRect(bar, &area);
         GetWindowRect(ChildWindowFromPoint(desk, {1, inside.bottom - 1}), &line);
         EXPECT_EQ(area.bottom, line.top) << "the status bar stands above the help line";
-        for (const char16_t* const told : {u"1 0", u"1 104"}) {  // hidden, shown
+        for (const char16_t* const told : {u"1 0", u"1 104"}) {  // with the toolbar hidden, then shown
             user.press("Alt+F N");
             EXPECT_EQ(tests::text_of(desk), told);
             SetWindowTextW(desk, u"Desk");
@@ -124,7 +124,7 @@ TEST(Sheets, StayWhateverTheirAttributeSays) {
         0);
 }
 
-// Frame and sheets have one toolbar then: that of the sheet, or else the frame's.
+// With one toolbar for frame and sheets, the frame's stays when a sheet has no menu.
 TEST(Sheets, WithoutAMenuLeaveTheToolbarOfTheFrame) {
     tests::user user;
     user.takes_first = [](const MSG& message) { return app::take_shortcut(message); };
@@ -192,7 +192,7 @@ TEST(Sheets, AreMovedAndSizedByTheirScriptUnlessTheyFillTheFrame) {
 
 namespace {
 
-// What people see must be what the frame says.
+// Checks that the windows on the screen are as the frame says.
 void expect_agreement(HWND desk) {
     const HWND client = GetDlgItem(desk, 2000);
     const auto active = reinterpret_cast<HWND>(SendMessageW(client, WM_MDIGETACTIVE, 0, 0));
@@ -204,7 +204,7 @@ void expect_agreement(HWND desk) {
     const bool is_page = tests::text_of(active).starts_with(u"Page");
     EXPECT_EQ(bar_of(desk), is_page ? of_page : of_desk);
     const auto list = gui::menu_bar_of(desk)->items()[1].below;
-    if (!list) return;  // this menu has none
+    if (!list) return;  // this menu has no list of sheets
     list->fill();
     std::size_t listed = 0, checked = 0;
     for (const gui::menu_item& each : list->items()) {
@@ -287,7 +287,7 @@ TEST(Sheets, LeaveLettersToTheOneThatTheUserTypesIn) {
         user.type(u"n");
         EXPECT_EQ(tests::text_of(field), u"Ann");
         screen.pause = 0;
-        user.wait_for([&] { return GetFocus() != field; });  // which comes with a pause
+        user.wait_for([&] { return GetFocus() != field; });  // the new sheet gets it in a pause
         user.close(desk);
     });
     EXPECT_EQ(tests::run("windows/sheets"), 0);
@@ -345,7 +345,7 @@ TEST(Sheets, GoOnAsTheScriptOfATextWants) {
     const std::string told = "frame.note(what + \":\")";
     constexpr struct {
         const char* script;
-        const char16_t *first, *second;  // after Ctrl+Tab, and again
+        const char16_t *first, *second;  // after one Ctrl+Tab, and after two
     } cases[] = {{"customer.SetFocus()", u"7:2 ", u"7:2 >1 "},
                  {"frame.one.customer.SetFocus()", u"7:2 >1 ", u"7:2 >1 >2 "},
                  {"MessageBox(\"Jobs\", \"Noted\")", u"7:2 >2 >1 ", u"7:2 >2 >1 >2 "},

@@ -12,9 +12,9 @@ namespace {
 struct command {
     const char16_t* name;
     const char *letters, *arrows, *shortcut;
-    const char16_t* result;  // after bread and milk, of which milk is chosen
+    const char16_t* result;  // what the command makes of a list of bread and milk, with milk chosen
 };
-// The second press of a double click does nothing in toolbars, so the fruits are apart.
+// Toolbars ignore the second press of a double click, so the fruits don't follow each other.
 constexpr command commands[]{
     {u"Bought", "Alt+L B", "Alt Down Enter", "Delete", u"1 to buy: Bread"},
     {u"Clear", "Alt+L C", "Alt Down Down Enter", "Ctrl+Delete", u"0 to buy:"},
@@ -42,7 +42,7 @@ class shopping : public testing::Test {
         if (is_fruit(what)) choose(u"Fruit");
         choose(what.name);
     }
-    // By its tip, which is there without labels, too.
+    // Finds a button of a toolbar.
     gui::accessible button(const std::function<bool(const gui::accessible&)>& is_it) {
         for (HWND each = GetWindow(window, GW_CHILD); each; each = GetWindow(each, GW_HWNDNEXT))
             for (int part = 1; part <= gui::ask_window(each).parts; ++part)

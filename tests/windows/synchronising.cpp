@@ -9,7 +9,7 @@ namespace fs = std::filesystem;
 
 class Synchronising : public testing::Test {
   protected:
-    // Beside the sources, where the example has it.
+    // Writes the program that the example runs, beside its sources.
     void put_program(const std::string& script) const {
         const fs::path path = program.library().parent_path() / "synchronising/dbqxsync";
         write_file(path, script);
@@ -30,7 +30,7 @@ TEST_F(Synchronising, BringsAFolderUpToDate) {
     put_program(read_file(source_folder("/examples/synchronising/dbqxsync")));
     user.then([&] {
         const HWND window = user.find(u"Bring up to date");
-        user.press("Enter");  // not all there is to all that there is
+        user.press("Enter");  // without folders nothing is copied
         EXPECT_FALSE(user.sees(u"Up to date"));
         user.type(win::from_utf8(from.string()));
         user.press("Tab");

@@ -13,7 +13,7 @@
 
 namespace {
 
-// Programs meet in a folder of their own.
+// Programs find each other in this folder.
 class Talks : public testing::Test {
   protected:
     Talks() { setenv("XDG_RUNTIME_DIR", folder.path().c_str(), 1); }
@@ -22,7 +22,7 @@ class Talks : public testing::Test {
     const temporary_folder folder;
 };
 
-// This program again, which runs the shop alone, or a client of the one that is there.
+// Starts this program again with one test: the shop alone, or a client of a shop that runs.
 class other_program {
   public:
     explicit other_program(const char* filter = "--gtest_filter=Shop.DISABLED_Serves") {

@@ -11,7 +11,7 @@
 
 namespace {
 
-// How many pixels have a colour that only the built-in look uses.
+// Returns how many pixels outside of `but` have a colour that only the built-in look uses.
 int old_colours(const draw::picture& picture, const draw::rectangle& but) {
     const gui::theme::palette& light = gui::theme::built_in_colours();
     const std::set<std::uint32_t> known{light.face.pixel(), light.window.pixel(), light.button.pixel()};
@@ -30,7 +30,7 @@ draw::rectangle place_in(draw::point picture, HWND control) {
     return draw::rectangle{place.left, place.top, place.right, place.bottom}.moved(-picture.x, -picture.y);
 }
 
-// What other threads do until then takes its time.
+// Waits for what other threads do, for a minute at most.
 void wait_until(const auto& happened, const char* what) {
     const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(60);
     while (!happened()) {
@@ -39,7 +39,7 @@ void wait_until(const auto& happened, const char* what) {
     }
 }
 
-// Of a window and all in it, those whose look passes: "w_order home.street".
+// Adds the names of a window and all in it whose look passes the test: "w_order home.street".
 void add_names(const FN_CTLDATA& each, const std::string& around, const auto& passes, std::string& all) {
     const char16_t* name = nullptr;
     each.object->getClassName(&name);
@@ -95,8 +95,8 @@ TEST(Themes, ChangeOpenWindowsAndLeaveNothingBehind) {
 }
 
 TEST(Themes, ElementsReachWhatTheirNamesSay) {
-    // What stands in the window: a field, a button, an area that was declared there and one of the same class
-    // that a script has opened. Both have a field and a tab with a page and another field.
+    // In the window are a field, a button, an area that was declared there, and one of the same class that a
+    // script has opened. Both areas have a field and a tab with a page and another field.
     struct named {
         std::string_view name, reached;
     };
@@ -124,7 +124,7 @@ TEST(Themes, ElementsReachWhatTheirNamesSay) {
         {"tab", "home.book home.book.page u_address.book u_address.book.page"},
         {"w_other$commandbutton", ""},
     };
-    // What these name keeps the usual look, and so does all in it.
+    // When a theme doesn't apply to one of these elements, all in it keeps the usual look, too.
     constexpr named kept[] = {
         {"w_order.home.book", "home.book home.book.page home.book.page.note"},
         {"u_base", "home home.street home.book home.book.page home.book.page.note"},
@@ -164,7 +164,7 @@ TEST(Themes, ElementsReachWhatTheirNamesSay) {
 
 TEST(Themes, OfProgramsThatChangeThemAtOnce) {
     { const tests::user opens_the_screen; }
-    static const temporary_folder folder;  // the tests behind this one use the registry, too
+    static const temporary_folder folder;  // later tests use the registry, too
     setenv("ORVANT_REGISTRY", (folder.path() / "registry.db").c_str(), 1);
     const script_program controls("windows/themes", {{"@THEMES@", test_data("/themes")}}),
         sheets("windows/docking");

@@ -32,7 +32,7 @@ class random_bars {
         }
     }
 
-    // Answers the places of all buttons; those of toolbars stand in the groups.
+    // Returns the places of all toolbars and of their buttons.
     std::vector<rectangle> lay_out(bool mirrored) {
         std::vector<ToolBarGroup*> all;
         for (const auto& each : groups_) all.push_back(each.get());

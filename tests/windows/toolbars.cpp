@@ -51,7 +51,7 @@ TEST_F(tools, ButtonsRunTheScriptsOfTheirItems) {
         EXPECT_EQ(done(), u" save");
         user.double_click(button(1));
         EXPECT_EQ(done(), u" new new") << "each fast click counts";
-        // A screen reader presses them by their number.
+        // A screen reader presses buttons by their number.
         POINT place{11, 14};
         ClientToScreen(window, &place);
         PostMessageW(WindowFromPoint(place), BM_CLICK, 1, 0);
@@ -228,7 +228,7 @@ TEST_F(tools, AButtonDropsAGridAndBarsHaveColoursOfTheirOwn) {
 // so.
 TEST_F(tools, LookLikeNewOnesAfterAssignments) {
     const struct {
-        const char *item, *line;  // what the source says of the same field, or of another one
+        const char *item, *line;  // a line of its source: the change replaces it or stands behind
         const char* change;
         const char* keys = "Alt+F";  // open the menu
     } cases[]{

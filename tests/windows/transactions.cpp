@@ -7,12 +7,12 @@
 namespace {
 
 TEST(TransactionsOverEvents, AreRolledBackByTheEventThatHasBegunThem) {
+    // A failed event rolls back the transaction that it has begun, and leaves older ones open.
     const struct {
         std::vector<const char*> events;
         std::string_view kept;
-    } cases[] = {{{"ix", "ic"}, " 2"},  {{"i", "ix", "c"}, " 1 2"},  // the program decides
-                 {{"icix", "c"}, " 1"}, {{"[ix]ic"}, " 2"},
-                 {{"i[ix]c"}, " 1 2"},  {{"i[x]x", "c"}, ""}};
+    } cases[] = {{{"ix", "ic"}, " 2"}, {{"i", "ix", "c"}, " 1 2"}, {{"icix", "c"}, " 1"},
+                 {{"[ix]ic"}, " 2"},   {{"i[ix]c"}, " 1 2"},       {{"i[x]x", "c"}, ""}};
     const temporary_folder folder;
     for (const shr::db::settings& login : {shr::db::settings{(folder.path() / "marks.db").u16string()},
                                            postgres_server::shared().new_database()}) {

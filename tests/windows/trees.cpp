@@ -2,7 +2,7 @@
 #include "gui/user.h"
 #include "run.h"
 
-// The script of the window compares the results of all methods with what they should be.
+// The window's script tests all methods of trees, and writes what is wrong behind "Wrong:".
 TEST(Trees, AreFilledAskedAndUsed) {
     tests::user user;
     user.then([&] {

@@ -62,7 +62,7 @@ constexpr const char16_t* happenings[] = {
     u"marks",        u"key",         u"shares anew",    u"some rows",    u"reset update",  u"order alone",
     u"sorts unseen", u"moves it",    u"stays",          u"flash columns"};
 
-// A search for a name begins anew then.
+// Whether this ends a search by letters, so that the next letter begins another one.
 bool ends_search(const column& in, std::u16string_view what) {
     constexpr std::u16string_view all[] = {
         u"message", u"hides, message", u"window", u"disable", u"disable it",
@@ -86,7 +86,7 @@ class typist {
     void happens(std::u16string_view what) {
         if (what == u"menu") return user_.press("Ctrl+S");
         if (what == u"key") return user_.press("F7");
-        if (what == u"begin") happens(u"clear");  // and so ends what was typed
+        if (what == u"begin") happens(u"clear");  // ends an unfinished text
         if (what.ends_with(u"message")) user_.then([this] { user_.press("Enter"); });
         SetWindowTextW(at(order), std::u16string(what).c_str());
         SetWindowTextW(at(order), u"");
@@ -99,7 +99,7 @@ class typist {
         if (!what.empty()) happens(what);
         user_.type(typed.substr(first));
     }
-    // By a command, which takes a new row away, too.
+    // Goes to a column by a command of the user, which also removes a new row.
     void begin(const column& into, control_id gridlet = rows) {
         const win::brought_about command(win::count_act());
         happens(u"begin");
@@ -166,7 +166,7 @@ TEST(Typing, GoesOnInEachColumnWhateverHappens) {
                     EXPECT_EQ(store(each, first, what), undisturbed.back()) << told(each.typed, first, what);
                 }
         }
-        // Several things, drawn at random.
+        // Between two letters, several things may happen, which are drawn at random.
         std::mt19937 random(tests::seed());
         for (int turn = 0; turn < 300; ++turn) {
             const std::size_t which = random() % texts.size();
@@ -177,9 +177,9 @@ TEST(Typing, GoesOnInEachColumnWhateverHappens) {
             for (const char16_t letter : std::u16string_view(texts[which].typed)) {
                 for (auto count = random() % 4; count; --count) {
                     const std::u16string_view what = happenings[random() % std::size(happenings)];
-                    // These take back what a menu has taken.
+                    // After a menu command these would take back the text that it has taken.
                     if (has_commanded && (what == u"reselect" || what == u"unsaved")) continue;
-                    if (gridlet == others && what.starts_with(u"shares")) continue;  // the rows go with it
+                    if (gridlet == others && what.starts_with(u"shares")) continue;  // this removes its rows
                     if (ends_search(columns[which], what)) continue;
                     has_commanded |= what == u"menu";
                     steps += u" [" + std::u16string(what) + u"] ";
@@ -197,7 +197,7 @@ TEST(Typing, GoesOnInEachColumnWhateverHappens) {
     EXPECT_EQ(tests::run("windows/typing"), 0);
 }
 
-// By F2 or by a click; then the first key moves the caret, and the next one types there.
+// The user opens an item by F2 or a click, moves the caret by a key, and types there.
 TEST(Typing, GoesOnInAnItemThatHasOnlyBeenOpened) {
     tests::user user;
     user.then([&] {
@@ -209,7 +209,7 @@ TEST(Typing, GoesOnInAnItemThatHasOnlyBeenOpened) {
             GetWindowRect(GetFocus(), &field);
             return draw::point{field.left + 5, field.top + 5};
         };
-        const int row = open(columns[0]).y;  // some fields are higher than it
+        const int row = open(columns[0]).y;  // the editors of some columns are higher than the row
         for (const column& each : columns)
             for (const bool by_click : {false, true}) {
                 std::u16string undisturbed;
@@ -380,7 +380,7 @@ TEST(Typing, IsRefusedAgainOnlyByActsOfTheUser) {
             user.press("Tab");
             EXPECT_TRUE(at.stored().starts_with(u"{\"id\":2,\"price\":267.00,")) << win::to_utf8(what);
 
-            // Another text is another question, also when it reads the same.
+            // A text that was changed is checked again, also when it reads the same.
             at.begin(columns[0]);
             user.type(u"888");
             at.happens(what);
@@ -396,7 +396,7 @@ TEST(Typing, IsRefusedAgainOnlyByActsOfTheUser) {
     EXPECT_EQ(tests::run("windows/typing"), 0);
 }
 
-// Save anyway: the focus has gone, and the text was refused, before the button's script lets it pass.
+// The button means "Save anyway": the text is refused before the button's script lets it pass.
 TEST(Typing, IsTakenWhenAButtonHasItPass) {
     tests::user user;
     user.then([&] {
@@ -413,8 +413,7 @@ TEST(Typing, IsTakenWhenAButtonHasItPass) {
     EXPECT_EQ(tests::run("windows/typing"), 0);
 }
 
-// This must hold wherever the focus is, and whether the window's own script saves or leaves that to the
-// Gridlet.
+// The text is refused again wherever the focus is, and whether the window's script or the Gridlet saves.
 TEST(Typing, IsRefusedOnceMoreWhenTheUserClosesTheWindow) {
     tests::user user;
     user.then([&] {
@@ -498,7 +497,7 @@ TEST(Typing, GoesToNoOtherRowWhenItsOwnHasGone) {
         at.happens(u"prices");
         EXPECT_EQ(tests::text_of(at.at(log_text)), u"50.00 4.00 ");
 
-        // What isn't saved goes with a retrieval.
+        // A row that isn't saved goes with a retrieval.
         at.happens(u"begin");
         at.happens(u"insert above");
         user.press("Ctrl+Home Home Right");
@@ -507,7 +506,7 @@ TEST(Typing, GoesToNoOtherRowWhenItsOwnHasGone) {
         user.press("Enter");
         at.happens(u"prices");
         EXPECT_EQ(tests::text_of(at.at(log_text)), u"50.00 7.00 90.00 ");
-        at.happens(u"clear");  // it lacks a note, and the window would stay
+        at.happens(u"clear");  // the row lacks a note, and would keep the window open
         user.close(at.window());
     });
     EXPECT_EQ(tests::run("windows/typing"), 0);
@@ -578,13 +577,13 @@ TEST(Typing, CountsForEachScriptThatAsks) {
         };
         at.begin(columns[0]);
         user.type(u"1.5x");
-        user.press("Enter");  // which is refused
+        user.press("Enter");  // the text is refused
         EXPECT_EQ(told(u"count"), u"11");
         user.press("Backspace");
         user.click(at.at(button));
         EXPECT_TRUE(tests::text_of(at.at(log_text)).starts_with(u"{\"id\":2,\"price\":1.50,"));
 
-        // A date without all of its year is none, and no other one.
+        // A date with an incomplete year is not stored, nor is any other date.
         at.begin(columns[4]);
         user.type(u"2027-03-05");
         user.press("Home Delete Delete Delete Enter");
@@ -593,7 +592,7 @@ TEST(Typing, CountsForEachScriptThatAsks) {
             << win::to_utf8(told(u"tell"));
         user.press("Escape");
 
-        // The other Gridlet shows it at once, and asks its rows before it saves them.
+        // The other Gridlet shows the new text at once, and checks its rows before it saves them.
         at.begin(columns[7]);
         user.type(u"seen");
         user.press("Tab");
@@ -704,7 +703,7 @@ TEST(Typing, GoesOnInEachControlWhateverHappens) {
     EXPECT_EQ(tests::run("windows/typing"), 0);
 }
 
-// A window manager tells that it is active and that it is no icon any more, in any order.
+// A window manager tells in any order that the window is active, and that it is no icon any more.
 TEST(Typing, GoesOnWhenItsWindowWasAnIcon) {
     tests::user user;
     user.then([&] {
@@ -767,7 +766,7 @@ TEST(Typing, GoesOnInARowThatIsLoadedAnew) {
         for (const char16_t* const typed : {u"1.5", u"1.5x"}) {
             at.begin(columns[0]);
             user.type(typed);
-            if (typed[3]) user.press("Enter");  // which is refused
+            if (typed[3]) user.press("Enter");  // the text is refused
             at.happens(u"begins again");
             user.press("Ctrl+A");
             user.type(u"2.5");
@@ -785,7 +784,7 @@ TEST(Typing, GoesOnInARowThatIsLoadedAnew) {
     EXPECT_EQ(tests::run("windows/typing"), 0);
 }
 
-// As fast as a scanner, or while each step takes a while.
+// The keys come as fast as from a scanner, while the script of each step takes a while.
 TEST(Typing, GoesOnWhileTheScriptsOfItsStepsYield) {
     tests::user user;
     gui::memory_screen& screen = *gui::memory_screen::get();
@@ -810,7 +809,7 @@ TEST(Typing, GoesOnWhileTheScriptsOfItsStepsYield) {
             at.happens(u"prices");
             EXPECT_EQ(tests::text_of(at.at(log_text)), u"50.00 12.00 34.00 ") << step;
         }
-        // The same while the user looks at another program.
+        // Keys are also kept while the user looks at another program.
         at.begin(columns[0]);
         at.happens(u"yields");
         screen.type_letter(u'1');
@@ -837,7 +836,7 @@ TEST(Typing, GoesOnWhileTheScriptsOfItsStepsYield) {
     EXPECT_EQ(tests::run("windows/typing"), 0);
 }
 
-// Caret keys, too, in the item that is being typed.
+// Letters and caret keys that come while a script works act in their order.
 TEST(Typing, KeepsTheOrderOfKeysWhileALongScriptYields) {
     tests::user user;
     gui::memory_screen& screen = *gui::memory_screen::get();
@@ -871,7 +870,7 @@ TEST(Typing, KeepsTheOrderOfKeysWhileALongScriptYields) {
     EXPECT_EQ(tests::run("windows/typing"), 0);
 }
 
-// What has been saved is no change any more, even where the caret still stands in it.
+// A saved text is no change any more, even while its editor is still open.
 TEST(Typing, ShowsWhatOthersHaveStoredSinceItWasSaved) {
     constexpr struct {
         column begun;
@@ -932,7 +931,7 @@ TEST(Typing, IsTakenBackByEscapeWhateverHappens) {
             at.begin(into);
             at.type(into.typed, first, what);
             if (first == std::u16string_view(into.typed).size()) at.happens(u"accept");
-            // An open list takes the first one.
+            // The first Escape closes an open list.
             user.press(into.steps > 9 ? "Escape Escape" : "Escape");
             return at.stored();
         };
@@ -940,7 +939,6 @@ TEST(Typing, IsTakenBackByEscapeWhateverHappens) {
         const std::u16string untouched = at.stored();
         for (const column& each : columns)
             for (const char16_t* what : happenings) {
-                // Those of the keyboard and these change other items, or other rows.
                 const std::size_t length = std::u16string_view(each.typed).size();
                 for (const std::size_t first : {length / 2, length})
                     EXPECT_EQ(give_up(each, first, what), untouched) << told(each.typed, first, what);
@@ -953,7 +951,7 @@ TEST(Typing, IsTakenBackByEscapeWhateverHappens) {
             at.happens(u"count");
             EXPECT_EQ(tests::text_of(at.at(log_text)), changed) << win::to_utf8(what);
         }
-        // What a script has set meanwhile stays.
+        // A value that a script has set meanwhile stays.
         at.happens(u"itemchange rounds");
         at.begin(columns[0]);
         at.type(u"12.55", 5, u"accept");
@@ -967,7 +965,7 @@ TEST(Typing, IsTakenBackByEscapeWhateverHappens) {
 
 namespace {
 
-// What Ctrl+Z and Ctrl+Y have to do.
+// A model of the steps that Ctrl+Z and Ctrl+Y must do.
 class steps {
   public:
     enum class kind : std::uint8_t { alone, typed, erased, moved, taken };
@@ -1000,7 +998,7 @@ class steps {
         state before, after;
     };
 
-    // What a mask makes of a date that counts now belongs to the last step.
+    // When a date is taken, what the mask changes in its text belongs to the last step.
     void follow(const state& before, const state& after) {
         if (before.text == after.text) return;
         all_.resize(done_);
@@ -1035,7 +1033,7 @@ constexpr deed deeds[] = {{"Backspace", steps::kind::erased},
                           {"a middle click", steps::kind::alone},
                           {"Ctrl+S", steps::kind::taken}};
 
-// Answers where it was done.
+// Does something in a field. Returns the state of the field before, with the caret where it was done.
 state act(tests::user& user, std::string_view what, HWND field, bool has_letters) {
     gui::memory_screen& screen = *gui::memory_screen::get();
     const state before = state_of(field);
@@ -1062,7 +1060,7 @@ state act(tests::user& user, std::string_view what, HWND field, bool has_letters
 }  // namespace
 
 TEST(Typing, GoesBackAndForthStepByStepWhateverHappens) {
-    // What leaves the text of all fields alone, and the focus there.
+    // These leave the texts of all fields and the focus alone.
     constexpr const char16_t* quiet[] = {u"accept",  u"save",  u"sort",    u"filter", u"export",
                                          u"disable", u"marks", u"refresh", u"draws"};
     tests::user user;
@@ -1086,7 +1084,7 @@ TEST(Typing, GoesBackAndForthStepByStepWhateverHappens) {
             } else {
                 at.happens(u"begin");
                 SetFocus(id == town ? gui::combo_box::edit_of(at.at(id)) : at.at(id));
-                for (const char16_t* each : {u"1", u""}) SetWindowTextW(GetFocus(), each);  // another text
+                for (const char16_t* each : {u"1", u""}) SetWindowTextW(GetFocus(), each);  // ends all steps
             }
             const HWND field = GetFocus();
             steps model;
@@ -1145,7 +1143,7 @@ TEST(Typing, BeginsAtTheFirstPlaceOfAnItemThatAScriptHasEmptied) {
     user.then([&] {
         typist at(user);
         for (const column& each : columns) {
-            if (each.steps > 8) break;  // what follows has no text of its own
+            if (each.steps > 8) break;  // the other columns have lists
             at.begin(each);
             user.type(each.typed);
             user.press("Enter");
@@ -1165,7 +1163,7 @@ TEST(Typing, BeginsAtTheFirstPlaceOfAnItemThatAScriptHasEmptied) {
     EXPECT_EQ(tests::run("windows/typing"), 0);
 }
 
-// A step that is taken back at once was none.
+// A key that is taken back at once must leave no trace.
 TEST(Typing, GoesOnWhereItWasAfterAStepBack) {
     tests::user user;
     user.then([&] {

@@ -22,7 +22,7 @@ class typist {
         SetWindowTextW(at(order), u"");
         user_.wait();
     }
-    // In the second row, so many columns from the left. Answers what the row holds then, and restores it.
+    // Presses keys in a column of the second row. Returns what the row holds then, and restores it.
     std::u16string store(int column, std::string_view before, std::u16string_view what,
                          std::string_view after) {
         SetFocus(at(line));

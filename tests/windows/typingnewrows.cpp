@@ -14,7 +14,7 @@ constexpr int before_command = -1;
 
 struct happening {
     std::u16string_view what = u"";
-    int moment = before_command;  // else the letter before which it comes
+    int moment = before_command;  // or the number of the letter before which it comes
 };
 
 class clerk {
@@ -24,7 +24,7 @@ class clerk {
     }
 
     HWND clock() const { return clock_; }
-    // Adds a line by the command `door` and types it. Answers what all lines hold then.
+    // Adds a line by the command `door` and types it. Returns what all lines hold then.
     std::u16string store(std::u16string_view way, std::string_view door, const happening& between) {
         user_.click(u"Begin");
         happens(u"way " + std::u16string(way));
@@ -43,7 +43,7 @@ class clerk {
     }
 
   private:
-    // As a timer does it.
+    // Makes the program do something by itself, as a timer would.
     void happens(std::u16string_view what) {
         SetWindowTextW(GetDlgItem(clock_, order), std::u16string(what).c_str());
         SetWindowTextW(GetDlgItem(clock_, order), u"");
@@ -69,7 +69,7 @@ constexpr std::u16string_view events[] = {u"save",         u"load", u"refresh", 
                                           u"refresh anew", u"sort", u"sort card", u"refresh card",
                                           u"filter",       u"share"};
 
-// An empty row is not saved.
+// Whether the new row is lost: an empty row is not saved.
 bool takes_row(std::u16string_view way, const happening& what) {
     const bool holds_something = way.ends_with(u"begun") || way == u"import" || way == u"copy";
     if (what.moment == before_command) return false;

@@ -1,5 +1,5 @@
-// Keys that come from the screen's thread at any moment, several at a time, and what scripts do that hear of
-// them first. OV_ROUNDS=1000 does it for longer, OV_SEED=7 draws something else.
+// Keys come from the screen's thread at any moment, several at a time, and scripts that get them first do
+// different things. OV_ROUNDS=1000 does it for longer, OV_SEED=7 draws something else.
 #include <random>
 #include <set>
 #include <thread>
@@ -49,7 +49,7 @@ class typist {
     typist(const form& on, std::uint32_t seed) : on_(on), random_(seed) {}
 
     std::size_t below(std::size_t limit) { return random_() % limit; }
-    // Some lines and some fields; what is to be stored. A click on a record needs one that is seen.
+    // Types lines and fields, and returns what must be stored. `sees_records`: also clicks on records.
     std::string work(bool sees_records) {
         sees_ = sees_records;
         std::set<std::string> lines;
@@ -66,7 +66,7 @@ class typist {
     }
 
     std::string steps;
-    std::atomic<int> pauses{0};  // of the program, which shows all then
+    std::atomic<int> pauses{0};  // how often the program had nothing to do, and has shown all
 
   private:
     // Waits until the program has shown all, as a user looks before a click.

@@ -24,7 +24,7 @@ void make_happen(HWND window, const std::u16string& what) {
     SetWindowTextW(GetDlgItem(window, order), u"");
 }
 
-// The same, and the window shows the change before the user goes on.
+// Returns a function that makes the program do something, and waits until the window shows it.
 auto seen_to_happen(tests::user& user, HWND window) {
     return [&user, window](const std::u16string& what) {
         make_happen(window, what);
@@ -42,7 +42,7 @@ class clerk {
 
     HWND window() const { return window_; }
 
-    // False when something else is stored than what was typed.
+    // Returns false when something else is stored than what was typed.
     bool work() {
         begin();
         for (int step = 0; step < 12; ++step) {
@@ -320,7 +320,7 @@ TEST(TypingRounds, ChangeNoOtherRowWhenTheUsersIsDiscarded) {
     EXPECT_EQ(tests::run("windows/rounds"), 0);
 }
 
-// What letters have found in an open list counts before the script of the key leads on.
+// The row that letters have found in an open list is taken before the script of Enter leads on.
 TEST(TypingRounds, StoreWhatEnterHasFoundForAScriptOfIt) {
     tests::user user;
     user.then([&] {

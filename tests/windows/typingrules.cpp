@@ -63,7 +63,7 @@ class typist {
         // The program looks for the user's pause only from time to time, so a long one takes real time, too.
         if (left >= 500) std::this_thread::sleep_for(std::chrono::milliseconds(120));
         user_.then([this] {
-            user_.then([this] { go_on(); });  // also while what happens now waits for an answer
+            user_.then([this] { go_on(); });  // goes on even while `act` waits for an answer
             act();
         });
     }
@@ -134,10 +134,10 @@ struct {
     {"69001Lyon", "69001|Lyon||"},
     {"111{F3}222{Enter}333", "111333|||scan 222 "},
     {"{F4}222{Enter}{1000}333", "333|||scan 222 "},
-    // What stands in a field to which a script leads is written anew, as by a scanner.
+    // Typing replaces the text of a field to which a script leads, as a scanner needs it.
     {"\tagain{Enter}12", "|12||"},
     {"4711\tnext{Enter}12", "12|next||"},
-    // What is disabled or hidden gets nothing, neither now nor later, and Tab leads on from there.
+    // A disabled or hidden control gets no keys, neither now nor later, and Tab leads on from there.
     {"\t\t  {1000}", "|||booked "},
     {"\t\t{Enter}{Enter}{1000}", "|||booked "},
     {"{Alt+B}{Alt+B}{1000}", "|||booked "},
@@ -152,7 +152,7 @@ struct {
     {"{F4}{100}ab{stop}{2000}7{Enter}", "ab|||cancelled scan 7 "},
     {"{chain}{1000}", "|||chain 2 "},
     {"{1000}[work]abc{2500}", "abc|||saw abc "},
-    // What opens by itself waits for a pause, and what tells something takes no key before the next one.
+    // A window that opens by itself waits for a pause, and a message takes no key before the next one.
     {"Ann{2000}[scan]{400}secret{Enter}", "Ann|||scan secret "},
     {"Ann[scan]Lee{2000}secret{Enter}", "AnnLee|||scan secret "},
     {"Ann[scan]{place}Lee{2000}secret{Enter}", "Ann|Lee||scan secret "},

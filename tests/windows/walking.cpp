@@ -24,13 +24,13 @@ class walker {
     HWND window() const { return window_; }
     HWND at(int id) const { return GetDlgItem(window_, id); }
     bool is_here() const { return GetFocus() == at(rows) || IsChild(at(rows), GetFocus()); }
-    // As a timer would.
+    // Makes the program do something by itself, as a timer would.
     void happens(std::u16string_view what) {
         SetWindowTextW(at(order), std::u16string(what).c_str());
         SetWindowTextW(at(order), u"");
         user_.wait();
     }
-    // The same, but the user clicks before the change is painted, on a row that is still seen there.
+    // The program does something while the user clicks on a row that is still seen in its old place.
     void happens_at_click(std::u16string_view what, draw::point place) {
         POINT seen{place.x, place.y};
         ClientToScreen(at(rows), &seen);
@@ -44,7 +44,7 @@ class walker {
         happens(what);
         return tests::text_of(at(told));
     }
-    // Into the third row, whose record is 3.
+    // Goes to the third row, whose record is 3.
     void begin(std::string_view keys = "Home Right") {
         SetFocus(at(order));
         happens(u"begin");
@@ -52,7 +52,7 @@ class walker {
         user_.press("Ctrl+Home Down Down");
         user_.press(keys);
     }
-    // The record whose price is 77 then; 0 for none.
+    // Types the price 77, and returns the record that has it then; 0 for none.
     int type_price() {
         user_.type(u"77");
         user_.press("Tab");
@@ -82,7 +82,7 @@ TEST(Walking, LeadsToTheRowWhoseItemIsTyped) {
                  {u"first", 3},
                  {u"others delete", 0},
                  {u"delete 3", 0},
-                 // To the row that stands there now.
+                 // The key leads to the row that stands there now.
                  {u"by price", 2, "Down"},
                  {u"by price", 4, "Up"},
                  {u"by price", 1, "PageDown"},
@@ -106,7 +106,7 @@ TEST(Walking, LeadsToTheRowWhoseItemIsTyped) {
     EXPECT_EQ(tests::run("windows/walking"), 0);
 }
 
-// Down leads to the next field there, and to no other record.
+// In a form, Down leads to the next field, and to no other record.
 TEST(Walking, ChangesNoOtherRecordInAForm) {
     tests::user user;
     user.then([&] {
@@ -135,7 +135,7 @@ TEST(Walking, ChangesNothingInAClosedGroup) {
         for (const char* const keys : {"Delete", "Backspace", "Ctrl+X", "N E W Enter", "F2 N Enter"}) {
             at.happens(u"tree");
             SetFocus(at.at(rows));
-            user.press("Ctrl+Home Home Left End");  // the group closes
+            user.press("Ctrl+Home Home Left End");  // closes the group
             user.press(keys);
             EXPECT_EQ(at.tell(u"notes"), u"one two three ") << keys;
         }
@@ -165,7 +165,7 @@ TEST(Walking, FollowsCommandsOfTheUser) {
     EXPECT_EQ(tests::run("windows/walking"), 0);
 }
 
-// Whether or not something was typed.
+// Enter goes down whether or not something was typed.
 TEST(Walking, GoesDownByEnterFromEachKindOfItem) {
     tests::user user;
     user.then([&] {
@@ -182,7 +182,7 @@ TEST(Walking, GoesDownByEnterFromEachKindOfItem) {
             {"Ctrl+End Enter", u"6 1"}};
         for (const auto& [keys, here] : cases) EXPECT_EQ(here_after(keys), here) << keys;
 
-        at.happens(u"steps");  // by a script of the window
+        at.happens(u"steps");  // a script of the window goes down instead
         EXPECT_EQ(here_after("Enter"), u"4 1");
         at.happens(u"steps");
         at.happens(u"button");
@@ -386,7 +386,7 @@ constexpr const char16_t* happenings[] = {u"retrieve", u"refresh", u"others add"
                                           u"by note",  u"few",     u"others few", u"without 3",
                                           u"all",      u"insert",  u"first",      u"note"};
 
-// A step, and what happens behind it and behind each letter. The text is typed where it fits.
+// A step of the user, and what happens after it and after each letter. `typed` is for one column alone.
 struct move {
     const char* step;  // "" for a click
     draw::point place;
@@ -437,7 +437,7 @@ result take(walker& at, tests::user& user, const std::vector<move>& walk) {
         else
             user.click({at.at(rows), each.place});
         const std::u16string here = at.is_here() ? at.tell(u"here") : u"";
-        // Those of others go with the next retrieval, and a second click sets the caret.
+        // A row that others have deleted goes with the next retrieval, and a second click sets the caret.
         const bool has_gone = gui::ask_window(at.at(rows)).description.find(u"has gone") != here.npos;
         const bool can_type = here.size() == 3 && here != before && !has_gone;
         if (can_type) happens(each.happens[0]);
@@ -467,7 +467,7 @@ TEST(Walking, StoresWhatIsTypedOnTheWay) {
     tests::user user;
     user.then([&] {
         walker at(user);
-        gui::memory_screen::get()->pause = 500;  // a user without pauses, whom no timer leads away
+        gui::memory_screen::get()->pause = 500;  // the user makes no pauses, so no timer leads away
         for (int turn = 0; turn < 100; ++turn) {
             const result found = take(at, user, any_walk(random));
             EXPECT_EQ(found.stored, found.expected) << win::to_utf8(found.told);
@@ -483,7 +483,7 @@ TEST(Walking, GoesOnInANewRow) {
     constexpr const char16_t* all[] = {u"retrieve", u"refresh", u"others add", u"by price",
                                        u"by note",  u"few",     u"others few", u"all",
                                        u"resets",   u"save",    u"insert"};
-    constexpr std::size_t begun = 3;  // an empty one goes with a retrieval
+    constexpr std::size_t begun = 3;  // these retrieve, which removes an empty row
     std::mt19937 random(1);
     tests::user user;
     user.then([&] {
@@ -521,7 +521,7 @@ TEST(Walking, GoesOnInANewRow) {
     EXPECT_EQ(tests::run("windows/walking"), 0);
 }
 
-// A timer shows another order, and its lines take nothing of what is typed for the old ones.
+// A timer shows another order. Its lines must get nothing of what is typed for the old ones.
 TEST(Walking, StoresNothingInOtherLinesWhenItsOwnHaveGone) {
     enum : int { lines = 1000, orders, order, told };
     tests::user user;

@@ -31,7 +31,7 @@ struct scratch_file {
     ~scratch_file() { std::remove(name.c_str()); }
 };
 
-// Another client of the screen, whose window is never shown.
+// Another client of the X server, with a window that is never shown.
 struct other_program {
     xcb_connection_t* link = xcb_connect(nullptr, nullptr);
     xcb_window_t window = xcb_generate_id(link);
@@ -70,9 +70,9 @@ TEST(X11Clipboard, TextsFromOthers) {
         const other_program other;
         const xcb_window_t before = other.owner();
         run("sh -c \"printf '" + copied + "' | xclip -selection clipboard >/dev/null 2>&1\"");
-        // xclip may tell the server only when its first process has ended.
+        // xclip goes on in the background, and may take the clipboard only after its first process has ended.
         EXPECT_TRUE(eventually([&] { return other.owner() != before; }));
-        EXPECT_EQ(fetched(desk, text), copied);  // at once
+        EXPECT_EQ(fetched(desk, text), copied);  // not the text before
     }
     EXPECT_EQ(std::ranges::count(desk.screen().offered(), text), 1);
     EXPECT_EQ(fetched(desk, "image/png"), "nothing");
@@ -113,7 +113,7 @@ TEST(X11Clipboard, TextsToOthers) {
     EXPECT_TRUE(eventually([&] { return take("UTF8_STRING") == large; }));
     desk.offer({{text, "Größe"}});
 
-    // What we offer ourselves is there at once, and gone when another program offers something.
+    // What this program has copied can be pasted here at once, until another program copies something.
     EXPECT_EQ(fetched(desk, text), "Größe");
     run("sh -c 'printf other | xclip -selection clipboard >/dev/null 2>&1'");
     EXPECT_TRUE(eventually([&] { return fetched(desk, text) == "other"; }));
@@ -139,12 +139,12 @@ TEST(X11Clipboard, WhatNobodyTakesIsHeldOnce) {
         std::free(event);
         if (!event) FAIL() << "the server has ended";
     }
-#ifndef __SANITIZE_ADDRESS__  // which keeps what was given back
+#ifndef __SANITIZE_ADDRESS__  // the sanitizer keeps freed memory
     EXPECT_LT(tests::most_megabytes() - before, 200);
 #endif
 }
 
-// The middle button pastes it, in all programs.
+// The middle button pastes the selected text in any program. The clipboard stays as it is.
 TEST(X11Clipboard, WhatIsChosen) {
     desktop desk({.manager = false});
     desk.offer({{text, "copied"}});
@@ -156,7 +156,7 @@ TEST(X11Clipboard, WhatIsChosen) {
     EXPECT_EQ(run("xclip -selection clipboard -o"), "copied");
 }
 
-// What a desktop's clipboard manager does when a program ends: it takes all, and says so.
+// The desktop's clipboard manager copies what an ending program offers, and then tells the program so.
 TEST(X11Clipboard, OutlivesTheProgram) {
     desktop desk({.manager = false});
     const other_program other;

@@ -15,8 +15,8 @@
 
 #ifdef __SANITIZE_ADDRESS__
 #define SEEN __attribute__((visibility("default")))
-// Libraries: one copies texts that have a length and no closing 0, which the strict checks take for a
-// mistake; one forgets a record for each key that it sends to an input method; one keeps its memory for ever.
+// Faults of libraries: xkbcommon copies texts without a closing 0 by their length, which strict checks
+// refuse; the input method's client leaks a record for each key; fontconfig keeps memory for ever.
 extern "C" SEEN const char* __asan_default_suppressions() { return "interceptor_via_lib:libxkbcommon-x11"; }
 extern "C" SEEN const char* __lsan_default_suppressions() {
     return "leak:xcb_xim_forward_event\nleak:libfontconfig";
@@ -25,7 +25,7 @@ extern "C" SEEN const char* __lsan_default_suppressions() {
 
 namespace {
 
-constexpr std::chrono::seconds patience(100);  // a machine under load is slow, a fault does not matter
+constexpr std::chrono::seconds patience(100);  // for busy machines: only a test that fails waits so long
 
 xcb_atom_t atom(xcb_connection_t* link, const std::string& name) {
     xcb_intern_atom_reply_t* const answer =
@@ -61,9 +61,9 @@ void child_process::end() {
     if (id_) end_program(std::exchange(id_, 0));
 }
 
-// Only Xorg takes drivers of devices; it needs no monitor and no console either.
+// Only Xorg loads drivers of devices. With the driver "dummy" it needs no monitor and no console.
 std::vector<std::string> x_server::command(const desktop_options& options) const {
-    // On a slow machine xdotool may hold a key for long, which is not to repeat it.
+    // "-r" turns off the repetition of keys: on a slow machine xdotool may hold one down for long.
     std::vector<std::string> words{"Xvfb", "-r", "-screen", "0", "1000x700x" + std::to_string(options.depth)};
     if (!options.devices.empty()) {
         const std::string file = folder_.path() / "xorg.conf", log = folder_.path() / "xorg.log";
@@ -125,8 +125,7 @@ x_server::x_server(const desktop_options& options) {
     }
     xcb_flush(link_);
     if (options.manager) {
-        // The window manager says that it is there before it takes windows; what it starts itself comes after
-        // that.
+        // Openbox announces itself before it manages windows, and runs its start-up command after that.
         const std::string ready = folder_.path() / "ready";
         manager_ = child_process({"openbox", "--sm-disable", "--config-file",
                                   source_folder("/tests/x11/openbox.xml"), "--startup", "touch " + ready});
@@ -304,7 +303,7 @@ void x_server::move_without_a_word(xcb_window_t window, draw::point way) {
     xcb_reparent_window(link_, window, frame, place->x, place->y);
     std::free(place);
     xcb_flush(link_);
-    std::this_thread::sleep_for(std::chrono::milliseconds(600));  // what comes of that is over
+    std::this_thread::sleep_for(std::chrono::milliseconds(600));  // the new frame's events pass meanwhile
     xcb_configure_window(link_, frame, XCB_CONFIG_WINDOW_X | XCB_CONFIG_WINDOW_Y, corner);
     xcb_flush(link_);
 }

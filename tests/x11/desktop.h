@@ -1,5 +1,5 @@
-// A desktop for one test: an X server without a monitor, a window manager, and the screen under test. What
-// people would do, xdotool does.
+// A desktop for one test: an X server without a monitor, a window manager, and the screen under test. xdotool
+// acts as the user.
 #pragma once
 
 #include <sys/types.h>
@@ -17,15 +17,15 @@
 #include "gui/screen.h"
 
 struct desktop_options {
-    std::vector<std::string> server;  // further arguments
+    std::vector<std::string> server;  // further arguments for the X server
     int depth = 24;
     bool manager = true;
     std::string resources;  // such as "Xft.dpi: 144"
-    std::string settings;   // as a settings manager writes them
-    std::string devices;    // sections of a configuration for Xorg, which then takes the place of Xvfb
+    std::string settings;   // the bytes of a property _XSETTINGS_SETTINGS
+    std::string devices;    // sections of a configuration for Xorg, which then runs instead of Xvfb
 };
 
-// A program that ends with its owner.
+// Runs a program, and ends it with this object.
 class child_process {
   public:
     child_process() = default;
@@ -48,13 +48,13 @@ class x_server {
     void end_server() { server_.end(); }
     void tell_programs() const { setenv("DISPLAY", name_.c_str(), 1); }
     std::uint32_t pixel(int x, int y);               // of the whole screen, without alpha
-    bool shows(int x, int y, std::uint32_t colour);  // waits for it
-    xcb_window_t window_at(int x, int y);            // its frame, or itself without one
-    void save_picture(const std::string& file);      // to look at
+    bool shows(int x, int y, std::uint32_t colour);  // waits until it does
+    xcb_window_t window_at(int x, int y);            // the window's frame, or the window if it has none
+    void save_picture(const std::string& file);      // a PPM file of the whole screen, for debugging
     std::string property(xcb_window_t window, const std::string& name);
     void set_resources(const std::string& resources);
-    void set_settings(const std::string& settings);  // for a desktop that began with some
-    // Puts a window into a frame, and moves that alone: the window isn't told.
+    void set_settings(const std::string& settings);  // only when the desktop was made with settings
+    // Puts a window into a frame and moves the frame, of which the window gets no event.
     void move_without_a_word(xcb_window_t window, draw::point way);
 
   protected:
@@ -75,7 +75,7 @@ class desktop : public x_server, public gui::input_sink {
     void close_screen() { screen_.reset(); }
     void open_screen();
 
-    // A window painted in one colour.
+    // Makes a window painted in one colour. `show` also waits until it is on the screen.
     std::unique_ptr<gui::surface> open(HWND window, draw::rectangle place,
                                        gui::surface_kind kind = gui::surface_kind::window,
                                        HWND owner = nullptr, std::uint32_t colour = 0xFF3060C0);
@@ -84,14 +84,14 @@ class desktop : public x_server, public gui::input_sink {
                                        HWND owner = nullptr, std::uint32_t colour = 0xFF3060C0);
     static void paint(gui::surface&, std::uint32_t colour);
 
-    // Waits until an input like this has come since the last call, and answers it; fails the test otherwise.
+    // Waits for an input of this kind since the last call, and returns it. Fails the test when none comes.
     gui::input next(gui::input_kind kind, HWND window = nullptr);
     gui::input next(const std::string& what, const std::function<bool(const gui::input&)>& like);
-    bool came(gui::input_kind kind, HWND window);  // so far
+    bool came(gui::input_kind kind, HWND window);  // doesn't wait
     void forget_inputs();
 
     void offer(std::map<std::string, std::string> what);
-    // A screen reader, which gets all keys first.
+    // When set, gets all keys first, as a screen reader does.
     std::function<void(const gui::display_key&, gui::key_answer)> reader;
 
   private:
@@ -110,18 +110,18 @@ class desktop : public x_server, public gui::input_sink {
     std::unique_ptr<gui::screen> screen_;
 };
 
-// Runs a command of the shell; answers what it printed.
+// Runs a shell command, and returns what it prints.
 std::string run(const std::string& command);
-// A command that waits for a window with this title and prints its number. xdotool gives up when any other
-// window goes while it looks.
+// Returns a command that waits for a window with this title and prints its number. The loop is needed because
+// xdotool gives up when any other window closes during the search.
 inline std::string find_window(const std::string& title) {
     return "sh -c \"until xdotool search --sync --onlyvisible --name '^" + title + "$'; do sleep 0.1; done\"";
 }
-// One that waits until the keys go to it.
+// Returns a command that waits until the window with this title has the focus.
 inline std::string find_focus_on(const std::string& title) {
     return "sh -c \"until xdotool getwindowfocus -f getwindowname | grep -qx '" + title +
            "'; do sleep 0.01; done\"";
 }
-// Waits for something that another program brings about.
+// Waits until `holds` returns true. Returns false when that takes too long.
 bool eventually(const std::function<bool()>& holds);
 inline HWND window_number(int number) { return reinterpret_cast<HWND>(static_cast<std::intptr_t>(number)); }

@@ -1,4 +1,4 @@
-// What is dragged between this program and others, which use GTK.
+// Drags files between this program and one that uses GTK.
 #include <gtest/gtest.h>
 
 #include <thread>
@@ -11,8 +11,8 @@ using gui::drop_effect, gui::input_kind;
 
 constexpr const char* files = "text/uri-list";
 
-// A window at the right half of the screen: files are dragged from it, and dropped on it. What it is told is
-// in its file.
+// A program whose window is at the right half of the screen: files are dragged from it, and dropped on it. It
+// writes to a log what happens.
 class other_program {
   public:
     other_program() {

@@ -1,5 +1,5 @@
-// A small input method: "k" begins a text, "a" makes two letters of it, space commits; other keys are given
-// back.
+// Types with an input method, which is written here: "k" begins a text, "a" makes it "か", and space commits
+// "蚊". It sends other keys back to the program.
 #include <gtest/gtest.h>
 #include <xcb-imdkit/encoding.h>
 #include <xcb-imdkit/imdkit.h>
@@ -73,7 +73,7 @@ class method {
         if (header->major_opcode != XCB_XIM_FORWARD_EVENT) return;
         auto* const key = static_cast<xcb_key_press_event_t*>(argument);
         const bool press = (key->response_type & 0x7F) == XCB_KEY_PRESS;
-        switch (key->detail) {  // by their places
+        switch (key->detail) {  // keycodes: K, A, space
             case 45:
                 if (press) xcb_im_preedit_start_callback(server, context), self.draw(server, context, "k", 0);
                 return;
@@ -112,9 +112,9 @@ TEST(X11InputMethod, UnfinishedAndFinishedText) {
     const modifiers_variable set;
     desktop desk;
     run("setxkbmap us");
-    const method japanese;  // started after the program
+    const method japanese;  // starts after the program has connected
     const auto shown = desk.show(window, {100, 100, 400, 400});
-    run("xdotool key k");  // no text is typed anywhere: a plain key
+    run("xdotool key k");  // the window has no text cursor yet, so no text is composed
     EXPECT_EQ(desk.next(input_kind::key_down, window).text, u"k");
 
     shown->text_place(draw::rectangle{10, 10, 11, 30});

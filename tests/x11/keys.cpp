@@ -15,7 +15,7 @@ namespace {
 const HWND window = window_number(0x10001);
 
 struct key_case {
-    const char* pressed;  // as xdotool names it
+    const char* pressed;  // as xdotool names it, or a keycode
     std::uint16_t key;
     std::u16string text;
     std::uint8_t modifiers;
@@ -89,13 +89,13 @@ TEST(X11Keys, HeldKeyRepeats) {
 TEST(X11Keys, Layouts) {
     desktop desk;
     const auto shown = desk.show(window, {100, 100, 400, 400});
-    // By the places of the keys: xdotool would look for a key that gives the letter.
+    // The keys are given by keycodes: for a letter, xdotool would look for the key that gives it.
     run("setxkbmap us -variant intl");
     expect_keys(desk, {{"48", VK_OEM_7, u"", 0},
                        {"26", 'E', u"é", 0},
                        {"48", VK_OEM_7, u"", 0},
                        {"65", VK_SPACE, u"'", 0}});
-    // These take back the accent alone, and a shortcut has none.
+    // After the key of an accent, BackSpace and Escape remove the accent alone, and shortcuts ignore it.
     for (const char* const key : {"BackSpace", "Escape"}) {
         expect_keys(desk, {{"48", VK_OEM_7, u"", 0}});
         run(std::string("xdotool key ") + key);
@@ -107,14 +107,14 @@ TEST(X11Keys, Layouts) {
     expect_keys(desk, {{"29", 'Z', u"z", 0}, {"47", VK_OEM_1, u"ö", 0}});
     run("setxkbmap fr");
     expect_keys(desk, {{"10", '1', u"&", 0}, {"24", 'A', u"a", 0}});
-    // Shortcuts of a layout without Latin letters are those of the first one that has them.
+    // In a layout without Latin letters, shortcuts are those of the first other layout that has them.
     run("setxkbmap ru,fr");
     expect_keys(desk, {{"24", 'A', u"й", 0}, {"ctrl+24", 'A', u"\x01", MK_CONTROL}});
-    // The key that changes it may stand where others have Alt.
+    // The left Alt key may be set to change the layout.
     run("setxkbmap de,ru -option grp:lalt_toggle; xdotool key 64 24");
     EXPECT_EQ(desk.next(input_kind::key_down, window).key, 'Q');
     run("setxkbmap -option");
-    // Without any, the places of the keys count, also where a letter's key gives a sign.
+    // Without any Latin layout, shortcuts go by the keys' places, also where a letter's key gives a sign.
     run("setxkbmap ru");
     expect_keys(desk, {{"24", 'Q', u"й", 0},
                        {"ctrl+38", 'A', u"\x01", MK_CONTROL},
@@ -135,9 +135,9 @@ TEST(X11Keys, AccentsWaitForTheirLetterWhileAWindowOpens) {
     expect_keys(desk, {{"26", 'E', u"é", 0}});
 }
 
-// The screen reader answers late, and then not at all.
+// The screen reader answers late at first, and later not at all.
 TEST(X11Keys, GoToAScreenReaderFirst) {
-    // These threads outlive the display, whose own thread starts them.
+    // Declared before `desk`, whose thread adds to them until it ends.
     std::vector<std::thread> answers;
     std::atomic<bool> is_there{true};
     std::string heard;

@@ -1,5 +1,5 @@
-// A pen on a real X server: its driver takes what the pen does from a socket. One connection lasts as long as
-// the server, which takes no other.
+// Tests a pen on a real X server. The pen's driver gets its moves from a socket. It accepts only one
+// connection, which has to last as long as the server.
 #include <gtest/gtest.h>
 #include <sys/socket.h>
 #include <sys/un.h>
@@ -15,7 +15,7 @@ using gui::input;
 using gui::input_kind;
 using gui::pointing;
 
-// The records of the driver inputtest.
+// The messages of "inputtest", the X server's driver for tests.
 struct record {
     enum : std::uint32_t { version, sync, motion, proximity, button };
     std::uint32_t length, type;
@@ -56,7 +56,7 @@ class test_pen {
     ~test_pen() { close(socket_); }
     test_pen(const test_pen&) = delete;
 
-    // All are parts of what there is.
+    // The numbers are fractions of the whole width, height and pressure.
     void move(double x, double y, double pressure) const {
         motion_record to;
         to.moved.mask[0] = 1 | 2 | 16;
@@ -106,7 +106,7 @@ TEST(Pens, TellPressureAndPlacesBetweenPixels) {
     const auto by = [](pointing device, input_kind kind) {
         return [=](const input& came) { return came.kind == kind && came.device == device; };
     };
-    // It may take a while until the pens are known.
+    // It may take a while until the program knows the pens.
     double x = 0.3;
     ASSERT_TRUE(eventually([&] {
         pen.move(x += 0.002, 0.5, 0);

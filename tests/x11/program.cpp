@@ -1,4 +1,4 @@
-// The whole layer of windows on a real display, used as a person does.
+// Tests platform/gui with a real display, and a user who types and clicks.
 #include <fcntl.h>
 #include <gtest/gtest.h>
 #include <systemd/sd-bus.h>
@@ -109,7 +109,7 @@ TEST(X11Program, AButtonIsClicked) {
 
 namespace {
 
-// What a screen reader does: it says that it is there, looks for the program, and listens.
+// A screen reader: it announces itself, looks for the program's objects, and listens to their events.
 class listener {
   public:
     listener() {
@@ -147,7 +147,7 @@ class listener {
     }
     ~listener() { sd_bus_close_unref(bus_); }
 
-    // From now on it gets all keys first, and keeps those with this number.
+    // Gets all keys from now on before the program does, and keeps those with this symbol from it.
     void keep_key(std::uint32_t symbol) {
         kept_ = symbol;
         const auto asked = [](sd_bus_message* message, void* self, sd_bus_error*) {
@@ -220,7 +220,7 @@ class listener {
         sd_bus_message_unref(answer);
         return result;
     }
-    // The names of all that says so of itself.
+    // Returns the names of all objects below `around` that say that they have the focus.
     std::vector<std::string> focused(const thing& around) {
         std::vector<std::string> result;
         for (const thing& one : children(around)) {
@@ -243,7 +243,7 @@ class listener {
         return heard_;
     }
 
-    const thing& focus() const { return focus_; }  // that it has heard of last
+    const thing& focus() const { return focus_; }  // the last object that has reported the focus
 
   private:
     sd_bus* bus_ = nullptr;
@@ -297,8 +297,8 @@ TEST(X11Program, AScreenReaderReadsAndPresses) {
                 run("xdotool key space");
                 return reader.heard().find("StateChanged checked") != std::string::npos;
             }));
-            // The screen reader listens meanwhile: keys wait for its answer, but only for a moment. A press
-            // waits for the window manager, and what is pressed next does not.
+            // Sends keys or clicks from another thread, while this one answers as the screen reader. A click
+            // takes longer than a key that follows it, so `until` waits for its effect.
             const auto press = [&](const std::string& keys, const std::function<bool()>& until) {
                 std::thread hand([&] { run("xdotool " + keys); });
                 EXPECT_TRUE(eventually(until)) << keys << "\n" << reader.heard();
@@ -320,7 +320,7 @@ TEST(X11Program, AScreenReaderReadsAndPresses) {
 
             press("mousemove " + place_of_list + " click 1",
                   [&] { return SendMessageW(towns, CB_GETDROPPEDSTATE, 0, 0) == 1; });
-            press("key Down key Down", comes_to("York"));  // the row that is chosen in the open list
+            press("key Down key Down", comes_to("York"));  // the selected row of the open list
             press("key Escape key alt+f", comes_to("Save"));
             EXPECT_EQ(reader.focused(desktop), std::vector<std::string>{"Save"});
             run("xdotool key Escape key Escape");
@@ -333,7 +333,7 @@ TEST(X11Program, AScreenReaderReadsAndPresses) {
             EXPECT_EQ(reader.name(reader.parent(around)), "Form");
         }
         done = true;
-        PostMessageW(window, 0, 0, 0);  // lets the loop below look
+        PostMessageW(window, 0, 0, 0);  // wakes the loop below, which checks `done`
     });
     static std::atomic<bool>* ended;
     ended = &done;
@@ -399,7 +399,7 @@ TEST(X11Program, AnotherScaleOfTheDesktopCountsAtOnce) {
         EXPECT_TRUE(eventually([&] { return screen.pixel(x + 200, y + 120) != red; }));
         EXPECT_TRUE(screen.shows(x, y, red));
         done = true;
-        PostMessageW(window, 0, 0, 0);  // lets the loop below look
+        PostMessageW(window, 0, 0, 0);  // wakes the loop below, which checks `done`
     });
     EXPECT_TRUE(gui::run_messages_until([](void*) { return done.load(); }, nullptr));
     person.join();
@@ -423,7 +423,7 @@ TEST(X11Program, AMaximisedWindowIsRestoredWithinReachAfterTheScaleHasGrown) {
         std::thread person([&] {
             what();
             done = true;
-            PostMessageW(window, 0, 0, 0);  // lets the loop below look
+            PostMessageW(window, 0, 0, 0);  // wakes the loop below, which checks `done`
         });
         EXPECT_TRUE(gui::run_messages_until([](void*) { return done.load(); }, nullptr));
         person.join();
@@ -468,7 +468,7 @@ std::shared_ptr<gui::menu> bar_with(std::shared_ptr<gui::menu> file) {
     return bar;
 }
 
-// The window above the others that is no form.
+// Finds the place of an open menu: of a window that isn't marked as a form.
 bool is_open_menu(void* place) {
     RECT& found = *static_cast<RECT*>(place);
     for (int x = 0; x < GetSystemMetrics(SM_CXSCREEN); x += 20)
@@ -518,7 +518,7 @@ TEST(X11Program, MenusStayOnTheMonitorAndCloseWhenPeopleTurnElsewhere) {
     xcb_disconnect(other_program);
     meanwhile("true", [](void*) { return GetActiveWindow() != nullptr; });
 
-    // The keyboard has no Latin letters: the place of Q counts.
+    // On a keyboard without Latin letters the places of the keys count: keycode 24 is Q, and 41 is F.
     run("setxkbmap ru");
     SetFocus(window);
     gui::run_messages_until([](void*) { return true; }, nullptr);
@@ -530,7 +530,7 @@ TEST(X11Program, MenusStayOnTheMonitorAndCloseWhenPeopleTurnElsewhere) {
     }
     person.join();
     EXPECT_EQ(menus_seen.chosen, 2);
-    meanwhile("xdotool key alt+41 key Escape key Escape", [](void*) { return menus_seen.closed == 3; });  // F
+    meanwhile("xdotool key alt+41 key Escape key Escape", [](void*) { return menus_seen.closed == 3; });
     run("setxkbmap us");
     DestroyWindow(window);
 }
@@ -570,7 +570,7 @@ TEST(X11Program, FieldsOfAnOpenedPanelTakeLetters) {
     name.allow_edit = true;
     name.modified = u"renamed";
     const int field = bar->items.insert_last(panel, name);
-    // So narrow that the panel is a button.
+    // The ribbon is so narrow that the panel is a button, which opens a page with the field.
     const HWND ribbon = CreateWindowExW(0, u"ribbonbar", u"", WS_CHILD | WS_VISIBLE, 0, 0, 60, 127, window,
                                         nullptr, nullptr, nullptr);
     ASSERT_TRUE(bar->show_in(ribbon));
@@ -581,7 +581,7 @@ TEST(X11Program, FieldsOfAnOpenedPanelTakeLetters) {
                " click 1";
     };
     meanwhile(find_focus_on("Ribbon") + " && " + click(25, 60), shows_page);
-    // The display may show it later, and take it away later.
+    // The X server may show the page later than the program, and hide it later.
     const auto is_page_there = [&] {
         return screen.window_at(corner.x + 40, corner.y + 106 + 16) !=
                screen.window_at(corner.x + 25, corner.y + 60);

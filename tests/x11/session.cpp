@@ -9,7 +9,7 @@
 
 #include "desktop.h"
 
-// After the others, since they define words such as None.
+// These headers come last, since they define words such as None.
 #include <X11/ICE/ICElib.h>
 #include <X11/SM/SMlib.h>
 
@@ -17,8 +17,8 @@ using gui::input_kind;
 
 namespace {
 
-// A process of its own, since the library keeps both sides of a connection in the same variables. It gets
-// letters and answers with letters.
+// The session manager runs in its own process, since the library keeps both sides of a connection in the same
+// variables. The test tells it a letter, and it answers with letters.
 class manager {
   public:
     manager() {

@@ -45,9 +45,9 @@ TEST(X11Windows, InnerAreaStandsWhereTheProgramPutsIt) {
     EXPECT_TRUE(desk.shows(399, 299, green));
     EXPECT_NE(desk.pixel(400, 300), green & 0xFFFFFF);
     wait_a_moment();
-    EXPECT_FALSE(desk.came(input_kind::placed, one));  // it was the program's doing
+    EXPECT_FALSE(desk.came(input_kind::placed, one));  // only moves by the user are reported
 
-    // What was covered is shown again while the program does nothing.
+    // A part that was covered is shown again without the program's help.
     auto other = desk.show(two, {150, 150, 450, 350}, surface_kind::dialog, one, red);
     other.reset();
     EXPECT_TRUE(desk.shows(200, 200, green));
@@ -66,7 +66,7 @@ TEST(X11Windows, UserMovesAndResizes) {
     desktop::paint(*window, green);
     EXPECT_TRUE(desk.shows(799, 532, green));
 
-    // By its caption, as people do.
+    // The user drags the window by its title bar.
     run("xdotool mousemove 500 190 mousedown 1 mousemove 480 150 sleep 0.5 mousemove 460 120 sleep 0.1 "
         "mousemove 450 110 "
         "sleep 0.1 mouseup 1");
@@ -99,7 +99,7 @@ TEST(X11Windows, IconMaximisedAndRestored) {
     window->title(u"Sizes");
     const std::string number = number_of("Sizes");
 
-    // By the program: nothing but the size is told, which is the window manager's.
+    // The program maximises the window: only its new place is reported, which the window manager chooses.
     const gui::monitor screen = desk.screen().monitors().at(0);
     EXPECT_EQ(screen.whole, (draw::rectangle{0, 0, 1000, 700}));
     EXPECT_EQ(screen.work, (draw::rectangle{0, 0, 1000, 660}));
@@ -122,7 +122,7 @@ TEST(X11Windows, IconMaximisedAndRestored) {
     wait_a_moment();
     EXPECT_FALSE(desk.came(input_kind::state, one));
 
-    // By the user.
+    // The user minimises the window.
     run("xdotool windowminimize " + number);
     EXPECT_EQ(desk.next(input_kind::state, one).new_state, surface_state::iconic);
     run("xdotool windowactivate " + number);
@@ -159,7 +159,7 @@ TEST(X11Windows, TheLatestIconIsShown) {
         const auto is_there = [&] { return desk.property(number, "_NET_WM_ICON").starts_with(wanted); };
         return eventually([&] { return is_there() == wanted_there; }) == wanted_there;
     };
-    // Drawn ones come after the first window.
+    // Icons are sent late, after the first window is shown. The latest one must stay.
     window->icon(drawn_in(draw::black));
     window->icon(drawn_in({255, 0, 0}));
     EXPECT_TRUE(shows(16, 0xFFFF0000));
@@ -188,8 +188,8 @@ TEST(X11Windows, FocusFollowsClicksAndTheProgram) {
     run("xdotool key alt+F4");
     desk.next(input_kind::close, two);
 
-    // The window that becomes active when a question closes is not the user's choice. One that is clicked
-    // after that is.
+    // The window that becomes active when a dialog closes is not the user's choice. One that is clicked after
+    // that is.
     for (const bool moves_on : {true, false}) {
         auto question = desk.show(three, {300, 420, 600, 600}, surface_kind::dialog, two, red);
         if (moves_on) second->activate();
@@ -199,13 +199,13 @@ TEST(X11Windows, FocusFollowsClicksAndTheProgram) {
         EXPECT_TRUE(desk.next(input_kind::activated, one).is_chosen);
     }
 
-    // A click is a choice also while the program has asked for another window, which doesn't come.
+    // A click is the user's choice, even when the program has just activated a window that isn't shown.
     const auto hidden = desk.open(three, {300, 420, 600, 600}, surface_kind::window, nullptr, red);
     hidden->activate();
     click(600, 200);
     EXPECT_TRUE(desk.next(input_kind::activated, two).is_chosen);
 
-    // A window that must not take the focus.
+    // A window that is shown without being activated doesn't take the focus.
     const auto third = desk.open(three, {300, 420, 600, 600}, surface_kind::tool, one, red);
     third->show(surface_state::normal, false);
     EXPECT_TRUE(desk.shows(400, 500, red));
@@ -213,7 +213,7 @@ TEST(X11Windows, FocusFollowsClicksAndTheProgram) {
     EXPECT_FALSE(desk.came(input_kind::activated, three));
 }
 
-// The user has just begun to work in the other program.
+// The user has just begun to work in another program: a dialog of this one must not take the focus.
 TEST(X11Windows, WhatOpensByItselfLeavesTheFocusToAnotherProgram) {
     desktop desk;
     const auto window = desk.show(one, {100, 100, 400, 400});
@@ -239,7 +239,7 @@ TEST(X11Windows, WhatOpensByItselfLeavesTheFocusToAnotherProgram) {
     xcb_disconnect(other_program);
 }
 
-// Without this the keys of that moment would be lost.
+// If the window lost the focus for that moment, keys would be lost.
 TEST(X11Windows, KeepTheFocusWhenTheyAreHiddenForAMoment) {
     desktop desk;
     const auto window = desk.show(one, {100, 100, 400, 400});
@@ -265,7 +265,7 @@ TEST(X11Windows, ModalWindowStaysAboveItsOwner) {
     desk.next(input_kind::activated, two);
     desk.forget_inputs();
     click(250, 150);
-    desk.next(input_kind::button_down, one);  // the layer above knows that it is disabled
+    desk.next(input_kind::button_down, one);  // platform/gui ignores it, as the window is disabled
     owner->activate();
     wait_a_moment();
     EXPECT_TRUE(desk.shows(450, 300, red));
@@ -273,7 +273,7 @@ TEST(X11Windows, ModalWindowStaysAboveItsOwner) {
     desk.next(input_kind::key_down, two);
 }
 
-// A question of another thread has no owner.
+// A dialog that another thread opens has no owner.
 TEST(X11Windows, ModalWindowWithoutAnOwnerBlocksNoOther) {
     desktop desk;
     const auto other = desk.show(one, {200, 100, 800, 600}, surface_kind::window, nullptr, blue);
@@ -311,9 +311,9 @@ TEST(X11Windows, PopupTakesClicksOutside) {
     desk.forget_inputs();
     click(700, 500);
     EXPECT_EQ(desk.next(input_kind::button_down, two).on_screen, (draw::point{700, 500}));
-    click(110, 110);  // the other windows of the program get their own
+    click(110, 110);  // the program's other windows get clicks on them
     EXPECT_EQ(desk.next(input_kind::button_down, one).on_screen, (draw::point{110, 110}));
-    run("xdotool key Down");  // the keys stay where they were
+    run("xdotool key Down");  // the menu doesn't take the focus
     EXPECT_EQ(desk.next(input_kind::key_down, one).key, VK_DOWN);
     menu->show(surface_state::hidden, false);
     desk.forget_inputs();
@@ -346,7 +346,7 @@ TEST(X11Windows, PointerButtonsAndWheel) {
     EXPECT_TRUE(eventually([&] { return run("xdotool getmouselocation").starts_with("x:123 y:321"); }));
 }
 
-// Finer pixels, fewer colours, and a display that cannot read our memory.
+// Displays with finer pixels, with fewer colours, and without shared memory.
 TEST(X11Windows, OtherDisplays) {
     {
         desktop desk({.resources = "Xft.antialias: 1\nXft.dpi:\t144\n"});
@@ -360,7 +360,7 @@ TEST(X11Windows, OtherDisplays) {
         EXPECT_FALSE(desk.came(input_kind::placed, one));
     }
     {
-        // A text, a colour, and 144 * 1024.
+        // Three settings: a text, a colour, and a resolution of 144 dpi, which is stored as 144 * 1024.
         using namespace std::string_literals;
         const std::string settings =
             "\0\0\0\0\1\0\0\0\3\0\0\0"
@@ -369,7 +369,7 @@ TEST(X11Windows, OtherDisplays) {
             "\0\0\7\0Xft/DPI\0\0\0\0\0\0\100\2\0"s;
         desktop desk({.manager = false, .settings = settings});
         EXPECT_EQ(desk.screen().scale(), 1.5);
-        desk.set_settings(settings.substr(0, settings.size() - 4) + "\0\0\3\0"s);  // 192 * 1024
+        desk.set_settings(settings.substr(0, settings.size() - 4) + "\0\0\3\0"s);  // 192 dpi
         EXPECT_TRUE(eventually([&] { return desk.screen().scale() == 2; }));
         EXPECT_EQ(desktop({.manager = false, .settings = settings.substr(0, 30)}).screen().scale(), 1);
     }
@@ -385,7 +385,7 @@ TEST(X11Windows, OtherDisplays) {
         const auto window = desk.open(one, {100, 100, 401, 401}, surface_kind::window, nullptr, 0xFFFF8000);
         window->show(surface_state::normal, true);
         desk.next(input_kind::activated, one);
-        EXPECT_TRUE(desk.shows(400, 400, 0xFC00));  // 5, 6 and 5 bits
+        EXPECT_TRUE(desk.shows(400, 400, 0xFC00));  // colours have 5, 6 and 5 bits
     }
 }
 
@@ -400,13 +400,13 @@ TEST(X11Windows, StayWithinReachWhenTheScaleGrows) {
     EXPECT_TRUE(eventually([&] { return desk.pixel(500, 640) == (green & 0xFFFFFF); }));
     EXPECT_LE(window->area().width, 1000);
     EXPECT_TRUE(desk.screen().monitors().at(0).work.contains(told.place));
-    // The frame is there, too: its close button works.
+    // The window's frame is within the screen, too: its close button works.
     desk.forget_inputs();
     run("xdotool mousemove 990 10 click 1");
     desk.next(input_kind::close, one);
 }
 
-// What is not painted yet has the colour of the corner that was painted last.
+// Until the program paints the new part, it has the colour of the corner that was painted last.
 TEST(X11Windows, GrowInTheColourThatTheyHaveNow) {
     desktop desk;
     const auto window = desk.show(one, {100, 100, 400, 300});
@@ -422,7 +422,7 @@ TEST(X11Windows, LostDisplayIsTold) {
     const auto window = desk.show(one, {100, 100, 400, 400});
     desk.end_server();
     desk.next(input_kind::display_lost);
-    // All goes on without effect.
+    // Calls for a lost display do nothing.
     window->place({0, 0, 900, 600});
     desktop::paint(*window, green);
     EXPECT_EQ(desk.screen().fetch("text/plain;charset=utf-8"), std::nullopt);
