@@ -144,7 +144,7 @@ TEST_F(CallThreads, EndWithTheWorkThatIsLeft) {
     EXPECT_FALSE(home->post([] { FAIL(); }));
 }
 
-// After 3 seconds keys and clicks are dropped, but not the repeats of a key that is held down.
+// After 3 seconds of waiting, keys and clicks are dropped, but not the repeats of a key that is held down.
 TEST(WaitingFilters, ThrowAwayWhatPeopleDoAfterAWhile) {
     const auto waiting = com::make<com::waiting_filter>();
     const std::uint32_t thread = GetCurrentThreadId();

@@ -22,7 +22,7 @@
 #include "win/path.h"
 #include "win/replacement.h"
 
-// Calls of the C library that fail, as if the disk refused them. The functions below replace them.
+// Which calls fail, as if the disk refused them. The functions below replace those of the C library.
 static struct { bool syncing, reserving, owners; } refused;
 static std::vector<std::string> settled;  // files that fsync has written
 

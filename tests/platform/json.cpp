@@ -172,7 +172,7 @@ TEST(Json, IsBuiltItemByItem) {
 }
 
 TEST(Json, PrefersTheEqualKeyAndTheLastOne) {
-    for (const int others : {0, 1000}) {  // many keys have an index
+    for (const int others : {0, 1000}) {  // many keys get an index
         document read;
         std::string text = R"({"Straße":1,"STRAßE":2,"a":3,"a":4)";
         for (int i = 0; i < others; ++i) text += ",\"" + std::to_string(i) + "\":0";

@@ -50,7 +50,7 @@ TEST_F(Arguments, AreConvertedAndLeaveNothingBehind) {
     EXPECT_EQ(null, 1u);
 }
 
-// The system function owns the data that it gets, whether the argument owned them or not.
+// The system function owns the data that it gets, even if the argument has only borrowed them.
 TEST_F(Arguments, GiveTheirDataAway) {
     for (const char* text : {"string word", "character w", "double 2.5", "date 2026-12-26"})
         for (std::uint16_t mode : {std::uint16_t{0}, value_flag::read_only}) {

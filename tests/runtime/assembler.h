@@ -1,12 +1,12 @@
 // Routines for tests, written in p-code.
 //
-//      code_session session;
-//      ob_routine* routine = session.assemble("long n, long sum",
-//          "next: push_local_var n / push_const_long 0 / gt_long / jumpfalse done"
-//          "      push_local_var_lv sum / push_local_var n / addassign_long 0 0"
-//          "      push_local_var_lv n / decr_long 0 0 / jump next"
-//          "done: push_local_var sum / store_return_val 1 / return");
-//      EXPECT_EQ(session.run(routine, {10}).as_long(), 55);
+//     code_session session;
+//     ob_routine* routine = session.assemble("long n, long sum",
+//         "next: push_local_var n / push_const_long 0 / gt_long / jumpfalse done"
+//         "      push_local_var_lv sum / push_local_var n / addassign_long 0 0"
+//         "      push_local_var_lv n / decr_long 0 0 / jump next"
+//         "done: push_local_var sum / store_return_val 1 / return");
+//     EXPECT_EQ(session.run(routine, {10}).as_long(), 55);
 //
 // The first variables are the parameters. "[]" behind a type makes an unbounded array, and a class of the
 // group is a type. Operands are numbers, or names of variables, labels, types and classes. A constant is

@@ -1,11 +1,11 @@
 // Classes for tests, declared in a few lines of text (runtime/classes/README.md describes their form).
 //
-//      class_program program;                              // with the system classes below, in a library
-//      ob_group* base = program.add(u"w_base.win",
-//                                   "class w_base < window\n"
-//                                   "  field count long = 5\n"
-//                                   "class w_base`cb_ok < commandbutton\n");    // nested in w_base
-//      ob_group* derived = program.add(u"w_derived.win", "class w_derived < w_base\n");
+//     class_program program;                              // with the system classes below, in a library
+//     ob_group* base = program.add(u"w_base.win",
+//                                  "class w_base < window\n"
+//                                  "  field count long = 5\n"
+//                                  "class w_base`cb_ok < commandbutton\n");    // nested in w_base
+//     ob_group* derived = program.add(u"w_derived.win", "class w_derived < w_base\n");
 //
 // A group is stored in the library at once, so that later groups find its classes; `store` does it again
 // after a change. Fields are numbered in their order. A function without a native body gets an empty script,

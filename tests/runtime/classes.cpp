@@ -145,7 +145,7 @@ TEST_F(Classes, NestedElsewhereHaveTwoNames) {
     std::uint32_t status;
     EXPECT_EQ(ob_decl_indirect_sec_class(session(), derived, u"w_base", u"cb_nothing", &status), no_class);
     EXPECT_EQ(ob_decl_indirect_sec_class(session(), derived, u"w_nothing", u"cb_ok", &status), no_class);
-    // The ancestors of the button and of its window are in the same groups, up to the system classes.
+    // No ancestor of the button is in another group than that of its window, so there is no name.
     EXPECT_EQ(name(ob_get_sec_class_ancestor(session(), button)), "");
 }
 

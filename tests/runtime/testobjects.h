@@ -80,7 +80,7 @@ class object_session {
     std::size_t live() const { return live_blocks(session); }
     // Counts the blocks that were made since the start, or since warm_up().
     std::size_t left_over() const { return live() - before_; }
-    // Makes what a session makes only once and keeps.
+    // Makes what a session makes only once and keeps, so that left_over() doesn't count it.
     void warm_up() {
         make()->end_unheld(1);
         ob_set_curr_rtinst_and_return(session, nullptr);

@@ -272,7 +272,7 @@ class served_program {
         words.insert(words.end(), {program, "--serve", source, "at=127.0.0.1:0"});
         words.insert(words.end(), options.begin(), options.end());
         process_ = shr::watched_program::start({words, {}, "", {STDOUT_FILENO, STDERR_FILENO}});
-        if (process_) close(process_->take_pipe(STDERR_FILENO));  // the server must go on without it
+        if (process_) close(process_->take_pipe(STDERR_FILENO));  // the server must go on without its log
         address = next_address();
     }
 

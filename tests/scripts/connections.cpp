@@ -442,7 +442,7 @@ TEST_P(ByHandThreads, ClientsMayVanish) {
         anna.vanish();
     }
     const auto ended = [&] { return read_file(shop.run.folder() / "ended"); };
-    // The threads before may include some that an earlier test has left, so the file counts, too.
+    // The threads before may include some that an earlier test has left, so this waits for the file, too.
     for (int i = 0; i < 12000 && (threads() > before || std::ranges::count(ended(), '\n') < 5); i++)
         std::this_thread::sleep_for(std::chrono::milliseconds(5));
     EXPECT_LE(threads(), before);

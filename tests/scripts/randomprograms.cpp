@@ -91,7 +91,7 @@ constexpr char noisy_class[] = R"(
     end on
 )";
 // This destructor shows when an object ends. In translated code that may be earlier for objects in a ring
-// than in the exact loop, so programs with it must not end rings.
+// than in the exact loop, so these programs have may_end_rings off.
 constexpr char noisy_end[] = R"(
     on noisy.destroy
         seen += '.'

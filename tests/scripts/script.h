@@ -1,17 +1,17 @@
 // Test programs: Quillon sources with the expected values beside their lines.
 //
-//      global type sums from nonvisualobject
-//      end type
+//     global type sums from nonvisualobject
+//     end type
 //
-//      public subroutine test_small ()
-//          long zero = 0
-//          2 + 3                            // => long 5
-//          "a" + "b"                        // => ab
-//          1 / zero                         // => error 1
-//          zero = 1 / zero                  // fails 1
-//      end subroutine
+//     public subroutine test_small ()
+//         long zero = 0
+//         2 + 3                            // => long 5
+//         "a" + "b"                        // => ab
+//         1 / zero                         // => error 1
+//         zero = 1 / zero                  // fails 1
+//     end subroutine
 //
-//      public function long answer ()       // => long 42
+//     public function long answer ()       // => long 42
 //
 // A program is one source file, or a folder whose main entry has the folder's name. All tests of the main
 // entry are called in their order on one object, the application or a new one. Tests are its subroutines

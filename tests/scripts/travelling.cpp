@@ -118,8 +118,8 @@ std::string for_each_type(const std::string& text) {
 constexpr const char* told_types[] = {"byte",   "int",     "uint",    "long", "ulong",  "longlong",
                                       "double", "decimal", "boolean", "char", "string", "date"};
 
-// A class that returns its arguments, for calls from `worker`. Numbers of types differ from entry to entry:
-// the structures here make sure of that.
+// A class that returns its arguments, for calls from `worker`. Each class numbers the types that it uses. The
+// structures here make its numbers differ.
 std::string mirror() {
     return "type padding from structure\n    inet one\nend type\ntype more_padding from padding\nend type\n\n"
            "global type mirror from nonvisualobject\nend type\n" +

@@ -339,7 +339,7 @@ TEST_F(DriverThreads, TracesShowNoPassword) {
     const temporary_folder folder;
     const std::string path = folder.path() / "driver.trace";
     ASSERT_EQ(request.trace->set_options(u"SendData=1, Log=" + std::u16string(path.begin(), path.end())), 0);
-    // Two more bytes fill the row in which the headers end, so that the word stands in one row.
+    // The trace shows the bytes in rows. "--" fills the row of the headers, so the word stands in one row.
     for (const auto kind : {request_kind::create_session, request_kind::invoke}) {
         message sent = session_request(kind);
         sent.write_bytes(kind == request_kind::invoke ? "--shown" : "--secret");
