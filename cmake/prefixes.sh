@@ -1,5 +1,5 @@
 #!/usr/bin/env bash
-# prefixes.sh BUILD LIST: reports functions of the runtime that have a prefix of exported functions, but aren't exported.
+# prefixes.sh BUILD LIST: reports functions of the runtime that have a prefix of exported ones, but are not exported.
 # LIST names those that are older than this rule. A new function gets OV_EXPORT, or a name without prefix.
 set -euo pipefail
 list=$(realpath "$2") sources=$PWD
