@@ -120,7 +120,7 @@ TEST_F(External, WhoShowsAFieldSeesItsNewText) {
     EXPECT_EQ(seen, u"€1");
 }
 
-// The flag gives the field a fixed length, so that native code gets its bytes within the structure.
+// Native code gets the bytes of a blob with a fixed length within its structure.
 TEST_F(External, BlobsOfFixedLengthLieWithinTheirStructure) {
     script_run run(program);
     run.call("seal_letter");

@@ -202,7 +202,7 @@ TEST_F(Values, CountBytesInCodePage932) {
     expect_as_iconv(u"a表ｱ\\~日本語のテキスト①", 0, "CP932");
     script_program("values/codepage932.sru").run();
 
-    // A text that the file's code page can't hold changes nothing.
+    // A text that doesn't exist in the file's code page is refused, and the file stays as it is.
     write_file("a.ini", "[s]\nk=old\n");
     EXPECT_FALSE(WritePrivateProfileStringW(u"s", u"k", u"café", u"a.ini"));
     EXPECT_EQ(read_file("a.ini"), "[s]\nk=old\n");
