@@ -56,7 +56,7 @@ packages=(
     fonts-dejavu-core
 )
 
-# install_missing [PACKAGE ...]: further ones that only the caller needs.
+# install_missing [PACKAGE ...]: installs what is missing of the packages above and of these.
 install_missing() {
     local installed missing=()
     installed=$(dpkg-query -W -f='${Package} ${Status} ' "${packages[@]}" "$@" 2>/dev/null) || true
@@ -74,28 +74,28 @@ install_missing() {
     "${root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends "${missing[@]}" >/dev/null
 }
 
-# The folder above all work trees is the base, so that a second tree compiles nothing again.
+# ccache takes paths as relative to the folder above all work trees, so that a second tree compiles nothing again.
 export CCACHE_BASEDIR="${CCACHE_BASEDIR:-$(dirname "$PWD")}"
 export CCACHE_NOHASHDIR=1
-export CCACHE_INODECACHE=1  # or each object takes a second for reading the precompiled header
+export CCACHE_INODECACHE=1  # or each object takes a second to read the precompiled header
 export CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime
 
-tests=ON  # `run` builds without them
+tests=ON  # `run` turns them off
 
 # build KIND [TARGET ...]: configures build/KIND when needed and builds it. OV_JOBS limits the compilers at work.
 build() (
     set -euo pipefail
-    # Compilers speak the language of whoever calls them, and the cache would keep objects for each one apart.
+    # The user's language changes the compiler's messages, and ccache would keep separate objects for each language.
     unset LC_ALL LC_CTYPE LC_MESSAGES
     export LANG=C.UTF-8
     local kind=$1 compilers=(-DCMAKE_C_COMPILER=gcc -DCMAKE_CXX_COMPILER=g++)
     shift
     case $kind in asan | tsan) compilers=(-DCMAKE_C_COMPILER=clang -DCMAKE_CXX_COMPILER=clang++) ;; esac
     if [ ! -f "build/$kind/build.ninja" ] || { [ $tests = ON ] && grep -q OV_TESTS:BOOL=OFF "build/$kind/CMakeCache.txt"; }; then
-        # Before CMake keeps in its cache that there are tests, or `run` would fail from then on, too.
+        # This check comes before CMake stores OV_TESTS=ON in its cache, or `run` would fail from then on, too.
         [ $tests = OFF ] || g++ -E -x c++ -include gtest/gtest.h /dev/null >/dev/null 2>&1 ||
             { echo "The tests need further packages, which ./test quick installs" >&2; exit 1; }
-        # Where old ones lie, those that are made anew differ, and the cache knows no object that uses them.
+        # If old precompiled headers are there, the new ones differ, and ccache finds no object that uses them.
         [ ! -d "build/$kind" ] || find "build/$kind" -name '*.gch' -delete
         cmake -S . -B "build/$kind" -G Ninja -DOV_KIND="$kind" -DOV_TESTS=$tests "${compilers[@]}" >"build.$kind.log" 2>&1 ||
             { cat "build.$kind.log"; exit 1; }
@@ -103,8 +103,8 @@ build() (
     fi
     local ninja=(ninja -C "build/$kind" -j"${OV_JOBS:-$(nproc)}" --quiet)
     if [ -t 2 ]; then
-        # People see how far it is, and no word where nothing is to be built. That a dry run tells only of a file which
-        # has no rule of its own.
+        # On a terminal this shows the progress, and nothing when there is nothing to do. A dry run (-n) can tell that
+        # only with a build file that has no rule to remake itself, so again.ninja includes build.ninja.
         "${ninja[@]}" build.ninja | sed '/^ninja: no work to do/d'
         ninja=(ninja -C "build/$kind" -j"${OV_JOBS:-$(nproc)}" -f again.ninja)
         echo 'include build.ninja' >"build/$kind/again.ninja"

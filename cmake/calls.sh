@@ -1,14 +1,14 @@
 #!/usr/bin/env bash
-# calls.sh BUILD LAYERS ORDER LIST: tells calls upwards, which the linker allows: between the layers of platform/, from
-# there to the runtime, and between the runtime's folders. LAYERS has the former, with ";" between them, ORDER the
-# folders, both the lowest first; folders on one line may call each other. What stands beside the folders binds them:
-# it calls all, and all call it. LIST names the functions that may be called from below.
-# Inline functions count for the lowest layer that has them.
+# calls.sh BUILD LAYERS ORDER LIST: reports calls upwards, which the linker allows: between the layers of platform/,
+# from there to the runtime, and between the folders of the runtime. LAYERS has the layers, separated by ";", and the
+# file ORDER the folders, both from the lowest up; folders on one line may call each other. Files directly in runtime/
+# may call all folders, and be called by all. LIST names the functions that may be called from below.
+# An inline function belongs to the lowest layer that has it.
 set -euo pipefail
 layers=$2 order=$(realpath "$3") list=$(realpath "$4") sources=$PWD
 cd "$1"
 
-# Objects of sources that have moved or gone stay in the folder.
+# Leaves out the objects of deleted sources, which stay in the build folder.
 objects() {
     local object source
     find platform runtime -path '*/runtime.dir/*.o' -o -path 'platform/*.o' | while read -r object; do
@@ -19,7 +19,7 @@ objects() {
 }
 
 objects | xargs nm -ApC | awk -v layers="$layers" -v order="$order" -v list="$list" '
-    # That of the innermost folder which has one.
+    # Returns the height of the innermost folder that has one.
     function height_of(folder) {
         while (!(folder in height)) if (!sub(/\/[^\/]*$/, "", folder)) return 0
         return height[folder]

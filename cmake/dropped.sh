@@ -1,6 +1,6 @@
 #!/usr/bin/env bash
-# dropped.sh: tells statuses that are dropped without a reason. `(void)call()` has a comment on its line, or before it
-# without a blank line in between. What is released passes over to somebody else and needs none.
+# dropped.sh: reports results that are ignored without a reason. `(void)call()` needs a comment on its line, or before
+# it without a blank line in between. `.release()` needs none, since something else owns the result already.
 set -euo pipefail
 git ls-files '*.cpp' '*.h' | grep -v '^tests/\|^bench/' | xargs awk '
     FNR == 1 || /^ *$/ { has_reason = 0 }

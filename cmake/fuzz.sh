@@ -1,8 +1,8 @@
 #!/usr/bin/env bash
-# fuzz.sh TARGET SECONDS: searches for inputs that a fuzz target fails on. It goes on from the stored inputs and from
-# what earlier searches have reached, which stays in build/fuzz/. A find is stored in tests/data/fuzz/, where it is a
-# test from then on; what the target said is printed. Leaks are looked for once, at the end: looking after each input
-# takes nine tenths of the time.
+# fuzz.sh TARGET SECONDS: searches for inputs on which a fuzz target fails. It starts from the stored inputs and from
+# those of earlier searches, which stay in build/fuzz/. An input that fails is stored in tests/data/fuzz/, where it is a
+# test from then on, and the target's last output is printed. Leaks are checked only at the end: a check after each
+# input would take nine tenths of the time.
 set -u
 name=$1
 stored=tests/data/fuzz/$name

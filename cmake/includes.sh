@@ -1,10 +1,10 @@
 #!/usr/bin/env bash
-# includes.sh: tells sources of the runtime that include a header of another subsystem. Only those in h/ are for all, and
-# of these only the ones whose room is not above that of the source (order.txt). A higher one may be included for a
-# function that may be called from below (upwards.txt).
+# includes.sh: reports sources of the runtime that include a header of another subsystem. Allowed are headers in h/
+# whose folder is not above that of the source (order.txt), and higher ones for a function that may be called from below
+# (upwards.txt).
 set -euo pipefail
 cd runtime
-# Where they are declared their namespace stands around them.
+# Takes the names without their namespace, since declarations stand within it.
 listed=$(sed -e '/^#/d' -e 's/.*:://' upwards.txt)
 {
     find . -name '*.h' -printf 'header %P\n'
@@ -12,10 +12,10 @@ listed=$(sed -e '/^#/d' -e 's/.*:://' upwards.txt)
     grep -rowFH "$listed" --include='*.cpp' --include='*.h' . | sed 's/^/names /'
     grep -roHE '^#include "[^"]+"' --include='*.cpp' --include='*.h' .
 } | awk '
-    # The path without "folder/.." in it.
+    # Returns the path without "folder/.." in it.
     function plain(path) { while (sub(/[^\/.][^\/]*\/\.\.\//, "", path)); return path }
     function subsystem(path) { sub(/\/.*/, "", path); return path }
-    # That of the innermost folder which has one. What stands beside the folders is above all.
+    # Returns the height of the innermost folder that has one. Files directly in runtime/ are above all folders.
     function height_of(path) {
         sub(/^h\//, "", path)
         while (sub(/\/?[^\/]*$/, "", path) && path != "") if (path in height) return height[path]

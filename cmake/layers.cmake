@@ -1,15 +1,15 @@
-# The layers of the house, lowest first. A target links only to its own layer or to lower ones, and the test
-# calls_upwards looks at the calls between the folders of platform/.
+# The layers of the sources, lowest first. A target links only to its own layer or to lower ones, and the test
+# calls_upwards checks the calls between the folders of platform/.
 set(OV_LAYERS win shr com combus orb dotnet draw ink gui access screenx11 browser embed richtext syntax gridlet runtime
               compiler launcher tests)
 
-# What windows stand on, and all of platform/ that the runtime stands on: whoever links the objects of `gui` or those of
-# the runtime links these, too.
+# Object libraries don't bring along the objects that they use. So a target that links windows names all of OV_WINDOWS,
+# and one that links the runtime all of OV_PLATFORM.
 set(OV_WINDOWS gui ink draw shr win)
 set(OV_PLATFORM embed com orb_opening dotnet ${OV_WINDOWS})
 
 # ov_library(NAME LAYER [NAME ...]): an object library of all sources below this folder, except for the files and
-# folders named. Windows and drawing have state that a program has once: libraries that it loads see their names.
+# folders named. Layers with state, such as windows, export their symbols: shared objects use the program's copy.
 function(ov_library name layer)
   file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_CURRENT_SOURCE_DIR}/*.cpp)
   foreach(other ${ARGN})
@@ -47,8 +47,8 @@ function(ov_check_headers name folder)
   target_link_libraries(${checked} PRIVATE ${name})
 endfunction()
 
-# One precompiled header of the standard library serves all targets, another one all tests: making one takes as
-# long as compiling four sources.
+# All targets share these precompiled headers, since making one takes as long as compiling four sources. `visible` is
+# `standard` for layers that export their symbols.
 foreach(header standard visible tests)
   add_library(${header}_header OBJECT EXCLUDE_FROM_ALL ${CMAKE_CURRENT_LIST_DIR}/precompiled.cpp)
   string(REPLACE visible standard file ${header})
@@ -56,7 +56,7 @@ foreach(header standard visible tests)
 endforeach()
 set_target_properties(visible_header PROPERTIES CXX_VISIBILITY_PRESET default)
 
-# ov_precompile(NAME [visible|tests])
+# ov_precompile(NAME [visible|tests]): the target uses this precompiled header, or `standard`.
 function(ov_precompile name)
   set(header standard)
   if(ARGN)

@@ -1,10 +1,10 @@
-# Flags that every target shares. OV_TEST_OPTIONS are for the tests' own sources: where a sanitizer watches, they are
-# compiled without optimisation, in two thirds of the time.
+# Flags of all targets. OV_TEST_OPTIONS are for the tests' own sources: with a sanitizer they are compiled without
+# optimisation, in two thirds of the time.
 set(OV_TEST_OPTIONS "")
 add_compile_options(-Wall -Wextra -Werror -Wno-missing-field-initializers $<$<CXX_COMPILER_ID:GNU>:-Wshadow=local>)
-# The same for objects of libraries and of programs, so that all can use one precompiled header.
+# Programs get this flag, too, since a precompiled header serves only objects with the same flags.
 add_compile_options(-fPIC)
-# Interfaces called by slot position have no virtual destructor; g++ doesn't mind when they are destroyed as what they are.
+# Interfaces that are called by slot have no virtual destructor. clang warns even when the deleted type is the real one.
 add_compile_options($<$<CXX_COMPILER_ID:Clang>:-Wno-delete-non-abstract-non-virtual-dtor>)
 # Records are read from bytes of files and messages and from typed cells of the value layer.
 add_compile_options(-fno-strict-aliasing -fno-semantic-interposition)
@@ -18,9 +18,9 @@ elseif(OV_KIND STREQUAL asan)
   add_compile_options(-O1 -g1 -fno-omit-frame-pointer -fsanitize=fuzzer-no-link,${checks}
                       -fno-sanitize-recover=undefined -fno-sanitize=alignment,function,vptr)
   add_link_options(-fsanitize=${checks})
-  add_compile_definitions(__SANITIZE_ADDRESS__)  # as g++ tells it
+  add_compile_definitions(__SANITIZE_ADDRESS__)  # g++ defines this itself
   set(OV_TEST_OPTIONS -O0)
-  link_libraries(atomic)  # clang calls it for records of 8 bytes
+  link_libraries(atomic)  # clang calls this library for records of 8 bytes
 elseif(OV_KIND STREQUAL tsan)
   add_compile_options(-O1 -g1 -fno-omit-frame-pointer -fsanitize=thread)
   add_link_options(-fsanitize=thread)

@@ -1,11 +1,11 @@
 #!/usr/bin/env bash
-# prefixes.sh BUILD LIST: tells functions of the runtime that have the prefix of exported ones and are not exported. LIST
-# names those from before this rule; a new one gets a name without prefix, in a namespace, or OV_EXPORT.
+# prefixes.sh BUILD LIST: reports functions of the runtime that have a prefix of exported ones, but are not exported.
+# LIST names those that are older than this rule. A new function gets OV_EXPORT, or a name without prefix.
 set -euo pipefail
 list=$(realpath "$2") sources=$PWD
 cd "$1"
 
-# Objects of sources that have moved or gone stay in the folder.
+# Leaves out the objects of deleted sources, which stay in the build folder.
 objects() {
     local object source
     find runtime -path '*/runtime.dir/*.o' | while read -r object; do
@@ -14,7 +14,7 @@ objects() {
     done
 }
 
-# Exported functions have the linkage of C, so nm tells no parameters.
+# Exported functions have C linkage, so nm prints no parameters for them, and sed leaves them out.
 objects | xargs nm -C --defined-only |
     sed -nE 's/^[0-9a-f]+ [TW] ((ob|ot|rt|rtdb|fn|FN)(_|[A-Z])[A-Za-z0-9_]*)(\[abi:[a-z0-9]*\])?\(.*/\1/p' | sort -u |
     awk -v list="$list" '

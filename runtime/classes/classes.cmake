@@ -1,8 +1,8 @@
 # The system classes, declared in the text files of this folder.
-#   systemtypes/       their numbers by name, which the runtime is compiled with: a header for each file
-#   gridlet.def        what scripts ask of Gridlets, for the Gridlet engine as well
-#   system_library     their library, which the runtime's own objects make; an object to link
-#   controls_page      writes what docs/controls.md tells of each class
+#   systemtypes/       headers with their numbers by name, one for each text file
+#   gridlet.def        the functions of Gridlets, for the runtime and the Gridlet engine
+#   system_library     the compiled library of the classes, as an object to link
+#   controls_page      writes the attributes, events and functions in docs/controls.md
 #   slot_list          writes slots.list, by which the build refuses slots that have moved
 set(folder ${CMAKE_CURRENT_LIST_DIR})
 set(generated ${CMAKE_CURRENT_BINARY_DIR}/generated)
@@ -25,7 +25,7 @@ add_custom_target(gridlet_list DEPENDS ${shared}/gridlet.def)
 target_sources(runtime PRIVATE ${headers})
 target_include_directories(runtime PUBLIC ${generated} ${shared})
 
-# What docs/controls.md tells of controls.
+# Writes the attributes, events and functions in docs/controls.md. A test checks that they are up to date.
 add_executable(make_controls_page ${folder}/page.cpp ${folder}/pagecalls.cpp ${folder}/members.cpp
                                   ${folder}/numbers.cpp ${folder}/reader.cpp)
 target_include_directories(make_controls_page PRIVATE h $<TARGET_PROPERTY:win,INTERFACE_INCLUDE_DIRECTORIES>)

@@ -16,7 +16,7 @@ namespace {
 namespace fs = std::filesystem;
 using shr::archive_failure;
 
-// A folder of its own, in which other programs make archives.
+// Has a folder with some files, in which other programs make archives.
 class Archives : public testing::Test {
   protected:
     Archives() : folder_(testing::TempDir() + "archives" + std::to_string(getpid())) {
@@ -36,7 +36,7 @@ class Archives : public testing::Test {
         text << std::ifstream(folder_ / name, std::ios::binary).rdbuf();
         return text.str();
     }
-    // SEVENZIP is called 7zz in Debian 12, and 7z later.
+    // The program 7-Zip is called 7zz in Debian 12, and 7z in later versions.
     void run(const std::string& command) {
         const std::string line = "export SEVENZIP=$(command -v 7zz || command -v 7z); cd '" +
                                  folder_.string() + "' && (" + command + ") >/dev/null 2>&1";
@@ -51,7 +51,7 @@ class Archives : public testing::Test {
     fs::path folder_;
 };
 
-// "name=size ", and the failure's number when there is one.
+// Returns "name=size " for each entry, and the number of a failure.
 std::string listed(shr::archive_reader& archive) {
     std::string text;
     std::string room(1000, '\0');
@@ -67,7 +67,7 @@ std::string listed(shr::archive_reader& archive) {
 
 std::string failed(archive_failure failure) { return "!" + std::to_string(static_cast<int>(failure)); }
 
-// The bytes, or the failure.
+// Returns the entry's bytes, or the failure.
 std::string content(shr::archive_reader& archive, std::u16string_view name) {
     std::string bytes;
     const archive_failure failure = shr::read_packed(archive, name, bytes);
@@ -215,7 +215,7 @@ TEST_F(Archives, LeaveTheSamePeopleAccess) {
 
 TEST_F(Archives, LeaveNoHalfFiles) {
     run("cd in && zip ../x.zip long.txt && mkdir ../out && echo old > ../out/long.txt");
-    // The size of the archive, the name, three blocks and the end.
+    // Each round cancels at a later call of the listener: for the size, the name, three blocks or the end.
     for (int calls = 0; calls < 6; ++calls) {
         listener heard(calls);
         EXPECT_EQ(shr::unpack_archive(path("x.zip"), u"", path("out"), {}, &heard),
@@ -254,7 +254,7 @@ TEST_F(Archives, HoldFoldersWithWhatTheyHave) {
     EXPECT_EQ(shr::pack_archive(dangling, path("x.zip")), archive_failure::no_source);
 }
 
-// Each has a good file, too.
+// Each archive has a good file, too, behind the one that tries to write elsewhere.
 TEST_F(Archives, WriteNothingElsewhere) {
     python(R"(
 def pack(name, *entries):
@@ -320,7 +320,7 @@ TEST_F(Archives, ArePackedForOtherPrograms) {
         "-pother locked.zip");
 }
 
-// A single file may be an archive itself, or look like an empty one.
+// A single file that is packed may be an archive itself, or look like an empty one.
 TEST_F(Archives, GiveSingleFilesBackAsTheyWere) {
     using enum shr::archive_kind;
     run("cd in && zip -r ../a.docx Übung && $SEVENZIP a ../a.7z Übung && tar -cf ../a.tar Übung empty && "
@@ -354,7 +354,7 @@ TEST_F(Archives, GiveSingleFilesBackAsTheyWere) {
     }
 }
 
-// Whatever they are called.
+// Several files are packed as one tar archive, whatever name the file has.
 TEST_F(Archives, OfSeveralFilesComeBackAsFiles) {
     using enum shr::archive_kind;
     const std::u16string all[] = {path("in")};
@@ -374,7 +374,7 @@ TEST_F(Archives, KeepLinksAndPermissions) {
     run("mkdir kept && echo old > kept/x.zip && chmod 600 kept/x.zip && ln -s kept/x.zip x.zip");
     ASSERT_EQ(shr::pack_archive(one, path("x.zip")), archive_failure::none);
     run("test -L x.zip && test $(stat -c %a kept/x.zip) = 600 && unzip -t kept/x.zip");
-    // A device takes the bytes as they come.
+    // A device is written to directly, and not replaced by a new file.
     ASSERT_EQ(shr::pack_archive(one, u"/dev/null", {.format = shr::archive_kind::zip}),
               archive_failure::none);
     run("test -c /dev/null");
@@ -394,13 +394,13 @@ TEST_F(Archives, ThatCantBePackedLeaveTheOldOne) {
     EXPECT_EQ(pack({u"circle"}, "x.zip"), circle);
     EXPECT_EQ(pack({u"in/empty", u"other/empty"}, "x.zip"), same_names);
     EXPECT_EQ(pack({u"in"}, "x.7z", {.password = u"geheim"}), no_password);
-    // The size, four entries and a folder, four blocks.
+    // Each round cancels at a later call of the listener: for the size, an entry or folder, or a block.
     for (int calls = 0; calls < 10; ++calls) {
         listener heard(calls);
         EXPECT_EQ(pack({u"in"}, "x.zip", {.watcher = &heard}), cancelled) << calls;
     }
     run("grep old x.zip && grep old x.7z");
-    // Into itself.
+    // The archive lies in the folder that is packed, and must not contain itself.
     EXPECT_EQ(pack({u"in"}, "in/x.zip"), none);
     EXPECT_EQ(pack({u"in"}, "in/x.zip"), none);
     run("zipinfo -1 in/x.zip | grep in/long.txt && ! zipinfo -1 in/x.zip | grep x.zip");

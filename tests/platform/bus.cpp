@@ -1,4 +1,4 @@
-// Objects of another program, over a real bus: a service in Python.
+// Objects of another program, a service in Python, over a real bus.
 #include <gtest/gtest.h>
 
 #include <thread>
@@ -24,7 +24,7 @@ TEST(BusAbsence, MeansThatNamesAreUnknown) {
     for (const char* const each : buses) unsetenv(each);
 }
 
-// Troubles with a service on a bus of its own. A request for an object after the bus has ended makes a new
+// Has a service on a bus of its own, so that it can end the bus. The next request for an object makes a new
 // connection.
 class BusTrouble : public testing::Test {
   protected:
@@ -106,7 +106,7 @@ class Bus : public testing::Test {
     com::exception failure;
 };
 
-// A value with its type, arrays with the numbers of their items: `4[1..2](1 2)`.
+// Returns the value's type and text. Arrays have their bounds, too: `4[1..2](1 2)`.
 std::string told(const VARIANT& value) {
     const VARTYPE type = value.vt & VT_TYPEMASK;
     if (value.vt & VT_ARRAY) {
@@ -283,7 +283,7 @@ TEST_F(Bus, SendsAsManyBytesAsTheBusAllows) {
     EXPECT_EQ(call(u"Echo_ay", {bytes(1)}), S_OK);
 }
 
-// Each name is found at once.
+// Each name is found at once, without a search through the list.
 TEST_F(Bus, LargeDictionariesAreNoLists) {
     constexpr int count = 40'000;
     std::vector<variant> entries;
@@ -305,7 +305,7 @@ TEST_F(Bus, LargeDictionariesAreNoLists) {
     EXPECT_LT(tests::time_at_work() - begin, std::chrono::seconds(5));
 }
 
-// The first result is the call's, the others go to variables behind the arguments.
+// The first result is that of the call. The others go to the variables behind the arguments.
 TEST_F(Bus, GivesFurtherResultsToVariables) {
     variant number, text, fraction;
     std::int16_t small = 0;
@@ -320,7 +320,7 @@ TEST_F(Bus, GivesFurtherResultsToVariables) {
     EXPECT_EQ(call(u"Several", {u"a", variant::missing()}), DISP_E_BADPARAMCOUNT);
 }
 
-// This service announces none of them.
+// This service doesn't list its properties in its description.
 TEST_F(Bus, ReadsAndWritesProperties) {
     variant value;
     EXPECT_EQ(run(u"title", DISPATCH_PROPERTYGET, {}, &value), S_OK);
@@ -346,7 +346,7 @@ TEST_F(Bus, ReadsAndWritesProperties) {
     EXPECT_EQ(run(u"Missing", DISPATCH_PROPERTYGET, {}, &value), DISP_E_UNKNOWNNAME);
 }
 
-// Services pass on errors of others that they called: only what the bus says itself tells that nothing ran.
+// Services may pass on errors of other programs. Only an error from the bus proves that nothing ran.
 TEST_F(Bus, TellsWhyACallFailed) {
     const struct {
         const char16_t* error;
@@ -383,7 +383,7 @@ TEST_F(Bus, GivesUpWhenTheTimeIsOver) {
     EXPECT_EQ(calls(), before + 3);
 }
 
-// Whatever runs while a call waits may let go of the object.
+// Code that runs while a call waits may release the object.
 TEST_F(Bus, KeepsAnObjectUntilItsCallHasEnded) {
     com::home::here().post([this] { object = nullptr; });
     variant answer;
@@ -392,7 +392,7 @@ TEST_F(Bus, KeepsAnObjectUntilItsCallHasEnded) {
     EXPECT_FALSE(object);
 }
 
-// This service says that it answers to no such call.
+// The service declares that this method sends no answer.
 TEST_F(Bus, WaitsForNoAnswerThatWillNotCome) {
     const std::int32_t before = calls();
     EXPECT_EQ(call(u"Notice", {u"a"}), S_OK);
@@ -442,7 +442,7 @@ TEST_F(Bus, FindsObjectsByNameAndPath) {
     EXPECT_EQ(CLSIDFromProgID(u"org.test.Nobody", &id), CO_E_CLASSSTRING);
 }
 
-// Those of such a class belong to their callers, who release what they were given.
+// This service makes an object for each caller, who has to release it.
 TEST_F(Bus, ReleasesObjectsOfItsOwn) {
     const auto server = test_bus::shared().start("ownobjects.py");
     const auto held = [&] {
@@ -489,7 +489,7 @@ TEST_F(Bus, ReachesOtherMachines) {
     EXPECT_EQ(told(answer), "8:far away");
 }
 
-// A file is opened by the program that the desktop has for its type, if that is on the bus.
+// A file is opened by the program that the desktop has for its type, if that program is on the bus.
 TEST_F(Bus, OpensFilesWithTheirPrograms) {
     const auto viewer = test_bus::shared().start("viewer.py");
     const ssh_server office(test_bus::shared().folder());

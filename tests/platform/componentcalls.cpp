@@ -13,7 +13,7 @@
 
 namespace {
 
-// Another program, as far as a caller notices: it answers on a thread of its own.
+// Stands for another program: answers on a thread of its own.
 class peer {
   public:
     ~peer() {
@@ -35,7 +35,7 @@ class CallThreads : public testing::Test {
     ~CallThreads() override { com::thread_use::end(); }
 };
 
-// The caller's object is called back while it waits, which calls another program in turn, and so on.
+// While the caller waits, its own object is called, which calls another program in turn, and so on.
 TEST_F(CallThreads, ServeCallsWhileTheyWait) {
     int deepest = 0;
     const com::home here = com::home::here();
@@ -85,7 +85,7 @@ TEST_F(CallThreads, GiveUpWhenTheirTimeIsOverAndNoMessageComes) {
     const std::uint32_t begun = GetTickCount();
     EXPECT_EQ(late->wait(), RPC_E_CALL_CANCELED);
     EXPECT_LT(GetTickCount() - begun, 30'000u);
-    late->answered();  // drops nobody's answer
+    late->answered();  // has no effect
 }
 
 TEST_F(CallThreads, AskBusyProgramsAgain) {
@@ -97,7 +97,7 @@ TEST_F(CallThreads, AskBusyProgramsAgain) {
     EXPECT_GT(retries, 1);
 }
 
-// A window that always wants to be painted again doesn't keep a call from its answer.
+// A window that asks to be painted again and again doesn't keep a call from its answer.
 TEST_F(CallThreads, PaintWindowsMeanwhile) {
     static std::atomic<int> paints;
     paints = 0;
@@ -130,7 +130,7 @@ TEST_F(CallThreads, PaintWindowsMeanwhile) {
     UnregisterClassW(u"painted", nullptr);
 }
 
-// The last work for a thread that ends is dropped, and its sender can notice.
+// Work that a thread hasn't done when it ends is dropped, and the next post() fails.
 TEST_F(CallThreads, EndWithTheWorkThatIsLeft) {
     std::optional<com::home> home;
     std::weak_ptr<int> left;
@@ -144,7 +144,7 @@ TEST_F(CallThreads, EndWithTheWorkThatIsLeft) {
     EXPECT_FALSE(home->post([] { FAIL(); }));
 }
 
-// What was meant for what people saw before goes; a key that is held down is nothing new.
+// After 3 seconds of waiting, keys and clicks are dropped, but not the repeats of a key that is held down.
 TEST(WaitingFilters, ThrowAwayWhatPeopleDoAfterAWhile) {
     const auto waiting = com::make<com::waiting_filter>();
     const std::uint32_t thread = GetCurrentThreadId();
@@ -189,7 +189,7 @@ TEST(ThreadUses, EndWithTheFilterFromBefore) {
     com::thread_use::current()->count_active_object(true);
     EXPECT_FALSE(com::this_library().is_over());
     EXPECT_EQ(com::thread_use::end(), 1);
-    // A record goes on with another thread.
+    // A thread's record can be moved to another thread.
     std::unique_ptr<com::thread_use> moved = com::thread_use::detach();
     EXPECT_EQ(com::thread_use::current(), nullptr);
     std::thread([&] {

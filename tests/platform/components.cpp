@@ -1,4 +1,4 @@
-// Classes by name, their objects, and what these tell of themselves.
+// Classes by their names, their objects, and the descriptions that objects give.
 #include <gtest/gtest.h>
 #include <unistd.h>
 
@@ -26,7 +26,7 @@ class named : public com::object<IUnknown> {
     const std::u16string name;
 };
 
-// Knows one program that runs, and one that would be started.
+// Stands for the bus, with one program that runs and one that can be started.
 class memory_transport : public com::transport {
   public:
     presence find(const std::u16string& name) override {
@@ -137,7 +137,7 @@ TEST_F(Classes, MakeObjectsWhereTheyLive) {
     ASSERT_EQ(CoCreateInstance(sleeping, nullptr, anywhere, IUnknown::id, other.receive()), S_OK);
     EXPECT_EQ(name_of(other), "created org.test.Sleeping@");
 
-    // Objects on another machine. A server whose name would be read as an option is refused.
+    // On another machine. A server whose name would be read as an option of ssh is refused.
     MULTI_QI wanted[] = {{&IUnknown::id, nullptr, S_OK}, {&IDispatch::id, nullptr, S_OK}};
     COSERVERINFO server{0, u"-oProxyCommand=x", nullptr, 0};
     EXPECT_EQ(CoCreateInstanceEx(sleeping, nullptr, anywhere, &server, 2, wanted), RPC_E_SERVER_UNAVAILABLE);
@@ -186,7 +186,7 @@ TEST_F(Classes, LeadToObjectsThatAreThere) {
     std::filesystem::remove_all(folder);
 }
 
-// ---- what objects tell of themselves
+// ---- descriptions of objects
 
 constexpr std::string_view player =
     R"(<!DOCTYPE node PUBLIC "-//freedesktop//DTD" "http://localhost/none.dtd">
@@ -232,7 +232,7 @@ TEST(Introspection, TellsMembersAsComponentsAskForThem) {
     EXPECT_EQ(find(u"Metadata", DISPATCH_PROPERTYPUT, 1), "none");
     EXPECT_EQ(find(u"Seeked"), "none");
 
-    // A result with the name of an argument changes that one. Further results follow behind all arguments.
+    // A result with the name of an argument changes that argument. Further ones follow behind them.
     const auto info = com::type_info(read->types[1]);
     const char16_t* names[] = {u"price", u"COUNT"};
     MEMBERID ids[2];
@@ -298,7 +298,7 @@ TEST(Introspection, IsRefusedWhenDamaged) {
     EXPECT_TRUE(com::read_introspection("<node/>")->types.empty());
 }
 
-// An object's type information, as others have it, goes to the bus and comes back whole.
+// A type is described in XML for the bus, and reads back as it was.
 TEST_F(Classes, AreDescribedForTheBus) {
     reference<IUnknown> counter;
     ASSERT_EQ(CoCreateInstance(id_of(u"Test.Counter"), nullptr, CLSCTX_INPROC_SERVER, IUnknown::id,
@@ -330,7 +330,7 @@ TEST_F(Classes, AreDescribedForTheBus) {
     EXPECT_EQ(members.back().called, "price_7____");
 }
 
-// Type information of others: a class with one property, whose type is an enumeration.
+// Type information by another component: a class with one property, whose type is an enumeration.
 class told_type : public com::object<ITypeInfo> {
   public:
     explicit told_type(TYPEKIND kind) : kind_(kind) {}
@@ -426,7 +426,7 @@ class sender : public com::object<IConnectionPointContainer> {
     com::connection_points points_{*this, std::span(&events_id, 1)};
 };
 
-// Disconnects in its first event.
+// Receives one event, and disconnects in it.
 class receiver : public com::object<IDispatch> {
   public:
     HRESULT GetTypeInfoCount(std::uint32_t*) override { return E_NOTIMPL; }

@@ -27,7 +27,7 @@ member made(std::u16string name, bool is_folder, std::string bytes = {}) {
     return it;
 }
 
-// "name:size(...) ", in the order of names.
+// Returns "name:hash " for each member, sorted, with a folder's members in brackets.
 std::string listed(const shr::compound_member& folder) {
     std::vector<std::string> all;
     for (const auto& each : folder.members)
@@ -44,7 +44,7 @@ void fill(shr::compound_member& folder, std::mt19937& random, int depth) {
     for (unsigned i = 0; i < random() % 12; ++i) {
         const bool is_folder = depth < 3 && random() % 4 == 0;
         auto each = made(u"ä" + win::from_utf8(std::to_string(i)), is_folder);
-        // Below and above the size from which streams have blocks of their own.
+        // Streams below 4096 bytes share their blocks, larger ones have blocks of their own.
         if (!is_folder) each->bytes.assign(random() % 9000, static_cast<char>(random()));
         if (is_folder) fill(*each, random, depth + 1);
         folder.members.push_back(std::move(each));
@@ -71,7 +71,7 @@ TEST(CompoundFiles, ComeBackAsTheyWere) {
     }
 }
 
-// The head, which is written last, still has its place.
+// The disk is full before the end, though the header, which is written last, would still fit.
 TEST(CompoundFiles, AFullDiskIsTold) {
     shr::compound_member root;
     root.is_folder = true;
@@ -83,7 +83,7 @@ TEST(CompoundFiles, AFullDiskIsTold) {
     EXPECT_FALSE(shr::write_compound(root, file));
 }
 
-// Written by an office program.
+// These files were written by an office program.
 TEST(CompoundFiles, DocumentsAreRead) {
     struct {
         const char *file, *members;
@@ -136,7 +136,7 @@ TEST(CompoundFiles, Names) {
     EXPECT_FALSE(root.find(u"Ärge"));
 }
 
-// Another program lists and reads what is written here.
+// Another program reads a file that is written here.
 TEST(CompoundFiles, OthersReadThem) {
     shr::compound_member root;
     root.is_folder = true;

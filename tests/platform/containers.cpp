@@ -32,7 +32,7 @@ struct List : Containers {
         for (void* element = shr_list_first(list); *static_cast<char*>(element) != letter;)
             element = shr_list_next(list);
     }
-    // Removes the letters and leaves the cursor where the last one was.
+    // Removes these letters, and leaves the cursor at the place of the last one.
     void remove(const char* gone) {
         for (; *gone; ++gone) {
             go_to(*gone);

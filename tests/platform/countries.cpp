@@ -34,7 +34,7 @@ std::u16string date_through(const char16_t* mask, const country& by) {
     return {text, shr_format_datetime(text, shr_mask_size, compiled, &moment, 0)};
 }
 
-// The number in plain form, or "no" when the text is none.
+// Returns the number in plain form, or "no" when the text is none.
 std::u16string number_in(const char16_t* text, const country& there, written by) {
     const std::u16string plain = number_as_plain(text, there, by);
     return shr_is_number(plain.c_str()) ? plain : u"no";
@@ -46,7 +46,7 @@ std::u16string date_in(const char16_t* text, const country& there) {
     return {plain, shr_datetime_format(plain, &read, shr_kind_date)};
 }
 
-// In the table "~" stands for a space at which no line breaks.
+// In the table, "~" stands for a no-break space.
 TEST(Countries, WriteAndReadTheirNumbersAndDates) {
     static constexpr const char* names[] = {"C", "de_DE.UTF-8", "en-US", "fr_CH", "sv_SE"};
     const auto number = [](const char16_t* mask, double value) {
@@ -109,7 +109,7 @@ TEST(Countries, WriteAndReadTheirNumbersAndDates) {
     EXPECT_FALSE(shr::find_country("xx_YY"));
 }
 
-// A date that a mask shows in a country can be read there, whatever its order and names.
+// A date that a mask has written for a country can be read there, whatever its order and names.
 TEST(Countries, ReadTheDatesThatTheyShow) {
     const std::tuple<const char*, const char16_t*, const char16_t*> rows[] = {
         {"de_DE", u"05.03.2026", u"Donnerstag, 5. März 2026"},

@@ -26,7 +26,7 @@ bytes with_bit_changed(input data, std::size_t bit) {
     return changed;
 }
 
-// Runs OpenSSL's own program on files of a temporary folder, to which what is made here must be nothing new.
+// Runs the program openssl on files in a temporary folder, to exchange keys and data with it.
 class openssl_program {
   public:
     openssl_program() {
@@ -54,7 +54,7 @@ class openssl_program {
     std::filesystem::path folder_;
 };
 
-// Made once, since RSA keys take a while.
+// The keys are made only once, since RSA takes a while.
 const key_pair& pair_of(key_kind kind) {
     static const key_pair rsa = new_pair(key_kind::rsa, 2048), ec = new_pair(key_kind::ec, 256);
     return kind == key_kind::rsa ? rsa : ec;
@@ -94,7 +94,7 @@ TEST(Crypt, CodesAsPublished) {
 TEST(Crypt, DecodesWhatOthersWrite) {
     const struct {
         coding which;
-        std::string_view text, data;  // "!": it is refused
+        std::string_view text, data;  // "!": refused
     } cases[] = {
         {coding::hex, "66 6f\r\n6F", "foo"},
         {coding::hex, "666", "!"},
@@ -153,7 +153,7 @@ TEST(Crypt, DigestsAsPublished) {
 }
 
 TEST(Crypt, SealedDataAreRefusedWhenAltered) {
-    // A published case: nonce, data, proof.
+    // A published test vector: nonce, encrypted data, tag.
     EXPECT_EQ(hex_of(decrypt(cipher_choice{},
                              from_hex("CAFEBABEFACEDBADDECAF888"
                                       "42831EC2217774244B7221B784D0D49CE3AA212F2C02A4E035C17E2329ACA12E"
@@ -251,7 +251,7 @@ TEST(Crypt, PairsWorkWithOtherPrograms) {
         EXPECT_TRUE(program.run("dgst -sha256 -verify public -signature signature data"));
         ASSERT_TRUE(program.run("dgst -sha256 -sign private -out theirs data"));
         const std::string theirs = program.read("theirs");
-        // The private key serves, too, and so does a key in another form.
+        // The signature can also be checked with the private key, and with a key in DER form.
         ASSERT_TRUE(program.run("pkey -in private -pubout -outform DER -out der"));
         for (const std::string& key :
              {text_of(pair.public_key), text_of(pair.private_key), program.read("der")})
@@ -293,7 +293,7 @@ TEST(Crypt, TokensHavePlainSignatures) {
     const key_pair &rsa = pair_of(key_kind::rsa), &ec = pair_of(key_kind::ec);
     EXPECT_EQ(sign_token(key_kind::rsa, data, rsa.private_key).data,
               sign(key_kind::rsa, data, rsa.private_key).data);
-    // One number in 256 begins with a zero, which has to stay.
+    // One number in 256 begins with a zero byte, which has to stay.
     for (int i = 0; i < 300; ++i) ASSERT_EQ(sign_token(key_kind::ec, data, ec.private_key).data.size(), 64u);
     EXPECT_EQ(sign_token(key_kind::ec, data, ec.public_key).failed, failure::not_a_key);
 }
@@ -301,7 +301,7 @@ TEST(Crypt, TokensHavePlainSignatures) {
 TEST(Crypt, KeysThatDontServeAreRefused) {
     const openssl_program program;
     program.write("private", pair_of(key_kind::rsa).private_key);
-    // Locked ones would have OpenSSL ask at the terminal.
+    // For keys with a password OpenSSL would ask at the terminal.
     ASSERT_TRUE(program.run("pkcs8 -topk8 -in private -passout pass:word -out locked"));
     ASSERT_TRUE(program.run("rsa -in private -aes128 -traditional -passout pass:word -out older"));
     ASSERT_TRUE(program.run("genrsa -out weak 1024"));

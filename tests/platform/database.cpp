@@ -8,7 +8,7 @@
 #include "../postgres.h"
 #include "shr/secrets.h"
 
-// The driver of PostgreSQL loses its notes of a prepared statement that the server refuses.
+// PostgreSQL's ODBC driver leaks memory when the server refuses a prepared statement.
 extern "C" [[gnu::visibility("default")]] const char* __lsan_default_suppressions() {
     return "leak:psqlodbcw\n";
 }
@@ -52,7 +52,7 @@ testing::AssertionResult succeeds(const outcome& done) {
     return testing::AssertionResult(bool(done)) << done.code << ' ' << win::to_utf8(done.message);
 }
 
-// As "1,a 2,b".
+// Returns the rows as "1,a 2,b".
 std::string rows_of(statement& query) {
     std::vector<value> row(query.columns().size());
     std::string all;
@@ -88,7 +88,7 @@ class DatabaseTest : public testing::Test {
         outcome ran = query.execute(sql, parameters);
         return ran ? rows_of(query) : win::to_utf8(ran.message);
     }
-    // As another connection sees it.
+    // Returns the rows that another connection sees.
     std::string committed(std::u16string_view sql) {
         connection other;
         EXPECT_TRUE(succeeds(other.open(login)));
@@ -342,7 +342,7 @@ TEST_P(Database, StatementsThatRepeatTellWhatOthersTell) {
     expect_same(u"select nothing from t", {});
     expect_same(u"insert into t values (8, '8', 1); insert into t values (9, '9', 1)", {});
     for (const int key : {1, 7}) expect_same(u"delete from t where a = ?", {{integer(key)}});
-    // SQLite's driver takes no second statement.
+    // SQLite's driver runs only the first of two statements.
     EXPECT_EQ(ask(u"select a, b, c from t order by a"),
               GetParam() ? "2,é,4 3,,null 8,8,1 9,9,1" : "2,é,4 3,,null");
 }
@@ -361,7 +361,7 @@ TEST_P(Database, TransactionsMayBeBegunAndEndedByStatements) {
     EXPECT_EQ(committed(u"select a from t order by a"), "1 2");
 }
 
-// However a statement says it, and also when it is only a savepoint from before that goes.
+// A commit, a rollback and a statement on an earlier savepoint undo the whole work, not a part.
 TEST_P(Database, WholeWorkIsKeptInPartByNoStatement) {
     run(u"create table t (a integer primary key)");
     for (const bool autocommit : {true, false})
@@ -474,7 +474,7 @@ TEST_P(Database, ConnectionsOverOneHandleHaveOneTransaction) {
         }
 }
 
-// The blob's memory is never touched, so it takes no room.
+// The blob's memory is never touched, so the system needn't provide it.
 TEST_F(SQLite, RefusesABlobThatIsTooLarge) {
     constexpr std::size_t size = 1'000'000'001;
     run(u"create table t (data blob)");
@@ -596,7 +596,7 @@ TEST_F(SQLite, ManyRowsAreThoseOfTheTransactionAndOfTheParameters) {
     run(u"insert into t values (1), (2)");
     EXPECT_TRUE(read(u"select v from t"));
     EXPECT_EQ(seen, "1 2 ");
-    // What it can't do has left no trace.
+    // Queries that read_rows() can't run change nothing, and the transaction goes on.
     EXPECT_FALSE(read(u"select nothing from t"));
     EXPECT_FALSE(read(u"select v, v from t"));
     EXPECT_FALSE(read(u"delete from t"));
@@ -661,7 +661,7 @@ TEST_F(SQLite, ConnectsToNoFileThatIsNoDatabase) {
 
 TEST_F(SQLite, CommitsOutlastAPowerCut) { EXPECT_EQ(ask(u"pragma synchronous"), "3"); }
 
-// An extension runs code, and outside input in a statement could name one.
+// An extension runs any code, and a statement could get its name from outside.
 TEST_F(SQLite, LoadsNothingForAStatement) {
     for (const char16_t* each : {u"select load_extension('x.so')", u"select load_extension('x.so', 'begin')"})
         EXPECT_NE(attempt(each).message.find(u"load no extensions"), std::u16string::npos);
@@ -686,7 +686,7 @@ TEST_F(PostgreSQL, ALoginIsCheckedKeptSecretAndChangesNoOtherAttribute) {
     login.password = hostile;
     EXPECT_EQ(committed(u"select current_user"), "clerk");
     {
-        // As settings have it, which other users may read, too.
+        // Settings files, which other users may read, have the password encrypted.
         const temporary_folder folder;
         setenv("ORVANT_SECRET_KEY", (folder.path() / "key").c_str(), 1);
         login.password = shr::secrets::hidden(hostile).value();
@@ -714,7 +714,7 @@ TEST_F(PostgreSQL, ALoginIsCheckedKeptSecretAndChangesNoOtherAttribute) {
     }
 }
 
-// In a process that has not loaded ODBC yet.
+// Needs a process that has not loaded ODBC yet.
 TEST(OdbcDeathTest, IsLoadedLaterWhenThereWasNoDescriptor) {
     GTEST_FLAG_SET(death_test_style, "threadsafe");
     const auto opens_at_the_second_try = [] {

@@ -25,7 +25,7 @@ shr_datetime date(const std::string& text) {
     return record;
 }
 
-// What a reading function makes of a text; "no" when it refuses, and then the record must be untouched.
+// Returns the date in the text, or "no" when it is refused and the record unchanged.
 std::string read(const char* text, int kind, bool extended) {
     shr_datetime record;
     std::memset(&record, 0x55, sizeof record);

@@ -61,7 +61,7 @@ std::string run(const std::string& name, const std::string& a, const std::string
     return std::to_string(shr_dec_compare(&value, &other));
 }
 
-// Whole powers that don't fit exactly collect a rounding error with each multiplication.
+// Whether the numbers are nearly equal: whole powers get a rounding error with each multiplication.
 bool about(const std::string& a, const std::string& b) {
     const shr_dec left = decimal(a), right = decimal(b);
     shr_dec difference, part;
@@ -163,7 +163,7 @@ void expect_shortest(Float number) {
     const bool is_there = sizeof(Float) == 8 ? shr_dec_from_double(&value, number)
                                              : shr_dec_from_real(&value, static_cast<float>(number));
     EXPECT_EQ(is_there, shr_dec_from_ansi(&expected, text));
-    // What is written as 1.2e+5 and the like has its zeros either way.
+    // Both ways give the same decimal places, also for a text such as 1.2e+5.
     EXPECT_EQ(text_of(value), text_of(expected)) << text;
 }
 TEST(Decimal, FloatingPointNumbersGiveTheirShortestDigits) {
@@ -177,7 +177,7 @@ TEST(Decimal, FloatingPointNumbersGiveTheirShortestDigits) {
     }
 }
 
-// Numbers with more places are divided the long way.
+// Numbers with few digits are divided by a faster way, those with more places by long division.
 TEST(Decimal, ShortNumbersAreDividedAsLongOnes) {
     std::mt19937_64 bits(5);
     const auto number = [&] {
@@ -198,7 +198,7 @@ TEST(Decimal, ShortNumbersAreDividedAsLongOnes) {
     }
 }
 
-// Records come from files and messages as they are.
+// Records from files and messages may hold any bytes.
 TEST(Decimal, AnyBytesCanBeRead) {
     shr_dec wild, result;
     std::memset(&wild, 0xFF, sizeof wild);

@@ -22,9 +22,9 @@
 #include "win/path.h"
 #include "win/replacement.h"
 
-// Which calls fail as if the disk refused them. The functions below replace those of the C library.
+// Which calls fail, as if the disk refused them. The functions below replace those of the C library.
 static struct { bool syncing, reserving, owners; } refused;
-static std::vector<std::string> settled;  // and what it has taken
+static std::vector<std::string> settled;  // files that fsync has written
 
 extern "C" int fsync(int descriptor) {
     if (refused.syncing) return errno = ENOSPC, -1;
@@ -68,7 +68,7 @@ class FileChanges : public testing::Test {
     std::size_t count_files() const { return std::distance(fs::directory_iterator(folder), {}); }
 };
 
-// Runs the task in a process that is killed in the middle of it.
+// Repeats the task in a process that is killed after this time.
 template <typename Task>
 void kill_during(Task task, int microseconds) {
     const pid_t child = fork();
@@ -81,7 +81,7 @@ void kill_during(Task task, int microseconds) {
     ASSERT_TRUE(WIFSIGNALED(status));
 }
 
-// Whatever the task writes beyond that size fails, as on a full disk.
+// Runs the task while no file can grow beyond this size, as on a full disk.
 template <typename Task>
 bool with_longest_file(rlim_t size, Task task) {
     signal(SIGXFSZ, SIG_IGN);
@@ -97,7 +97,7 @@ bool with_longest_file(rlim_t size, Task task) {
 TEST_F(FileChanges, ATargetStaysUntilItsCopyIsWhole) {
     write(target, "old");
     fs::permissions(target, fs::perms(0640));
-    // The beginning of this one can't be read.
+    // Reading this file fails at its beginning.
     EXPECT_FALSE(CopyFileW(u"/proc/self/mem", target.u16string(), false));
     EXPECT_EQ(read(target), "old");
     const std::string large(8 << 20, 'n');
@@ -114,7 +114,7 @@ TEST_F(FileChanges, ATargetStaysUntilItsCopyIsWhole) {
     EXPECT_TRUE(copy());
     EXPECT_EQ(read(target), large);
     EXPECT_EQ(fs::status(target).permissions(), fs::perms(0640));
-    EXPECT_LE(count_files(), 3u);  // at most one was killed while it had a name
+    EXPECT_LE(count_files(), 3u);  // a killed copy may leave one temporary file
 }
 
 TEST_F(FileChanges, MovingToAnotherFileSystemLeavesNoHalfTarget) {
@@ -180,7 +180,7 @@ TEST_F(FileChanges, WritersOfSettingsLoseNothingOfEachOther) {
     EXPECT_EQ(std::count(all.begin(), all.end(), '\n'), writers * settings + 1);
 }
 
-// A program that may only read the file can hold this lock.
+// A program that may only read the file can hold this lock for ever.
 TEST_F(FileChanges, WritersOfSettingsWaitForNobodyForEver) {
     write(target, "[a]\nb=1\n");
     const win::file reader(open(target.c_str(), O_RDONLY | O_CLOEXEC), true);
@@ -269,10 +269,10 @@ TEST_F(FileChanges, AFileOfSomebodyElseIsWrittenInPlace) {
         fs::permissions(target, fs::perms(0666));
         ASSERT_EQ(chown(target.c_str(), 65534, getegid()), 0);
         const ino_t file = inode_of(target);
-        refused.owners = refused.reserving = true;  // not every file system sets room aside
+        refused.owners = refused.reserving = true;  // some file systems can't reserve space
         EXPECT_TRUE(ways[way]("longer than before"));
         EXPECT_EQ(read(target), "longer than before");
-        refused.syncing = true;  // as a full folder on another machine
+        refused.syncing = true;  // as on a full network disk
         EXPECT_FALSE(ways[way](std::string(30, 'x')));
         refused.syncing = false;
         EXPECT_EQ(read(target), "longer than before");
@@ -290,7 +290,7 @@ TEST_F(FileChanges, SavingKeepsWhoElseHasAccess) {
     if (!list.give(target)) GTEST_SKIP() << "this file system has no access lists";
     EXPECT_TRUE(save());
     EXPECT_TRUE(list.is_of(target));
-    // The access list of the folder is for new files alone.
+    // The folder's default access list is only for new files.
     fs::remove(target);
     write(target, "old");
     fs::permissions(target, fs::perms(0600));
@@ -301,7 +301,7 @@ TEST_F(FileChanges, SavingKeepsWhoElseHasAccess) {
     EXPECT_EQ(read(target), "new");
 }
 
-// A power cut must not lose what was saved.
+// After a power cut, saved files must be there. So both the file and its folder are written to the disk.
 TEST_F(FileChanges, WhatWasSavedIsThere) {
     for (const char* text : {"first", "second"}) {
         settled.clear();
@@ -311,7 +311,7 @@ TEST_F(FileChanges, WhatWasSavedIsThere) {
     }
 }
 
-// Office programs lock a document whole while they show it.
+// Office programs lock the whole document while they show it.
 TEST_F(FileChanges, WhatIsLockedWholeCanBeRead) {
     write(target, "old");
     const std::u16string path = target.u16string();
@@ -360,7 +360,7 @@ TEST_F(FileChanges, WhatKilledWritersLeftIsClearedAway) {
     EXPECT_EQ(count_files(), 1u);
 }
 
-// A long line grows while it is written, which another writer may see.
+// A long line is written in pieces, so another writer may see a part of it.
 TEST_F(FileChanges, OnlyKilledWritersLeaveHalfALine) {
     const std::string line = std::string(1 << 20, 'x') + "\n";
     const auto open = [this] {

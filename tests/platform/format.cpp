@@ -11,7 +11,7 @@ using shr::format;
 
 static std::string plain(const std::u16string& text) { return {text.begin(), text.end()}; }
 
-// What means the same to C must look the same.
+// Formats that C has, too, must give the same text.
 TEST(Format, NumbersLookAsInC) {
     for (const char* flags : {"", "0", "-", "+", " ", "#", "#0", "-0", "+0"}) {
         for (const char* size : {"", "1", "8", "20", ".0", ".4", "8.8", "4.12", "12.4"}) {

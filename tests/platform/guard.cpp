@@ -16,7 +16,7 @@ volatile int zero = 0, hundred = 100;
     return depth ? overflow(depth + 1) + frame[0] : 0;
 }
 
-// The sanitizers must not report these crashes first.
+// Without this, the sanitizers would report these crashes first.
 __attribute__((no_sanitize("undefined", "address", "thread"))) void write_nowhere() { *nowhere = 1; }
 __attribute__((no_sanitize("undefined"))) void divide() { zero = hundred / zero; }
 

@@ -36,7 +36,7 @@ bool intact(const block& block) {
     return true;
 }
 
-// Sizes of every order: mostly small, some above a chunk.
+// Returns mostly small sizes, but some that are larger than a chunk.
 std::size_t random_size(std::mt19937& random) {
     std::size_t limit = std::size_t{1} << random() % (random() % 16 ? 12 : 22);
     return random() % limit;

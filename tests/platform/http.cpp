@@ -94,7 +94,7 @@ std::string answer_with(const std::string& body, const std::string& headers = ""
            "\r\n\r\n" + body;
 }
 
-// Gives the request itself, redirects from /STATUS to the target, or misbehaves.
+// Has a server that returns the request itself, redirects from /STATUS to the target, or misbehaves.
 class HttpClients : public testing::Test {
   protected:
     HttpClients() { setenv("no_proxy", "*", 1); }
@@ -175,7 +175,7 @@ TEST_F(HttpClients, SendOverOneConnection) {
     EXPECT_EQ(server.connections, 1);
 }
 
-// The server may have done what was asked for before it went.
+// A server that closes the connection may have carried out the request, so only harmless ones are repeated.
 TEST_F(HttpClients, SendAgainOnlyWhatDoesNoHarm) {
     const http::content order("a=1"), none("");
     const struct {
@@ -298,7 +298,7 @@ TEST_F(HttpClients, TakeSingleBytesOfHeadersForSilence) {
     EXPECT_EQ(client.response().status_text, u"The server has been silent for too long");
 }
 
-// One byte now and then is a sign of life, but not for ever.
+// Each byte counts as a sign of life, but not for ever.
 TEST_F(HttpClients, GiveUpAnAnswerThatOnlyTrickles) {
     server.pause = 100;
     server.is_body_slow = true;
@@ -329,7 +329,7 @@ TEST_F(HttpClients, ServeGetUrlAndPostUrl) {
         << posted;
 }
 
-// Servers with certificates for 127.0.0.1 that the test's own authority has signed.
+// Has servers with certificates for 127.0.0.1, which the test's own authority has signed.
 class SecuredHttp : public testing::Test {
   protected:
     SecuredHttp() {
@@ -339,7 +339,7 @@ class SecuredHttp : public testing::Test {
             "cd " + folder.string() +
             " && openssl req -x509 -newkey ec -pkeyopt ec_paramgen_curve:P-256 -nodes -keyout key -out good"
             " -subj /CN=test -addext subjectAltName=IP:127.0.0.1 2>/dev/null"
-            // Older versions know no dates there, newer ones no negative days.
+            // Older versions of openssl don't know these options, newer ones refuse negative days.
             " && openssl x509 -in good -signkey key -out expired -not_before 20200101000000Z -not_after "
             "20210101000000Z 2>/dev/null || openssl x509 -in good -signkey key -days -1 -out expired "
             "2>/dev/null";
@@ -352,7 +352,7 @@ class SecuredHttp : public testing::Test {
         std::filesystem::remove_all(folder);
     }
 
-    // The reason why there is no answer, or the body.
+    // Returns the body, or the reason why there is no answer.
     std::string get(const std::string& certificate, const std::string& host, const std::string& path,
                     const std::string& options = "") {
         const std::string start = "cd " + folder.string() +

@@ -18,7 +18,7 @@ using shr::encoding;
 
 std::u16string wide(std::string_view text) { return shr::decode(encoding::utf8, text); }
 
-// What a text becomes when it is read and written, or the mistake in it.
+// Reads the text and writes it again. Returns the error message when it can't be read.
 std::string rewritten(std::string_view text) {
     document read;
     const std::u16string mistake = read.read_bytes(text);
@@ -139,7 +139,7 @@ TEST(Json, HasNoKeyThatTakesLong) {
     }
 }
 
-// Elsewhere a text would end there.
+// Other functions would take the character zero for the end of the text.
 TEST(Json, ShowsCharacterZero) {
     document read;
     const std::u16string text = uR"({"a\u0000b":"admin\u0000evil"})";
@@ -172,7 +172,7 @@ TEST(Json, IsBuiltItemByItem) {
 }
 
 TEST(Json, PrefersTheEqualKeyAndTheLastOne) {
-    for (const int others : {0, 1000}) {  // without an index and with one
+    for (const int others : {0, 1000}) {  // many keys get an index
         document read;
         std::string text = R"({"Straße":1,"STRAßE":2,"a":3,"a":4)";
         for (int i = 0; i < others; ++i) text += ",\"" + std::to_string(i) + "\":0";
@@ -200,7 +200,7 @@ TEST(Json, PrefersTheEqualKeyAndTheLastOne) {
     }
 }
 
-// The same changes to a plain list of keys and values.
+// Makes the same changes to a document and to a plain list of keys and values.
 TEST(Json, StaysRightThroughManyChanges) {
     std::mt19937 random(1);
     document made;

@@ -42,7 +42,7 @@ library_handle open(const std::u16string& path, int mode = SHR_LIB_READ_WRITE) {
 int put(const library_handle& lib, const char16_t* name, std::string_view bytes,
         const char16_t* comment = nullptr) {
     EXPECT_EQ(shr_lib_entry_open(lib.get(), name, SHR_LIB_READ_WRITE, comment), SHR_LIB_OK);
-    // Written in two pieces, as records are.
+    // Writes in two pieces, as the runtime does.
     auto half = static_cast<std::uint32_t>(bytes.size() / 2),
          rest = static_cast<std::uint32_t>(bytes.size()) - half;
     EXPECT_EQ(shr_lib_entry_write(lib.get(), bytes.data(), half), half);
@@ -50,7 +50,7 @@ int put(const library_handle& lib, const char16_t* name, std::string_view bytes,
     return shr_lib_entry_close(lib.get());
 }
 
-// The bytes of the entry, or the number of the error as a text, such as "-12".
+// Returns the entry's bytes, or the number of the error as text, such as "-12".
 std::string get(const library_handle& lib, const char16_t* name) {
     int result = shr_lib_entry_open(lib.get(), name, SHR_LIB_READ, nullptr);
     if (result != SHR_LIB_OK) return std::to_string(result);
@@ -72,7 +72,7 @@ std::u16string list(const library_handle& lib, const char16_t* pattern, int expe
     return names;
 }
 
-// Runs the task in a process of its own, which must end by itself.
+// Runs the task in a process of its own, which must succeed.
 template <typename Task>
 void in_child(Task task) {
     pid_t child = fork();
@@ -204,8 +204,8 @@ TEST_F(Library, ReadsText) {
     shr_heap_destroy(heap);
 }
 
-// A writer dies at any moment of its work; readers, here before and after, always see one whole version of
-// both entries of the group.
+// A writer is killed at any moment of its work. Readers always see both entries of the group in the same
+// version.
 TEST_F(Library, KilledWriterLeavesWholeEntries) {
     put(open(path), u"a", std::string(50'000, '0'));
     put(open(path), u"b", std::string(50'000, '0'));
@@ -306,7 +306,7 @@ TEST_F(Library, LibrariesBehindProgramsAreRead) {
     shr_lib_register_image(std::filesystem::path(name + ".dll").u16string().c_str(), nullptr, 0);
 }
 
-// A file that was overwritten or replaced must be read anew.
+// A library file that was overwritten or replaced is read anew.
 TEST_F(Library, ReplacedFilesAreReadAnew) {
     const std::filesystem::path file = folder / "first.ovl";
     auto put_file = [](const std::filesystem::path& to, const std::string& bytes) {
@@ -328,7 +328,7 @@ TEST_F(Library, ReplacedFilesAreReadAnew) {
     EXPECT_FALSE(open(path, SHR_LIB_READ));
 }
 
-// What a running program reads of its library never comes from two versions.
+// All that a running program reads of its library comes from one version, or can't be read.
 TEST_F(Library, KeptOnesAnswerAsInTheBeginningOrNotAtAll) {
     const std::filesystem::path file = folder / "first.ovl";
     put(open(path), u"a", "old a");
@@ -342,7 +342,7 @@ TEST_F(Library, KeptOnesAnswerAsInTheBeginningOrNotAtAll) {
     EXPECT_EQ(shr_lib_keep(path.c_str()), kept);
     EXPECT_EQ(get(open_kept(kept), u"a"), "old a");
 
-    // Changes that this process makes are seen.
+    // Changes by this process itself are seen.
     put(open(path), u"c", "own");
     EXPECT_EQ(get(open_kept(kept), u"c"), "own");
     EXPECT_EQ(put(open(path), u"b", "own b"), SHR_LIB_OK);
@@ -392,7 +392,7 @@ TEST_F(Library, RefusedFilesGetTheTrueReason) {
             EXPECT_FALSE(shr_lib_open(nullptr, (folder / name).u16string().c_str(), mode, 0, &reason));
             EXPECT_EQ(reason, expected) << name;
         }
-    // Creating a library leaves another program's database alone.
+    // Creating a library doesn't overwrite another program's database.
     EXPECT_EQ(shr_lib_create(nullptr, (folder / "other").u16string().c_str(), nullptr), SHR_LIB_FAILED);
 }
 
@@ -426,15 +426,15 @@ TEST_F(Library, AnIndexThatHidesEntriesShows) {
     put(open(path), u"a", "one");
     std::string bytes = file_bytes(folder / "first.ovl");
     constexpr std::size_t page = 8192, index_of_names = 2;
-    bytes.replace(index_of_names * page, 8, std::string("\x0a\0\0\0\0\x20\0\0", 8));  // no records
+    bytes.replace(index_of_names * page, 8, std::string("\x0a\0\0\0\0\x20\0\0", 8));  // an empty index
     std::ofstream(folder / "first.ovl", std::ios::binary | std::ios::trunc) << bytes;
     library_handle lib = open(path, SHR_LIB_READ);
     EXPECT_EQ(get(lib, u"a"), std::to_string(SHR_LIB_NO_ENTRY));
     EXPECT_EQ(shr_lib_check(lib.get()), SHR_LIB_DAMAGED);
 }
 
-// A damaged record begins at the end of a page and claims to go on. Behind the last page of an image there
-// may be no memory.
+// A damaged record begins at the end of a page and claims to be longer. There may be no memory behind the
+// last page of an image.
 TEST_F(Library, RecordsAreNotReadBeyondTheirPage) {
     put(open(path), u"a", "one");
     const std::string good = file_bytes(folder / "first.ovl");

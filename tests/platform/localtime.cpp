@@ -35,17 +35,17 @@ TEST(LocalTime, FollowsTheRulesOfItsDay) {
         const char* zone;
         std::int64_t seconds;
         const char16_t* text;
-        std::int64_t back = 0;  // when it differs
+        std::int64_t back = 0;  // the seconds that `text` gives, if they differ
     } cases[] = {
         {"UTC", 0, u"1970-01-01 00:00:00"},
         {"UTC", 253402300799, u"9999-12-31 23:59:59"},
         {"UTC", -62135596800, u"0001-01-01 00:00:00"},
         {"Europe/Berlin", 4102444800, u"2100-01-01 01:00:00"},
         {"Europe/Berlin", 1774746000, u"2026-03-29 03:00:00"},
-        {"Europe/Berlin", 1792888200, u"2026-10-25 02:30:00"},  // the first time
+        {"Europe/Berlin", 1792888200, u"2026-10-25 02:30:00"},  // the first of two
         {"Europe/Berlin", 1792891800, u"2026-10-25 02:30:00", 1792888200},
-        {"Australia/Lord_Howe", 1775314800, u"2026-04-05 01:30:00", 1775313000},  // half an hour
-        {"Europe/Moscow", 1414274400, u"2014-10-26 01:00:00", 1414270800},        // no summer time ended
+        {"Australia/Lord_Howe", 1775314800, u"2026-04-05 01:30:00", 1775313000},  // back by half an hour
+        {"Europe/Moscow", 1414274400, u"2014-10-26 01:00:00", 1414270800},        // a new standard time
         {"Asia/Kolkata", 1774746000, u"2026-03-29 06:30:00"},
     };
     for (const auto& each : cases) {
@@ -67,7 +67,7 @@ TEST(LocalTime, FollowsTheRulesOfItsDay) {
 TEST(LocalTime, ReadsTimeZones) {
     const time_zone zone("Europe/Berlin");
     const struct {
-        const char16_t *text, *local;  // null for what is no moment
+        const char16_t *text, *local;  // null: refused
     } cases[] = {
         {u"2026-03-05T14:07:09Z", u"2026-03-05 15:07:09"},
         {u"2026-07-05 14:07:09.25+05:30", u"2026-07-05 10:37:09"},

@@ -123,7 +123,7 @@ TEST(MailMessages, NestedThousandfoldDoNoHarm) {
     read(bytes, files);
 }
 
-// In the letter itself, and in one within it.
+// The groups are in the letter itself, or in one that is attached.
 TEST(MailMessages, WithDeepGroupsHaveNoRecipients) {
     std::string deep = "TO: g:\n ";
     for (int i = 0; i < 100000; ++i) deep += "g:";
@@ -154,7 +154,7 @@ TEST(MailMessages, KeepRecipientsWithoutAddress) {
     }
 }
 
-// A letter with a text and two files: the record of the last reading is changed and saved.
+// A letter with a text and two files is read, perhaps only in part, then changed and saved.
 TEST(MailMessages, KeepWhatWasNotRead) {
     using enum part;
     const std::string letter =
@@ -163,7 +163,7 @@ TEST(MailMessages, KeepWhatWasNotRead) {
         "--x\r\nContent-Disposition: attachment; filename=b\r\n\r\n2\r\n--x--\r\n";
     enum change { nothing, no_text, one_file, no_files };
     struct row {
-        std::set<part> readings;  // none after a new logon
+        std::set<part> readings;  // the session's readings; empty after a new logon
         part last;
         change how;
         std::u16string_view text, names;
@@ -195,7 +195,7 @@ TEST(MailMessages, KeepWhatWasNotRead) {
     }
 }
 
-// Sent by scripts of others, so a line end in a field must not make another header.
+// The fields may come from outside, so a line end in them must not begin another header.
 TEST(MailMessages, HoldNoHeadersThatWereNotMeant) {
     message sent;
     sent.subject = u"a\r\nBcc: x@example.org";
@@ -360,7 +360,7 @@ TEST_F(MailSessions, ReadSaveAndRemoveOneMessageAlone) {
     EXPECT_EQ(ids.size(), 1U);
     EXPECT_EQ(session->list(u"others", false, ids), status::no_messages);
 
-    // With the second envelope the third has come along, but it counts no longer.
+    // Reading the second envelope has fetched the third one, too. After the removal it must not be used.
     ASSERT_EQ(session->list(u"", false, ids), status::success);
     ASSERT_EQ(ids.size(), 3U);
     for (int i = 0; i < 2; ++i)
@@ -370,7 +370,7 @@ TEST_F(MailSessions, ReadSaveAndRemoveOneMessageAlone) {
     EXPECT_EQ(session->read(ids[2], part::envelope, false, changed), status::failure);
 }
 
-// Whatever the capitals are, but no longer one.
+// The type is compared whole, without regard to case.
 TEST_F(MailSessions, FindLettersOfOneType) {
     const auto session = log_on();
     message letter;
@@ -396,12 +396,12 @@ TEST_F(MailSessions, CheckCertificates) {
     EXPECT_EQ(session::log_on(wanted, u"secret", made, 10), status::success) << server->read_log();
     wanted.imap = win::from_utf8("imaps://localhost:" + std::to_string(server->imaps));
     made.reset();
-    EXPECT_EQ(session::log_on(wanted, u"secret", made, 10), status::failure);  // that of 127.0.0.1
+    EXPECT_EQ(session::log_on(wanted, u"secret", made, 10), status::failure);  // it is for 127.0.0.1
     unsetenv("SSL_CERT_FILE");
 }
 
-// Takes one client, and answers each line; with nothing it closes the connection. What ends with "again" it
-// says again and again.
+// Accepts one client and answers each line; without an answer it closes the connection. An answer that ends
+// with "again" is repeated until the client leaves.
 class odd_server {
   public:
     using answers = std::function<std::optional<std::string>(const std::string& line)>;
@@ -433,7 +433,7 @@ class odd_server {
         close(socket_);
     }
 
-    // What an IMAP server answers to most commands.
+    // Returns what an IMAP server answers to most commands.
     static std::string done(const std::string& line, const std::string& how = "OK done") {
         return "* OK [UIDVALIDITY 1] x\r\n" + line.substr(0, line.find(' ')) + " " + how + "\r\n";
     }
@@ -498,7 +498,7 @@ TEST_F(MailSessions, TellRefusalsApart) {
     }
 }
 
-// The server may take long for the whole letter, but the session doesn't wait for its answer to QUIT.
+// The server may take long to check the letter, but the session doesn't wait for its answer to QUIT.
 TEST_F(MailSessions, LetAServerLookThroughTheLetter) {
     const odd_server slow("220 here\r\n", [has_data = false](const std::string& line) mutable {
         if (line.starts_with("DATA")) return has_data = true, "354 go\r\n";

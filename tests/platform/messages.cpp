@@ -5,7 +5,7 @@
 
 namespace {
 
-// A message-only window of a class of its own.
+// A message-only window with a class of its own.
 struct message_window {
     explicit message_window(WNDPROC procedure = DefWindowProcW, const char16_t* class_name = u"Message Test")
         : name(class_name) {
@@ -37,7 +37,7 @@ std::uint32_t wait_for_input(std::uint32_t milliseconds = 0, std::uint32_t flags
 
 TEST(Messages, ComeInTheOrderPostedQuitPaintTimer) {
     const message_window window([](HWND to, std::uint32_t message, WPARAM first, LPARAM second) {
-        if (message == WM_TIMER) KillTimer(to, first);  // or more may come meanwhile
+        if (message == WM_TIMER) KillTimer(to, first);  // stops further ones
         return DefWindowProcW(to, message, first, second);
     });
     ASSERT_TRUE(window.window);
@@ -177,7 +177,7 @@ TEST(Timers, DoNotBeginWithinThemselvesUnlessTheyWaitForPeople) {
     }
 }
 
-// A thread with a window, which runs messages until quit.
+// A thread with a window, which runs a message loop until it gets WM_QUIT.
 struct window_thread {
     window_thread() {
         ready = CreateEventW(false, false);
@@ -249,7 +249,7 @@ TEST(MessageThreads, SendersGetAnAnswerWhenTheOtherSideFails) {
             EXPECT_TRUE(crash && crash->code == EXCEPTION_ABORTED);
             self.ready = false;
             WaitForSingleObject(self.go, INFINITE);
-            Sleep(10);  // the second message waits here, and this thread never looks
+            Sleep(10);  // the second message arrives, and is never taken
             return 0;
         },
         &other, nullptr);

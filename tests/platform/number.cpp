@@ -37,7 +37,7 @@ TEST(Numbers, ReadsOneGrammar) {
         {u"1e-400", true, 0, 0},
         {u"1e999999999999", true, HUGE_VAL, INT64_MAX},
         {u"0.1000000000000000055511151231257827021181583404541015625000000001", true, 0.1, 0},
-        // No numbers, but some begin with one.
+        // These aren't numbers, though some begin with one.
         {u"", false, 0, 0},
         {u"abc", false, 0, 0},
         {u"-", false, 0, 0},

@@ -47,7 +47,7 @@ std::uint32_t format(char16_t* text, const char16_t* mask, const shr_dec& value)
     return shr_format_decimal(text, shr_mask_size, mask, &value, shr_format_value);
 }
 
-// Whether it is written at all.
+// Compares the quick way to write a number with the usual one. Returns false if there is no quick way.
 template <typename Number>
 bool looks_alike(const char16_t* mask, const Number& value) {
     char16_t compiled[shr_mask_size], expected[shr_mask_size], written[shr::plain_text_size];

@@ -27,8 +27,7 @@ TEST(CommandLines, AreSplitAtBlanksOutsideQuotes) {
     for (const auto& [line, words] : lines) EXPECT_EQ(shr::split_command_line(line), words) << line;
 }
 
-// A program in a folder of its own, which comes first in PATH. It writes down its arguments, and whether it
-// has inherited a file.
+// Puts a program in front of PATH that writes down its arguments, and whether it has inherited a file.
 class StartedPrograms : public testing::Test {
   protected:
     StartedPrograms() {
@@ -45,7 +44,7 @@ class StartedPrograms : public testing::Test {
         fs::remove_all(folder);
     }
 
-    // When it has ended and left no trace among the processes.
+    // Returns what the program has written, after its process has ended and was reaped.
     std::string told() const {
         auto eventually = [](auto holds) {
             for (int i = 0; i < 6000 && !holds(); ++i) Sleep(5);
@@ -90,7 +89,7 @@ std::unique_ptr<watched_program> run_script(const std::string& script,
         {{"sh", "-c", script}, {"GIVEN=a b", "HOME"}, "/usr", {3, 4}, milliseconds});
 }
 
-// What a program tells of its children, which end with it.
+// Expects that the child process whose id a program has printed ends with that program.
 void expect_ended(const std::string& process) {
     const std::string entry = "/proc/" + process.substr(0, process.find('\n'));
     auto goes_on = [&] {

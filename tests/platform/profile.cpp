@@ -42,7 +42,7 @@ TEST(Profile, ReadsWhatMakesSense) {
         EXPECT_EQ(read.number(u"Numbers", key), std::nullopt);
 }
 
-// The only test that asks for the product's settings, since they are read once.
+// No other test may ask for the product's settings, since they are read only once.
 TEST(Profile, TheFileNamedByTheEnvironmentCounts) {
     const temporary_folder folder;
     const std::string path = folder.path() / "orvant settings.ini";

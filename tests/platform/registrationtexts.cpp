@@ -10,7 +10,7 @@ namespace {
 
 struct reading_case {
     const char* text;
-    const char* read;  // KEY|NAME|TEXT for each value, or the line that is wrong
+    const char* read;  // KEY|NAME|TEXT for each value, or the number of the wrong line
 };
 
 class RegistrationTexts : public testing::TestWithParam<reading_case> {};

@@ -12,7 +12,7 @@ namespace {
 namespace small = shr::small_decimal;
 using enum small::ending;
 
-// Around the halves that round, and the ends of the digits and of the scale.
+// Returns numbers near the borders: halves that are rounded, the most digits, the largest scale.
 std::vector<std::string> edges() {
     std::vector<std::string> all;
     for (const char* each :
@@ -29,7 +29,7 @@ shr_dec decimal(const std::string& text) {
     return value;
 }
 
-// With so many places in the divisor that nothing is small.
+// Gives the divisor so many decimal places that long division is used.
 shr_dec* divide_at_length(shr_dec* result, const shr_dec* a, const shr_dec* b) {
     shr_dec divisor;
     shr_dec_round(&divisor, b, 18);
@@ -121,7 +121,7 @@ TEST(SmallDecimal, GivesTheDoubleOfTheFullQuotient) {
     EXPECT_GT(answered, 50000);
 }
 
-// The borders between two results, and their neighbours among the doubles.
+// Tests the borders between two rounded results, and the doubles next to them.
 TEST(SmallDecimal, EndsDoublesByTheirShortestDigits) {
     int answered = 0;
     auto check = [&](double value, unsigned places) {

@@ -53,7 +53,7 @@ TEST(Text, OrdersAsIcuDoes) {
     const std::u16string all = ascii();
     for (const char16_t a : all)
         for (const char16_t b : all) compare_with_icu({a}, {b});
-    // Few letters make long common starts; the last set mixes in what acts together with ASCII.
+    // Few letters make texts that begin alike. The last set has some that change how ASCII is compared.
     const std::u16string_view alphabets[] = {all, u"aAbB", u"aA-' \u0001\t",
                                              u"aAlL.\u00B7\u0301\u00E9\u0001\u4E00"};
     for (const std::u16string_view alphabet : alphabets)
@@ -172,7 +172,7 @@ TEST(Text, ConvertsCodePages) {
     EXPECT_FALSE(shr_wide_to_code_page(77777, back, 256, u"a", 1, &length));
 }
 
-// Wherever the text begins, also at the very end of what may be read.
+// The text may begin anywhere, and end with the last bytes that can be read.
 TEST(Text, LengthReadsNoFurtherThanThePage) {
     constexpr std::size_t page = 4096;
     auto* pages = static_cast<char*>(mmap(nullptr, 2 * page, PROT_NONE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0));

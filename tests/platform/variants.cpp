@@ -46,7 +46,7 @@ TEST(Variants, ChangeTheirTypeOrStayAsTheyWere) {
         const char* gives;  // null: refused
         HRESULT result = S_OK;
     } changes[] = {
-        // Halves go to the even number; nothing is cut.
+        // Halves are rounded to the even number.
         {2.5, VT_I4, "2"},
         {3.5, VT_I2, "4"},
         {-2.5, VT_I8, "-2"},
@@ -94,7 +94,7 @@ TEST(Variants, ChangeTheirTypeOrStayAsTheyWere) {
         {variant::of_date(2.5), VT_R8, "2.5"},
         {variant::of_date(-1.25), VT_BSTR, "text 1899-12-29 06:00:00"},
         {1e9, VT_DATE, nullptr, DISP_E_OVERFLOW},
-        // What has no value in another type
+        // Values that other types don't have.
         {variant::null(), VT_I4, nullptr, DISP_E_TYPEMISMATCH},
         {variant::missing(), VT_BSTR, nullptr, DISP_E_TYPEMISMATCH},
         {5, VT_DISPATCH, nullptr, DISP_E_TYPEMISMATCH},
@@ -224,7 +224,7 @@ TEST(Dates, GoThereAndBackToTheMicrosecond) {
         ASSERT_TRUE(back);
         EXPECT_EQ(shr_datetime_compare(&*back, &record), 0) << record.year;
     }
-    // What rounds up to midnight belongs to the next day.
+    // A moment that is rounded up to midnight belongs to the next day.
     const auto next = com::datetime_of(std::nextafter(20'000.0, 0));
     EXPECT_EQ(next->hour, 0);
     EXPECT_EQ(next->day, com::datetime_of(20'000)->day);
@@ -232,7 +232,7 @@ TEST(Dates, GoThereAndBackToTheMicrosecond) {
     EXPECT_FALSE(com::datetime_of(-700'000));
 }
 
-// A component may change the value and leave the reserved fields alone, or never have set them.
+// A component may change the value without clearing the reserved fields, or may never have set them.
 TEST(DeclaredTypes, HoldForTheirValueAlone) {
     variant day = variant::of_date(46'000);
     EXPECT_EQ(com::declared_type(day), u"");

@@ -4,7 +4,7 @@
 
 namespace {
 
-// Writes down which window got which message; the window's name is its creation parameter.
+// The messages that windows got. A window's name is its creation parameter.
 std::string journal;
 std::uint32_t refused;
 

@@ -12,7 +12,7 @@ using unary = std::uint32_t (*)(COB_THIS*, expr_stack_slot*, value_record*);
 
 class AnyValues : public testing::Test {
   protected:
-    // The result, after the number of an error.
+    // Returns the result as text, behind the number of an error.
     std::string run(binary operation, const char* a, const char* b) {
         expr_stack_slot left, right;
         session.make(left, a);
@@ -210,7 +210,7 @@ TEST_F(AnyValues, ErrorsNameTheTypes) {
     EXPECT_EQ(message, "Illegal ANY datatype in expression: date");
 }
 
-// Arrays stay the caller's.
+// The operators free texts, but leave arrays to the caller.
 TEST_F(AnyValues, Arrays) {
     expr_stack_slot chars{}, numbers{}, text, other, result{};
     session.make(text, "string abc");
@@ -242,7 +242,7 @@ TEST_F(AnyValues, Arrays) {
 TEST_F(AnyValues, TypesOfSums) {
     constexpr std::uint16_t types[] = {type_int,  type_long,  type_real,    type_double,   type_decimal,
                                        type_uint, type_ulong, type_longptr, type_longlong, type_byte};
-    // l long, d double, c decimal, g longlong
+    // The type of each sum: l long, d double, c decimal, g longlong.
     constexpr const char* sums[] = {"llddclgggl", "llddclgggl", "dddddddddd", "dddddddddd", "ccddcccccc",
                                     "llddclgggl", "ggddcggggg", "ggddcggggg", "ggddcggggg", "llddclgggl"};
     constexpr std::string_view letters = "ldcg";

@@ -9,7 +9,7 @@ namespace {
 
 class Arguments : public testing::Test {
   protected:
-    // The list has one argument, and the call frees what that still owns.
+    // Calls the reader with one argument, and frees what that still owns afterwards.
     template <typename Read>
     auto read(const char* text, Read reader) {
         argument = session.make(text);
@@ -50,7 +50,7 @@ TEST_F(Arguments, AreConvertedAndLeaveNothingBehind) {
     EXPECT_EQ(null, 1u);
 }
 
-// The function owns what it gets, whether the argument owned it or not.
+// The system function owns the data that it gets, even if the argument has only borrowed them.
 TEST_F(Arguments, GiveTheirDataAway) {
     for (const char* text : {"string word", "character w", "double 2.5", "date 2026-12-26"})
         for (std::uint16_t mode : {std::uint16_t{0}, value_flag::read_only}) {
@@ -105,7 +105,7 @@ TEST_F(Arguments, AndResultsPassOver) {
     EXPECT_EQ(ot_get_call_return_type(session), type_double);
     EXPECT_EQ(ot_get_call_return_double(session, &number, &group)->value.type, type_double);
     EXPECT_EQ(number, 2.5);
-    // The result can be read once.
+    // The result can be read only once.
     EXPECT_EQ(ot_get_call_return_val(session, &group)->value.type, type_void);
     result_of([&] { ot_set_return_double(session, nullptr, 0); });
     EXPECT_EQ(session.text(ot_get_call_return_val(session, &group)->value), "null double");

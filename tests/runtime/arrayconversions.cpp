@@ -35,7 +35,7 @@ TEST_F(ArrayConversions, ItemsTakeTheTypeWhateverTheShapes) {
         std::uint16_t source;
         std::vector<const char*> items;
         std::uint16_t target;
-        std::string all, first, more;  // into an unbounded array, one of 1 item, one of 4
+        std::string all, first, more;  // in an unbounded array, in one of 1 item, in one of 4
     } const cases[] = {
         {type_int,
          {"int 1", "null int"},
@@ -131,7 +131,7 @@ TEST_F(ArrayConversions, AnyGivesUpWhatItHolds) {
     EXPECT_TRUE(session.raised(20609));
 }
 
-// Into the group's pool and back, in both shapes.
+// Arrays go into the group's pool and back, bounded and unbounded.
 TEST(ArrayConstants, KeepShapeAndItems) {
     object_session session;
     session->current_group = session.group;
@@ -172,7 +172,7 @@ TEST(ArrayConstants, KeepShapeAndItems) {
     EXPECT_EQ(shr_subpool_stats(session->heap, session->value_subpool).live_blocks, 0u);
 }
 
-// An array of arrays becomes one of objects, whose own fields take the values.
+// An array of arrays becomes an array of objects, whose fields take the inner items.
 TEST(ObjectsFromArrays, TakeTheItemsAsFields) {
     object_session session;
     session->current_group = session.group;

@@ -22,7 +22,7 @@ struct Arrays : testing::Test {
         return ot_array_create_bounded(session, ob_count_array_items(dimensions, bounds.data()), type, 0,
                                        dimensions, bounds.data());
     }
-    // A string array of both shapes, with the texts of their positions.
+    // Makes an unbounded and a bounded array of the texts "x", "xx" and so on.
     std::vector<ob_array*> filled(std::uint32_t count) {
         std::vector<ob_array*> arrays{unbounded(strings), bounded(strings, {{1, static_cast<int>(count)}})};
         for (ob_array* array : arrays)
@@ -62,7 +62,7 @@ TEST_F(Arrays, GrowWithoutMovingItems) {
     EXPECT_EQ(live(), before);
 }
 
-// Objects have many, most of them empty.
+// Objects have many array fields, most of them empty, so an empty array has to be small.
 TEST_F(Arrays, TakeLittleWithoutItems) {
     const auto bytes = [this] { return shr_subpool_stats(session->heap, session->value_subpool).live_bytes; };
     const std::size_t others = bytes();

@@ -8,13 +8,13 @@
 //         "done: push_local_var sum / store_return_val 1 / return");
 //     EXPECT_EQ(session.run(routine, {10}).as_long(), 55);
 //
-// Variables begin with the parameters; "[]" behind a type makes an unbounded array, and a class of the group
-// is a type. Operand words are numbers, or names of variables, labels, types and classes. Where an
-// instruction takes a constant, its value is written: a number, or a text in quotes; @ and its reference for
-// one that is there. Slashes and lines only help the eye. These stand for several opcodes: "call f", a
-// function of the own class; "system f.N", a system function with N arguments; "invoke C.m", a method of the
-// object below the arguments; "get C.f" and "set C.f", a field of the object on top; "new C". A label that is
-// a number begins that line of the source.
+// The first variables are the parameters. "[]" behind a type makes an unbounded array, and a class of the
+// group is a type. Operands are numbers, or names of variables, labels, types and classes. A constant is
+// written as its value, a number or a text in quotes, or as "@" and the offset of one that is in the pool.
+// Slashes and line ends are ignored. Some words stand for several opcodes: "call f" calls a function of the
+// same class; "system f.N" a system function with N arguments; "invoke C.m" a method of the object below the
+// arguments; "get C.f" and "set C.f" use a field of the topmost object; "new C" makes an object. A label that
+// is a number begins that line of the source.
 #pragma once
 
 #include <deque>
@@ -31,7 +31,7 @@ class assembler {
     assembler(COB_THIS* session, ob_group* group, ob_class_id class_id, ob_routine* routine)
         : session_(session), group_(group), class_id_(class_id), routine_(routine) {}
 
-    // A routine whose variables are declared can get other code.
+    // Takes the names of the variables that the routine has already, to give it other code.
     void use_variables() {
         for (ob_index i = 0; const ob_lookup_entry* entry = routine_->locals.entry(i); ++i) {
             std::u16string_view name = routine_->locals.name(*entry);
@@ -116,7 +116,7 @@ class assembler {
         return found == numbers.end() ? op_noop : found->second;
     }
 
-    // A member written as CLASS.NAME, or as NAME for the own class.
+    // A member written as CLASS.NAME, or as NAME for the routine's own class.
     struct member {
         ob_class_id class_id;
         ob_class_entry* record;
@@ -206,7 +206,7 @@ class assembler {
         return true;
     }
 
-    // The number of words that stand behind the opcode's name.
+    // Adds an instruction, and returns how many words behind the opcode's name belong to it.
     std::size_t add_instruction(const std::vector<std::string>& words, std::size_t first) {
         if (first + 1 < words.size() && add_macro(words[first], words[first + 1])) return 1;
         opcode number = number_of(words[first]);
@@ -245,11 +245,11 @@ class assembler {
         return type == no_index ? 0 : type;
     }
 
-    // Offset in the group's pool.
+    // Returns the constant's offset in the group's pool.
     std::uint32_t constant(opcode number, const std::string& word) {
         if (word[0] == '"') {
             std::uint32_t text = add_text(word.substr(1, word.size() - 2));
-            // Fields and classes are named by an item that names the text.
+            // These opcodes refer to a record with the text's offset, others to the text itself.
             bool names = number == op_push_const_ref || number == op_create;
             return names ? add(named_item{text, 0, 0}) : text;
         }
@@ -262,7 +262,7 @@ class assembler {
             return add(decimal);
         }
         if (number == op_push_const_longlong) return add(std::int64_t{std::stoll(word)});
-        // An item that begins with a name, here none, and has a 16-bit number behind it.
+        // A record with a 16-bit number, and no name.
         return add(named_item{no_offset, word_of(word), 0});
     }
     struct named_item {
@@ -327,7 +327,7 @@ class code_session : public object_session {
         assembler assembly(session, group, node, routine);
         assembly.variables(variables);
         assembly.code(code);
-        // Adding further routines moves them.
+        // Returns a copy, since the routine moves when another one is added.
         return &routines_.emplace_back(*routine);
     }
 

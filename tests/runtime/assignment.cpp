@@ -4,7 +4,7 @@
 
 namespace {
 
-// A class with a field and an array field for each of the types.
+// Has a class with a field and an array field for each type.
 class assignment_session : public object_session {
   public:
     static constexpr std::uint32_t count = std::size(value_of_every_type);
@@ -30,7 +30,7 @@ class assignment_session : public object_session {
     }
     std::string text(const value_record& value) { return session.text(value); }
 
-    // As native code does; it keeps its numbers and gives up the rest.
+    // Assigns as native code does: the variable takes over texts, blobs and dates, and copies numbers.
     void assign_through(ot_refpak* packet, const std::string& text) {
         value_record value = session.make(text);
         std::uint32_t null = value.is_null();
@@ -111,7 +111,7 @@ TEST(Assignment, ReachesEveryPlaceWithEveryType) {
     EXPECT_EQ(session.left_over(), 0u);
 }
 
-// "" where the target can't take the value and stays as it was.
+// The result is "" where the target can't take the value, and stays as it was.
 TEST(Assignment, ConvertsToTheTargetsType) {
     struct {
         const char *target, *source, *result;
@@ -166,7 +166,7 @@ TEST(Assignment, KeepsTheLengthOfFixedBlobs) {
     EXPECT_EQ(session.live(), 0u);
 }
 
-// A variable of type any takes the type of what it holds, and still takes everything.
+// A variable of type any takes the type of the assigned value, and can still take any other one.
 TEST(Assignment, ToAnyVariablesTakesEveryType) {
     assignment_session session;
     session.warm_up();
@@ -267,7 +267,7 @@ TEST(Assignment, OfObjectsChecksTheirClass) {
     EXPECT_EQ(session.left_over(), 0u);
 }
 
-// n = n.next, where n is all that leads to the next one.
+// n = n.next, where only n refers to the next object.
 TEST(Assignment, HoldsTheNewObjectFirst) {
     object_session session;
     value_record variable{0, value_word::heap | value_flag::null, session.node};

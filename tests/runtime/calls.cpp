@@ -13,7 +13,7 @@ static std::vector<std::string> noted;
 
 extern "C" {
 
-// Gives back what it is given.
+// Returns its argument.
 OV_EXPORT std::uint32_t TestEcho(COB_THIS* session, std::uint32_t count) {
     if (count)
         ot_set_return_val(session, ot_get_next_evaled_arg_no_convert(session));
@@ -21,7 +21,7 @@ OV_EXPORT std::uint32_t TestEcho(COB_THIS* session, std::uint32_t count) {
         ot_no_return_val(session);
     return 1;
 }
-// Takes the value out of the caller's variable.
+// Returns the value of the caller's variable, which becomes null.
 OV_EXPORT std::uint32_t TestTake(COB_THIS* session, std::uint32_t) {
     std::uint16_t* group;
     auto* packet = ot_get_next_lvalue_arg(session, &group)->pointer<ot_refpak>();
@@ -37,14 +37,14 @@ OV_EXPORT std::uint32_t TestCount(COB_THIS* session, std::uint32_t count) {
 }
 OV_EXPORT std::uint32_t TestFail(COB_THIS*, std::uint32_t) { return 0; }
 OV_EXPORT std::uint32_t TestExhaust(COB_THIS*, std::uint32_t) { throw std::bad_alloc(); }
-// The object that it is called on, and the text that it keeps.
+// Returns the object on which it is called.
 OV_EXPORT std::uint32_t TestObject(COB_THIS* session, std::uint32_t) {
     value_record object{0, value_word::heap, 0x4000 | 138};
     object.set_pointer(session->current_object);
     ot_set_return_val(session, &object);
     return 1;
 }
-// Writes down its text, the number behind its reference, and whether the object is there; adds to the number.
+// Writes down its text, the caller's number, and "+" if the object is there. Increments the number.
 OV_EXPORT std::uint32_t TestNote(COB_THIS* session, std::uint32_t) {
     std::uint32_t null;
     std::u16string text = values::next_text(session, &null);
@@ -101,7 +101,7 @@ class Calls : public testing::Test {
     }
     static std::u16string wide(std::string_view text) { return {text.begin(), text.end()}; }
 
-    // The result as text; the status when the call fails.
+    // Returns the result as text, or the status when the call fails.
     std::string call(const std::string& name, std::vector<value_record> arguments, bool by_name,
                      std::uint32_t mode = 0) {
         auto count = static_cast<std::uint32_t>(arguments.size());
@@ -259,7 +259,7 @@ TEST_F(Calls, OfEmptyEventsGiveNull) {
     EXPECT_EQ(slot, no_index);
 }
 
-// The request keeps what it needs and lets go of it, whether it runs or not.
+// A posted call keeps its arguments until it has run, or is dropped.
 TEST_F(Calls, ThatArePostedKeepTheirArguments) {
     enum fate { executed, cancelled, dropped };
     for (fate its_fate : {executed, cancelled, dropped, executed}) {
@@ -298,7 +298,7 @@ TEST_F(Calls, ThatArePostedKeepTheirArguments) {
     }
 }
 
-// Native code may call everything, a script what its class may use.
+// Native code may call each routine, a script only those that its class may use.
 TEST_F(Calls, AreRefusedWhereTheRoutineIsHidden) {
     program.add(u"w_near.win", "class w_near < w_calls\n");
     program.add(u"w_far.win", "class w_far < window\n");
@@ -337,7 +337,7 @@ TEST_F(Calls, OfExternalFunctionsNeedAnOpenSession) {
     session->service_flags = 0;
 }
 
-// Whatever can't be had, the call fails and leaves nothing behind.
+// Whichever allocation fails, the call fails and leaves nothing behind.
 TEST_F(Calls, SurviveLackOfMemory) {
     auto by_name = [&] { return call("value_string", {texts.make("character x")}, true) == "string x"; };
     auto posted = [&] {
@@ -362,7 +362,7 @@ TEST_F(Calls, SurviveLackOfMemory) {
     }
 }
 
-// The first session that calls a function binds it for all.
+// The first session that calls a native function looks it up for all sessions.
 TEST(CallsThreads, ShareTheClassAndItsFunctions) {
     class_program program;
     program.add(u"w_main.win", "class w_main < window\n  function count TestCount(string a, any...) long\n");

@@ -19,7 +19,7 @@ class CallStacks : public testing::Test {
         record = ob_get_class_entry(session, &group, session.node);
     }
 
-    // A routine with variables of these types and flags.
+    // Declares a routine with variables of these types and flags.
     ob_routine* declare(std::initializer_list<std::pair<std::uint16_t, std::uint16_t>> variables) {
         std::uint16_t id = ob_add_routine(session, record->routines, 0, 0, session.group->subpool);
         std::uint32_t inherited;
@@ -93,7 +93,7 @@ TEST_F(CallStacks, HoldWhatOperandsAndFramesName) {
     EXPECT_EQ(session->return_record, nullptr);
     EXPECT_EQ(session.objects(), 2u);
     object->end_unheld(1);
-    // The result was not taken.
+    // The next call frees a result that the caller hasn't taken.
     ob_set_curr_rtinst_and_return(session, nullptr);
     EXPECT_EQ(session.objects(), 0u);
     ob_unset_curr_rtinst_and_return(session);
@@ -123,7 +123,7 @@ TEST_F(CallStacks, ForgetDestroyedObjects) {
     ob_unset_curr_rtinst_and_return(session);
 }
 
-// The error can be reported and handled, for which calls are made, while the stack is full.
+// Reporting and handling the error makes calls, too, which must work while the stack is full.
 TEST_F(CallStacks, AreFullWithAnError) {
     ob_routine* routine = declare({{type_long, value_word::inline32}});
     session.warm_up();

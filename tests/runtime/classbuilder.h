@@ -1,4 +1,4 @@
-// Classes for tests, declared from a few lines of text (runtime/classes/README.md tells their form).
+// Classes for tests, declared in a few lines of text (runtime/classes/README.md describes their form).
 //
 //     class_program program;                              // with the system classes below, in a library
 //     ob_group* base = program.add(u"w_base.win",
@@ -7,8 +7,8 @@
 //                                  "class w_base`cb_ok < commandbutton\n");    // nested in w_base
 //     ob_group* derived = program.add(u"w_derived.win", "class w_derived < w_base\n");
 //
-// A group is stored in the library at once, so that later ones find its classes; `store` does it again after
-// a change. Fields get their numbers by themselves. A function without a native body gets an empty script,
+// A group is stored in the library at once, so that later groups find its classes; `store` does it again
+// after a change. Fields are numbered in their order. A function without a native body gets an empty script,
 // and so does an event, unless a system class declares it.
 #pragma once
 
@@ -50,7 +50,7 @@ inline constexpr char system_class_text[] =
     "class systemfunctions 16597 < kernobject\n"
     "  function abs -(long) long\n";
 
-// Declares what a text says in one group.
+// Declares the classes of a text in one group.
 class class_builder {
   public:
     class_builder(COB_THIS* session, ob_group* group, const char* text)
@@ -109,7 +109,7 @@ class class_program {
         EXPECT_TRUE(classes::store(session(), group, library.path(), group->entry_name));
     }
 
-    // A class as a group knows it; "" for the group's main class.
+    // Returns the class as this group refers to it; "" means the group's main class.
     ob_class_hndl handle(const ob_group* group, const char16_t* name = u"") const {
         return ob_class_reference(session(), group->id, *name ? name : group->name());
     }

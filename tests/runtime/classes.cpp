@@ -61,7 +61,7 @@ TEST_F(Classes, DescendAcrossGroups) {
     for (bool running : {false, true}) {
         ob_set_runtime(session(), running);
         for (const auto& each : cases) {
-            // Classes of a running program that have objects know their ancestors.
+            // This makes the runtime class, whose list of ancestors then gives the answer.
             if (running) ob_get_runtime_class(session(), group(each.b), class_of(each.b));
             EXPECT_EQ(relation(each.a, each.b), each.relation) << name(each.a) << ' ' << name(each.b);
             EXPECT_EQ(ob_is_class_descendant(session(), each.a, each.b),
@@ -94,7 +94,7 @@ TEST_F(Classes, DescendAcrossGroups) {
     EXPECT_FALSE(ob_is_inh_from_user_class(session(), top));
 }
 
-// Main classes of all groups have the same id, but share nothing.
+// The main classes of all groups have the same id, but are unrelated.
 TEST_F(Classes, OfDifferentGroupsAreDifferent) {
     ob_class_hndl a = program.handle(program.add(u"w_a.win", "class w_a < window\n"));
     ob_class_hndl b = program.handle(program.add(u"w_b.win", "class w_b < window\n"));
@@ -111,11 +111,11 @@ TEST_F(Classes, OfOtherGroupsAreEnteredOnce) {
     EXPECT_EQ(ob_get_local_class(session(), derived, u"w_base", 5, &status), first);
     EXPECT_EQ(derived->symbols->count, symbols);
     const ob_lookup_entry* entry = derived->type_entry(first);
-    EXPECT_EQ(derived->symbols->entries[entry->value.as_uint()].level(), 0u);  // it is the ancestor
+    EXPECT_EQ(derived->symbols->entries[entry->value.as_uint()].level(), 0u);  // level 0: it is the ancestor
     EXPECT_EQ(ob_get_local_class(session(), derived, u"w_nothing", 2, &status), no_class);
     EXPECT_EQ(status, class_not_found);
 
-    // What the group declares itself hides what the libraries hold.
+    // A class of the group itself hides a class of that name in the libraries.
     program.add(u"s_size.str", "class s_size < structure\n");
     ob_group* own = program.add(u"w_own.win", "class w_own < window\nclass s_size < structure\n");
     EXPECT_FALSE(
@@ -145,7 +145,7 @@ TEST_F(Classes, NestedElsewhereHaveTwoNames) {
     std::uint32_t status;
     EXPECT_EQ(ob_decl_indirect_sec_class(session(), derived, u"w_base", u"cb_nothing", &status), no_class);
     EXPECT_EQ(ob_decl_indirect_sec_class(session(), derived, u"w_nothing", u"cb_ok", &status), no_class);
-    // Both ways up lead out of the group at once.
+    // No ancestor of the button is in another group than that of its window, so there is no name.
     EXPECT_EQ(name(ob_get_sec_class_ancestor(session(), button)), "");
 }
 
@@ -225,13 +225,13 @@ TEST_F(Classes, AreExpressedInOtherGroups) {
     EXPECT_EQ(status, 0u);
     ob_class_hndl button = promote(system(u"commandbutton"), &status);
     EXPECT_TRUE(ob_is_class_indirect(session(), derived, class_of(button)));
-    // A class of the derived group descends from the nested one, and is found the next time.
+    // The derived group gets a descendant of the nested class, and the next call finds it.
     ob_class_hndl nested = promote(program.handle(base, u"cb_ok"), &status);
     EXPECT_EQ(status, 0u);
     EXPECT_EQ(ob_get_parent_class(session(), nested), program.handle(base, u"cb_ok"));
     EXPECT_EQ(ob_get_within_class(session(), nested), program.handle(derived));
     EXPECT_EQ(promote(program.handle(base, u"cb_ok"), &status), nested);
-    // The name is taken by another class.
+    // The derived group has an s_size of its own, which is another class.
     ob_class_hndl size = promote(program.handle(base, u"s_size"), &status);
     EXPECT_EQ(ob_classhndl_indirect(session(), size), program.handle(base, u"s_size"));
     shr_list_destroy(enclosing);
@@ -252,7 +252,7 @@ TEST_F(Classes, OfAnEnumerationHaveItems) {
                        {u"Beta", 0, 99, 1},
                        {u"ALPHA", 1, 3, 0},
                        {u"none", 1, 65535, 1}};
-    for (int pass = 0; pass < 2; ++pass) {  // it may be declared again
+    for (int pass = 0; pass < 2; ++pass) {  // declaring the items again changes nothing
         for (const auto& each : items)
             EXPECT_EQ(ob_enum_entry_decl(session(), group, type, each.name, each.given, each.value),
                       each.declared);
@@ -281,8 +281,8 @@ TEST_F(Classes, OfAnEnumerationHaveItems) {
     EXPECT_FALSE(ob_is_type_enum(session(), group, class_of(program.handle(group))));
 }
 
-// A descendant gets the types of its ancestor's fields: nested objects become its own, so that it may extend
-// them.
+// A descendant inherits its ancestor's fields. For a nested object it gets a class of its own, which it may
+// extend.
 TEST_F(Classes, InheritTheTypesOfFields) {
     ob_group* base = program.add(u"w_base.win",
                                  "class s_size < structure\n"
@@ -309,7 +309,7 @@ TEST_F(Classes, InheritTheTypesOfFields) {
     EXPECT_EQ(ob_set_inherited_type_by_name(session(), u"cb_none", derived, own), 0u);
 }
 
-// Stored and read again, in sessions that share nothing with the one that declared them.
+// Reads the stored classes in sessions that share nothing with the one that declared them.
 TEST_F(Classes, AreTheSameWhenTheyAreLoaded) {
     ob_group* base = program.add(u"w_base.win",
                                  "token 21 ovm_clicked()\n"
@@ -323,7 +323,7 @@ TEST_F(Classes, AreTheSameWhenTheyAreLoaded) {
                                     "  field label string = \"ready\"\n"
                                     "  function size -(long width) long\n"
                                     "  function size -(string text) long\n");
-    // Numbers of a field and the functions, what the ancestor's field begins with, and the slot of an event.
+    // Lists the number of the field label, the value of count, and the slots of size and clicked.
     auto outline = [](COB_THIS* other, ob_group* group) {
         ob_class_id class_id = ob_type_reference(other, group, u"w_derived");
         std::uint16_t type, field;
@@ -340,7 +340,7 @@ TEST_F(Classes, AreTheSameWhenTheyAreLoaded) {
 
     for (std::uint32_t development : {0, 1, 2}) {
         bool changed = development == 2;
-        if (changed) {  // after the descendant was compiled
+        if (changed) {  // the ancestor gets a field after the descendant was compiled
             std::uint32_t is_instance_variable, status;
             ob_class_id class_id = class_of(program.handle(base));
             ob_type_field_decl(session(), base, class_id, u"more",
@@ -383,7 +383,7 @@ TEST_F(Classes, GetInheritedScriptsBack) {
         ob_delete_routine(session(), handle, clicked);
         EXPECT_EQ(record->vtable[clicked].group_id, base->id);
         EXPECT_NE(record->vtable[clicked].routine_id, no_index);
-        EXPECT_EQ(record->ext->prototype_count, 1);  // of its own event
+        EXPECT_EQ(record->ext->prototype_count, 1);  // only the event "own"
     }
     ob_delete_routine(session(), handle, own);
     EXPECT_EQ(record->vtable[own].group_id, derived->id);

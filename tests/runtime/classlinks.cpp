@@ -17,7 +17,7 @@ class ClassLinks : public testing::Test {
                              : ob_add_glbsym_var(session(), group, name, 0, type_long, no_index);
         return group->symbols->entries + index;
     }
-    // Answers the errors, each on a line, and forgets them.
+    // Returns the link errors, a line for each, and clears the list.
     std::string link_errors() {
         std::string all;
         if (shr_list* list = ob_get_link_error_list(session()))
@@ -83,7 +83,7 @@ TEST_F(ClassLinks, OfABuildReachEveryGroupOnce) {
     const std::uint16_t ids[] = {application->id, a->id, b->id};
     EXPECT_TRUE(ob_lock_group(session(), ids[2], 0));
 
-    EXPECT_TRUE(ob_link_project(session(), ids[0]));  // at design time only its own references
+    EXPECT_TRUE(ob_link_project(session(), ids[0]));  // at design time only the group's own references
     EXPECT_EQ(session()->linking->group_count, 0u);
     EXPECT_EQ(session()->group_table[ids[1]].link_mark, 0u);
     EXPECT_EQ(session()->run_mode, mode_design);
@@ -104,7 +104,7 @@ TEST_F(ClassLinks, OfABuildReachEveryGroupOnce) {
         }
         EXPECT_FALSE(slots[ids[0]].reference);
         EXPECT_TRUE(slots[ids[2]].reference);  // locked
-        // Into a library that is delivered apart, nothing is linked.
+        // References into a library that is delivered separately stay unresolved.
         for (std::uint32_t i = 0; i < b->symbols->count; ++i) {
             const ob_glbsym_entry& symbol = slots[ids[2]].linker_symbols[i];
             bool links = !symbol.is_declaration() && symbol.group_id == ids[0];
@@ -140,7 +140,7 @@ TEST_F(ClassLinks, KeepTheGroupsThatNewClassesDescendFrom) {
     EXPECT_TRUE(session()->group_loader->getReference(base)->group);
 }
 
-// A program of another session keeps the links that it runs with.
+// While another session uses the groups, its program keeps the links with which it runs.
 TEST_F(ClassLinks, AreRefreshedWhileNobodyElseUsesThem) {
     ob_group* target = program.add(u"w_target.win", "class w_target < window\n");
     ob_group* user = program.add(u"w_user.win", "class w_user < window\n");
@@ -159,7 +159,7 @@ TEST_F(ClassLinks, AreRefreshedWhileNobodyElseUsesThem) {
 
 TEST_F(ClassLinks, ToChangedAncestorsAreChecked) {
     struct {
-        const char* change;  // of the ancestor's group after the descendant was compiled
+        const char* change;  // classes that the ancestor's group gets later; "-": it loses one
         std::uint32_t message;
     } const cases[] = {{"", 0},
                        {"class w_derived < structure\n", 25004},

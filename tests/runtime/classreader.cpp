@@ -99,7 +99,7 @@ TEST(ClassReader, ReportsEveryMistakeWithItsLine) {
 
 TEST(ClassNumbers, GoOnBehindTheAncestor) {
     declarations all = read_text(
-        "class button 16402 < control\n"  // before its ancestor
+        "class button 16402 < control\n"  // declared before its ancestor
         "  field text string\n"
         "  event clicked() void\n"
         "  function find -(string|long what, [long start]) int\n"
@@ -120,11 +120,11 @@ TEST(ClassNumbers, GoOnBehindTheAncestor) {
     std::string slots;
     for (const prototype& each : button.prototypes)
         slots += std::string(each.name.begin(), each.name.end()) + std::to_string(*each.slot) + " ";
-    // With a text and a start, a number and a start, a text, and a number.
+    // The functions `find` take string and long, long and long, string, and long. The last one is inherited.
     EXPECT_EQ(slots, "clicked14 find16 find17 find18 find15 ");
 }
 
-// Only what stands behind all others moves none of them, and only in a class without descendants.
+// A new function may only take a reserved slot, or be the last of a class without descendants.
 TEST(ClassNumbers, KeepTheSlotsOfCompiledPrograms) {
     const std::string one = "class a 16400\n function f -(int x) int\n", reserved = " reserved 1\n",
                       more = " function g -(int x) int\n",

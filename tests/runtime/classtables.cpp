@@ -1,4 +1,4 @@
-// What native code knows of windows and controls from the class texts.
+// Tables for native code about windows and controls, made from the texts that declare their classes.
 #include "app/records/classtables.h"
 
 #include <gtest/gtest.h>
@@ -80,7 +80,7 @@ TEST(ClassTables, FindEventsOfMessagesAndCodes) {
     EXPECT_FALSE(event_by_value(0));
 }
 
-// In the order enter, within, leave, drop.
+// The codes of the events dragenter, dragwithin, dragleave and dragdrop.
 TEST(ClassTables, TellTheCodesOfDragging) {
     const struct {
         std::uint16_t class_id;

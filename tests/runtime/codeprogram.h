@@ -10,8 +10,8 @@
 
 class code_program {
   public:
-    // The functions are those of one class, without an object; further classes follow them. All stand on the
-    // real system classes.
+    // Declares a class w_main with these functions, which run without an object. The text may go on with
+    // further classes. All of them use the real system classes.
     explicit code_program(const std::string& functions) {
         const char16_t* names[] = {library_.path()};
         EXPECT_EQ(ob_set_liblist(session(), names, 1, 0), 1);
@@ -26,7 +26,7 @@ class code_program {
     COB_THIS* session() const { return session_; }
     told_error take_error() { return session_.take_error(); }
 
-    // Global variables are those of the application, as the library has it.
+    // Stores the group as the application, where global variables are looked up.
     void store_as_application() {
         group->built = static_cast<std::uint64_t>(std::time(nullptr));
         EXPECT_TRUE(classes::store(session(), group, library_.path(), u"program.apl"));
@@ -34,7 +34,7 @@ class code_program {
     }
     bool raised(std::uint32_t message) { return session_.raised(message); }
 
-    // Classes of another group.
+    // Declares classes in another group.
     ob_group* add(const char16_t* entry, const char* text) {
         ob_group* added = ob_load_group_by_lib_entry(session(), library_.path(), entry, lock_kept, 1);
         class_builder(session(), added, text).declare();
@@ -42,7 +42,7 @@ class code_program {
         return added;
     }
 
-    // Gives the opcodes.
+    // Gives the function its variables and code, and returns the opcodes.
     std::vector<std::uint16_t> define(const std::string& name, const std::string& variables,
                                       const std::string& code) {
         assembler assembly(session(), group, class_of(name), routine(name));
@@ -50,7 +50,7 @@ class code_program {
         assembly.code(code);
         return assembly.opcodes();
     }
-    // Other code for the same variables.
+    // Gives the function other code, which uses the same variables.
     void redefine(const std::string& name, const std::string& code) {
         assembler assembly(session(), group, class_of(name), routine(name));
         assembly.use_variables();
@@ -77,7 +77,7 @@ class code_program {
         return session()->last_return_record ? session()->last_return_record->value : value_record{};
     }
 
-    // The routine's place among those of the class.
+    // Returns the index of the name in the class's table of routines.
     ob_index module(const std::string& name) {
         std::u16string wide(name.begin(), name.end());
         return ob_looksym_reference(session(), &record()->prototype_names, wide.c_str());
@@ -93,7 +93,7 @@ class code_program {
         std::u16string wide(name.begin(), name.end());
         return ob_get_class_entry(session(), &holder, ob_type_reference(session(), group, wide.c_str()));
     }
-    // NAME or CLASS.NAME.
+    // Finds a routine by NAME or CLASS.NAME.
     ob_routine* routine(const std::string& name) {
         std::size_t dot = name.find('.');
         ob_class_entry* owner = record(dot == name.npos ? "w_main" : name.substr(0, dot));

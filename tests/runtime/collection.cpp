@@ -52,7 +52,7 @@ TEST_F(Collection, WaitsForItsTimeUnlessForced) {
     EXPECT_EQ(session.objects(), 0u);
 }
 
-// What an outer routine works with stays, even below the depth at which a window event began.
+// Objects on the stacks stay, also those of routines that a window event has interrupted.
 TEST_F(Collection, SeesAllStacks) {
     ASSERT_TRUE(objmgr::has_room(session, 3));
     auto push = [this](value_record value) {

@@ -1,4 +1,4 @@
-// Values between scripts and components.
+// Values that scripts and components exchange.
 #include <gtest/gtest.h>
 
 #include "automation/values.h"
@@ -13,7 +13,7 @@ namespace {
 using namespace automation;
 using com::variant;
 
-// What components get for an object of the session.
+// What a component gets in place of a script's object.
 class published : public com::object<IDispatch> {
   public:
     explicit published(OB_OBJECT* object) : object(object) {}
@@ -75,9 +75,9 @@ class ComponentValues : public testing::Test {
         }
         return {reinterpret_cast<std::uint64_t>(array), value_word::array, item_type};
     }
-    // The variable after it got the value.
+    // Assigns the value, and returns what the variable then has.
     std::string assigned(value_record variable, const VARIANT& value) {
-        if (variable.type == type_decimal) variable.flags |= value_flag::detail;  // of any places
+        if (variable.type == type_decimal) variable.flags |= value_flag::detail;  // any number of places
         ot_refpak* const packet = ot_build_simple_refpak(session, &variable, no_index);
         const outcome done = convert.to_variable(value, packet);
         shr_heap_free(session->heap, packet);
@@ -134,7 +134,7 @@ TEST_F(ComponentValues, BecomeWhatAMemberDeclares) {
         const char* value;
         VARTYPE declared;
         misfit otherwise;
-        const char* gives;  // as text; null: refused
+        const char* gives;  // the sent value as text; null when it is refused
         VARTYPE type;
     } ways[] = {
         {"decimal 12345678901234567.89", VT_BSTR, misfit::refused, "12345678901234567.89", VT_BSTR},
@@ -209,7 +209,7 @@ TEST_F(ComponentValues, ComeBackInTheTypeOfTheVariable) {
         {"character a", u"b", "character b"},
         {"date 2000-01-01", variant::of_date(2.5), "date 1900-01-01"},
         {"boolean false", -1, "boolean true"},
-        // One byte is no array of them.
+        // A single byte is no blob.
         {"blob old", std::uint8_t{7}, "refused"},
         {"long 1", u"word", "refused"},
     };
@@ -230,7 +230,7 @@ TEST_F(ComponentValues, ArraysKeepTheirShape) {
     EXPECT_EQ(item, 3);
     EXPECT_EQ(text(sent), "[0 to 1, 0 to 2, long 1, long 2, long 3, long 4, long 5, long 6]");
 
-    // The variable keeps its bounds, and items that nothing came for.
+    // The variable keeps its bounds, and the items for which no value was sent.
     EXPECT_EQ(assigned(table, sent), "[5 to 6, 1 to 3, long 1, long 2, long 3, long 4, long 5, long 6]");
     const SAFEARRAYBOUND less[] = {{1, 0}, {2, 0}}, more[] = {{3, 0}, {2, 0}};
     const auto empty_table = [&](const SAFEARRAYBOUND* bounds) {
@@ -259,7 +259,7 @@ TEST_F(ComponentValues, ArraysOfAnythingHoldAnything) {
     EXPECT_EQ(text(sent), "[0 to 3, long 1, string two, null any, blob four]");
     ot_free_out_node(session, &mixed);
 
-    // Nothing is sent of an array with an item that does not fit.
+    // An array isn't sent at all when one of its items doesn't fit.
     value_record numbers = array_of("long", {"long 1", "long 70000"});
     EXPECT_EQ(convert.to_variant(numbers, VT_ARRAY | VT_I2, misfit::refused, sent), outcome::argument_unfit);
     EXPECT_EQ(convert.to_variant(numbers, VT_ARRAY | VT_VARIANT, misfit::refused, sent), outcome::ok);
@@ -280,7 +280,7 @@ TEST_F(ComponentValues, ArgumentsComeBackChanged) {
     EXPECT_EQ(argument.write_back(convert), outcome::ok);
     EXPECT_EQ(text(variable), "string after");
 
-    // What only comes out need not fit on its way in.
+    // The value before the call needn't fit an output parameter.
     const com::parameter result{u"count", VT_I4, PARAMFLAG_FOUT};
     ASSERT_EQ(argument.take(convert, given, &result, misfit::refused), outcome::ok);
     passed = argument.passed();

@@ -52,7 +52,7 @@ TEST(ConstantPool, KeepsItemsWhileGrowing) {
     ob_conpool* pool = ob_init_conpool(session, 10, 0);
     std::vector<std::uint32_t> offsets;
     for (int i = 0; i < 2000; ++i) {
-        // From the pool's own memory, which may move.
+        // The added text lies in the pool's own memory, which may move while the pool grows.
         std::uint32_t offset =
             add_text(session, pool, u"item " + std::u16string(i % 50, u'x') + char16_t(i + 1));
         offsets.push_back(ob_add_const_data(session, pool, pool->text(offset) + 5, conpool_text, 1,
@@ -152,7 +152,7 @@ TEST(ConstantPool, KnowsWhichConstantsItHolds) {
     value_record item{blob, value_word::constant, type_blob};
     array.append(reinterpret_cast<const char*>(&item), sizeof item);
     std::uint32_t good = ob_add_const_data(session, pool, array.data(), conpool_array, 1, array.size());
-    array[8] = 2;  // one item more than there are
+    array[8] = 2;  // a count of one item more than there are
     std::uint32_t bad = ob_add_const_data(session, pool, array.data(), conpool_array, 1, array.size());
 
     struct {

@@ -6,7 +6,7 @@
 
 namespace {
 
-// As int, uint, byte, long, ulong, longlong, real, double and decimal.
+// Converted to int, uint, byte, long, ulong, longlong, real, double and decimal.
 struct {
     const char *value, *converted;
 } const number_cases[] = {
@@ -77,7 +77,7 @@ TEST(Conversions, NumbersAtTheirLimits) {
             if (!convert) continue;
             value_record value = source.value;
             EXPECT_EQ(convert(session, &value), 1u);
-            // A longptr stays one and reads as the long.
+            // A longptr that is converted to long keeps its type.
             EXPECT_EQ(value.type, source.value.type == type_longptr ? source.value.type : target);
             EXPECT_EQ(value.is_null(), source.value.is_null());
             expr_stack_slot same;
@@ -93,7 +93,7 @@ TEST(Conversions, NumbersAtTheirLimits) {
     EXPECT_EQ(session.live(), 0u);
 }
 
-// Which pairs have a routine; a null value stays null, without a cell.
+// Checks which pairs of types have a conversion, and that null stays null and takes no memory.
 TEST(Conversions, NullBetweenAllTypes) {
     test_values session;
     constexpr std::uint32_t numbers = 1 << type_int | 1 << type_long | 1 << type_real | 1 << type_double |
@@ -150,7 +150,7 @@ TEST(Conversions, TextsCharsAndCharArrays) {
     EXPECT_EQ(session.live(), 0u);
 }
 
-// Conversions that need a cell leave the value as it was when there is no memory.
+// When there is no memory for the new value, the old one stays.
 TEST(Conversions, WithoutMemory) {
     test_values session;
     value_record value{7, value_word::inline32, type_long};

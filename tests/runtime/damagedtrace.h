@@ -1,4 +1,4 @@
-// Reads a trace that may be damaged, and makes all of it that can be made.
+// Reads traces that may be damaged, for tests and fuzzing.
 #pragma once
 
 #include <sys/mman.h>
@@ -9,7 +9,7 @@
 #include "objmgr/loader.h"
 #include "testsession.h"
 
-// With the system's classes, which a trace names.
+// Has the system classes, which traces refer to.
 class traced_session : public test_session {
   public:
     traced_session() : test_session(runtime_library_name) {

@@ -1,11 +1,11 @@
-// A development environment that debugs a small program, whose results stay those of a run without it.
+// Debugs a small program, whose results must be those of a run without a debugger.
 #include "engine/debugger.h"
 
 #include "codeprogram.h"
 
 namespace {
 
-// The environment of a test: writes down where it is told to stop, and answers from a list.
+// Writes down each stop, and answers it with the next step from a list.
 class debugged_program : public code_program {
   public:
     debugged_program()
@@ -31,7 +31,7 @@ class debugged_program : public code_program {
         return rt_breakpoint(session(), 1, class_handle(group->id, class_id), module(name), line, hit_count,
                              condition, 0);
     }
-    // The stops, separated by blanks: lines, and "end".
+    // Runs the function and returns its stops, separated by blanks: line numbers, and "end".
     std::string debug(const char* name, std::initializer_list<std::int32_t> arguments,
                       std::vector<std::int32_t> answers = {}) {
         stops.clear();
@@ -82,7 +82,6 @@ TEST(Debugger, StopsAndSteps) {
         {"twice", 20, 3, {out, over, go}, "20 13 11"},
         {"twice", 21, 3, {over, over, over, over}, "21 13 11 14 end"},
         {"main", 14, 0, {out}, "14 end"},
-        // A breakpoint inside ends a step.
         {"twice", 20, 2, {over, over, over, go}, "20 21 13 11"},
     };
     debugged_program program;

@@ -1,4 +1,4 @@
-// Definitions as components see them.
+// Definitions of types and classes, as native components read them.
 #include "../../runtime/reflect/cardinality.h"
 #include "../../runtime/reflect/types.h"
 #include "classbuilder.h"
@@ -18,7 +18,7 @@ struct Definitions : testing::Test {
         return define(class_handle(program.session()->system_typedef_group_id, type));
     }
 
-    // What a question is answered; its status when that is none.
+    // Returns the text that a member function gives, or "none" when there is none.
     template <typename Object>
     std::string text(Object* object, OVRESULT (Object::*question)(OVIString**)) {
         OVIString* given = nullptr;
@@ -81,7 +81,7 @@ TEST_F(Definitions, LockTheirGroupWhileSeveralHoldThem) {
     }
     EXPECT_FALSE(ob_is_group_locked(program.session(), group->id));
 
-    // A lock that was there before stays.
+    // A write lock that the group had before stays.
     ob_lock_group(program.session(), group->id, 1);
     type_definition(colour.get());
     EXPECT_TRUE(ob_is_group_write_locked(program.session(), group->id));

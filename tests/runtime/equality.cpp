@@ -8,7 +8,7 @@ namespace {
 
 class Equality : public testing::Test {
   protected:
-    // An array of values, each written as text; a text of the form "type" alone makes it empty.
+    // Makes an array of values, each written as text.
     ob_array* array(std::uint16_t type, std::initializer_list<const char*> values) {
         ob_array* made = ot_array_create_unbounded(session, class_handle(no_index, type), value_word::heap);
         for (const char* text : values) {
@@ -21,7 +21,7 @@ class Equality : public testing::Test {
         }
         return made;
     }
-    // y equal, n not, 0 null
+    // Returns y when they are equal, n when not, 0 when the answer is null.
     char compare(ob_array* a, ob_array* b) {
         std::uint32_t null = 0;
         std::uint32_t equal = ot_is_array_eq(session, a, b, &null);
@@ -88,7 +88,7 @@ TEST_F(Equality, OfArrays) {
         ob_free_array(session, a);
         ob_free_array(session, b);
     }
-    // Blocks of an unbounded array end elsewhere than those of a bounded one.
+    // The memory blocks of an unbounded array are split differently from those of a bounded one.
     ob_array* grown =
         ot_array_create_unbounded(session, class_handle(no_index, type_long), value_word::inline32);
     ob_array_bound bounds{1, 100};

@@ -1,4 +1,4 @@
-// Runtime errors: the objects that they become, and what happens to those that no script catches.
+// Runtime errors: the objects that scripts catch, and what happens when none does.
 #include "codeprogram.h"
 #include "engine/routineexec.h"
 #include "engine/runstate.h"
@@ -10,7 +10,7 @@ using field = system_type::runtimeerror::field;
 
 constexpr char divides[] = "push_const_long 1 / push_const_long 0 / mod_long / pop / return";
 
-// An application whose event counts its runs. It may fail itself.
+// A program whose application counts the runs of its event systemerror.
 class error_program : public code_program {
   public:
     explicit error_program(const std::string& system_error = "  event systemerror() void\n")
@@ -94,7 +94,7 @@ TEST(Errors, KeepTheirNumbersForHostsThatWantThem) {
     EXPECT_EQ(session.take_error().number, 25010);
 }
 
-// List controls ask for items that are gone.
+// List controls fire this event for items that are gone, so its null objects are ignored.
 TEST(Errors, OfOneEventAreDropped) {
     code_program program("  function itemfocuschanged -() void\n  function main -() long\n");
     program.define("itemfocuschanged", "", "push_null object / throw_exception / return");
@@ -167,7 +167,7 @@ TEST(Errors, WithoutMemoryEndTheRoutine) {
 
 TEST(Halt, RunsTheCloseEventFirst) {
     error_program program("  event close() void\n");
-    // A HALT there does not start it again.
+    // `halt` in the close event doesn't start that event again.
     program.define("app.+close", "", std::string(counts) + "/ halt 0 / return");
     for (std::uint16_t without_close : {1, 0}) {
         engine::forget_code(program.session());

@@ -31,7 +31,7 @@ std::string written(const extension::described_method& method) {
     return text + "\n";
 }
 
-// What was read, or the problem.
+// Returns the declarations that were read, or the problem.
 std::string read(std::u16string_view text) {
     extension::description found = read_description(text, reading::whole);
     if (!found.problem.empty()) return win::to_utf8(found.problem);
@@ -132,7 +132,7 @@ TEST(ExtensionDescription, FirstProblemInAClassIsTold) {
         EXPECT_EQ(read(u"class a from b\n" + each.text), each.expected) << win::to_utf8(each.text);
 }
 
-// The compiler reads them: types and clauses that a description has no words for may stand there.
+// The compiler reads these signatures, so they may have types and clauses that a description doesn't know.
 TEST(ExtensionDescription, SignaturesAreKeptAsWritten) {
     extension::description found = read_description(
         u"class a from b\nfunction Decimal F(Decimal{2} X) throws Trouble\nevent Pressed "

@@ -22,7 +22,7 @@ TEST_F(ExtensionFrames, ReferencesAreCounted) {
     EXPECT_EQ(session.objects(), 0u);
     call.local.remove(object);
 
-    // Another object may lie where a destroyed one was.
+    // Another object may lie at the address of a destroyed one.
     object = session.make();
     call.local.add(object);
     ob_destroy_obinst(session, object);
@@ -39,7 +39,7 @@ TEST_F(ExtensionFrames, OwnWhatIsMadeInThem) {
     EXPECT_EQ(session->nesting_depth, depth + 1);
     call.innermost()->hold(session.make());
 
-    // An object that an owned array alone leads to.
+    // Only this array refers to its object, and the frame owns the array.
     ob_array* array = ot_array_create_unbounded(session, class_handle(session.group->id, session.node), 0);
     ot_assign_lvalue_obinst(session, array_item(array, 0), session.make(), 0);
     value_record* kept =

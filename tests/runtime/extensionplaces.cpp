@@ -9,7 +9,7 @@ using extension::place;
 
 class ExtensionPlaces : public testing::Test {
   protected:
-    // As the setter of the value's own type does.
+    // Stores the value as the setter for its type does.
     static OVStatus set(place target, const value_record& value) {
         if (value.kind() == storage_kind::heap) return target.set_cell(value.type, value.pointer<void>());
         return target.set_inline(value.type, value.bits);
@@ -20,7 +20,7 @@ class ExtensionPlaces : public testing::Test {
         if (like.kind() == storage_kind::heap) found.set_pointer(source.cell(like.type));
         return found.bits ? values.text(found) : "nothing";
     }
-    // As it is declared: a decimal without places.
+    // Makes a variable as scripts declare it: a decimal has no fixed number of places.
     value_record variable(const char* text) {
         value_record made = values.make(text);
         if (made.type == type_decimal) made.flags |= value_flag::detail;

@@ -2,7 +2,7 @@
 
 namespace {
 
-// Where a function stands in the table of its class.
+// Returns the index of a function in the vtable of its class.
 template <typename Function>
 std::size_t place_of(Function function) {
     std::size_t words[2];
@@ -11,7 +11,7 @@ std::size_t place_of(Function function) {
     return words[0] / sizeof(void*);
 }
 
-// Extensions in C call by these numbers.
+// Extensions in C call the functions of a session by these numbers.
 TEST(ExtensionTables, OperationsOfSessionsStandWhereTheirNumberSays) {
     std::size_t count = 0;
 #define OV_SLOT(number, result, name, parameters, arguments)       \

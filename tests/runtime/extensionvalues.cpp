@@ -13,7 +13,7 @@ class ExtensionValues : public testing::Test {
     value_texts values{session};
 };
 
-// Each setter writes what its getter reads, and a place of type any then tells that type.
+// Each getter returns what the setter has stored in a variable of type any, which then has that type.
 TEST_F(ExtensionValues, SettersAndGettersBelongTogether) {
     value_record record{0, value_word::inline32 | value_flag::null | value_flag::takes_any, type_any};
     extension::value any({session, &record, no_index}, is_wide);

@@ -31,7 +31,7 @@ class Fields : public testing::Test {
         return ob_type_field_ref(session(), &group, &class_id, name, from, from_class, &reference);
     }
 
-    // "name type=value" of each field, behind a "-" what declares it last.
+    // Lists the fields as "name type=value", and behind a "-" the last group that declares the field.
     std::string list(ob_group* group, bool instance = false) {
         std::uint32_t count;
         shr::heap_owner infos(session()->heap, ob_get_type_field_info(session(), group, main_class(group),
@@ -69,7 +69,7 @@ TEST_F(Fields, AreNumberedFromTheRootDown) {
     EXPECT_EQ(find(derived, u"none"), no_index);
     EXPECT_EQ(reference.status, 0u);
 
-    // Numbers and instances stay in step when the ancestor changes.
+    // When the ancestor changes, the descendant's fields get new numbers, and its instances the new size.
     ob_type_field_delete(session(), base, main_class(base), u"a");
     EXPECT_EQ(find(derived, u"c"), 4);
     EXPECT_EQ(ob_build_instance_image(session(), derived, main_class(derived)), 0u);

@@ -35,7 +35,7 @@ TEST(GlobalSymbols, AreFoundByNameKindAndDeclaration) {
     EXPECT_EQ(ob_add_glbsym_var(session, group, u"X", declaration, type_long, 5), 0);
     EXPECT_EQ(ob_add_glbsym_var(session, group, u"x", reference, type_int, 6), 1);
     EXPECT_EQ(ob_add_glbsym_func(session, group, u"x", declaration, no_class, no_index), 2);
-    // Few names are searched one by one, many through a hash; then others are added.
+    // A table with few names is searched one by one, a larger one by hash, also after further additions.
     for (int i = 0; i < 60; ++i) {
         std::u16string name = u"lib:n" + std::u16string(1, static_cast<char16_t>(0x4E00 + i));
         EXPECT_EQ(ob_add_glbsym_var(session, group, name.c_str() + 4, declaration, type_int, i), 3 + i);
@@ -93,7 +93,7 @@ TEST(GlobalSymbols, ReadBothStoredForms) {
     std::vector<std::byte> bytes =
         written_section(session, [&] { return ob_glbsym_write(session, symbols.group.symbols); });
     std::vector<std::byte> old = bytes;
-    old.erase(old.begin() + 4, old.begin() + 6);  // the high half of the name's offset
+    old.erase(old.begin() + 4, old.begin() + 6);  // the old format lacks the high half of the name's offset
 
     for (auto [stored, reader] : {std::pair{bytes, &ob_glbsym_read}, {old, &ob_old_glbsym_read}}) {
         ob_glbsym* table = read_section(session, stored, [&, read = reader] { return read(session, 10, 0); });

@@ -1,4 +1,4 @@
-// A group as a listing. That of the system's classes has all that a group can have but code.
+// A group listed as text. The group of the system classes has everything that can be in one, except code.
 #include "objmgr/linker.h"
 #include "objmgr/loader.h"
 #include "objmgr/tracecategories.h"

@@ -14,7 +14,7 @@ namespace {
 
 std::string narrow(std::u16string_view text) { return {text.begin(), text.end()}; }
 
-// Windows with everything that a library can hold of them.
+// Edits windows that have all that a library stores: source, properties, variables, a picture and functions.
 class GroupEditing : public testing::Test {
   protected:
     COB_THIS* session() const { return program.session(); }
@@ -47,7 +47,7 @@ class GroupEditing : public testing::Test {
         return group->id;
     }
 
-    // The functions that stand in the class's own slots.
+    // Lists the functions that the class implements itself.
     static std::string functions(COB_THIS* session, ob_group* group, ob_class_id class_id) {
         std::string names;
         const ob_class_entry* record = ob_get_class_entry(session, &group, class_id);
@@ -60,7 +60,7 @@ class GroupEditing : public testing::Test {
         return names;
     }
 
-    // What another process would find of a window; it shares no group with the session.
+    // Returns what another process would read of a window, by a session that shares no groups with this one.
     std::string found(const test_library& library, const std::u16string& name) const {
         std::string all = find(library, name);
         rt_set_current_this(session());
@@ -206,7 +206,7 @@ TEST_F(GroupEditing, TheWorkingGroupKeepsWhatIsNotSaved) {
     ob_save_working_group(session(), id);
     ob_restore_working_group(session(), id);
     EXPECT_TRUE(ob_group_save(session(), id, home(), nullptr));
-    EXPECT_EQ(found(program.library, u"w_a"), "3 other other picture of_size");  // variables begin anew
+    EXPECT_EQ(found(program.library, u"w_a"), "3 other other picture of_size");  // length is reset
 
     set_text(find_group(session(), id), u"third");
     ob_save_working_group(session(), id);
@@ -230,7 +230,7 @@ TEST_F(GroupEditing, AWorkingGroupFindsItsAncestorsAgain) {
     EXPECT_TRUE(ob_lock_group(session(), id, 0));
     ob_clear_unlocked_groups(session());
     EXPECT_EQ(ancestor(), "w_base");
-    ob_save_working_group(session(), id);  // goes with the session
+    ob_save_working_group(session(), id);  // the session frees the working group
 }
 
 TEST_F(GroupEditing, AnotherRecordTakesTheSlot) {
@@ -257,7 +257,7 @@ TEST_F(GroupEditing, AWindowKeepsItsOtherFlags) {
     }
 }
 
-// Each time one allocation fails, until none does.
+// Each round lets a later allocation fail, until none does.
 TEST_F(GroupEditing, ASaveIsWholeOrChangesNothing) {
     std::uint16_t id = add(u"w_a");
     for (std::uint64_t nth = 1, left = 0; left == 0; ++nth) {
@@ -271,7 +271,7 @@ TEST_F(GroupEditing, ASaveIsWholeOrChangesNothing) {
     }
 }
 
-// The disk is full as soon as a library grows.
+// Lets the library grow by 8 KB at most, as on a full disk.
 class full_disk {
   public:
     explicit full_disk(const test_library& library) {

@@ -21,9 +21,9 @@ class GroupEntry : public testing::Test {
         return library.get(u"w_main.win");
     }
 
-    // Without a library, so that many can be read quickly.
+    // Reads a group from memory. With a library it would take too long for so many.
     ob_group* read(std::vector<std::byte> bytes, std::uint32_t* status) {
-        // A block of its own shows reads past the end.
+        // The block ends with the entry, so that the sanitizer notices reads past the end.
         bytes.shrink_to_fit();
         session->entry->buffer = bytes.data();
         session->entry->size = static_cast<std::uint32_t>(bytes.size());
@@ -84,7 +84,7 @@ TEST_F(GroupEntry, IsRefusedWhereverItIsCut) {
     drop(group);
 }
 
-// Whatever stands in the entry, the group is refused or can be used.
+// Whichever byte is wrong in the entry, the group is refused or can be used.
 TEST_F(GroupEntry, WithAnyWrongByteHarmsNothing) {
     ob_group* built = group_builder(session).group();
     const std::vector<std::byte> bytes = write(built);
@@ -151,7 +151,7 @@ TEST_F(GroupEntry, StatusSaysWhatIsWrong) {
     std::uint32_t status = 99;
     drop(read(bytes, &status));
     EXPECT_EQ(status, 0u);
-    bytes[6] = std::byte{0};  // the mark of a compiled group
+    bytes[6] = std::byte{0};  // no longer marked as compiled
     drop(read(bytes, &status));
     EXPECT_EQ(status, 14u);
 }

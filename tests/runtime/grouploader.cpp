@@ -8,7 +8,7 @@ namespace {
 
 class Groups : public ProgramTest {
   protected:
-    // An object whose main class descends from that of another group, which will have the id.
+    // Stores an object whose main class descends from that of another group, which has to get this id.
     void put_descendant(const test_library& library, const char16_t* entry, const char16_t* ancestor,
                         std::uint16_t id) {
         ob_group* group = writer.make(entry, class_window);
@@ -17,7 +17,7 @@ class Groups : public ProgramTest {
             ob_add_glbsym_class(writer.session(), group, ancestor, 0, 0, id, 0x8000, class_window);
         group->types->descriptors->records[0]->ext->ancestor =
             ob_indirect_type_declare(writer.session(), group, ancestor, symbol, &error);
-        // Links are stored in this mode alone.
+        // Only this mode stores resolved links.
         writer.session()->run_mode = mode_build;
         group->symbols->entries[symbol].set_resolved(true);
         writer.write(group, library.path(), entry);
@@ -67,7 +67,7 @@ TEST_F(Groups, ThatCannotBeHadSayWhy) {
         EXPECT_EQ(load(session, first, each.entry), nullptr);
         EXPECT_EQ(session->last_status, each.status) << each.status;
     }
-    // The id of an entry that is no group stays, those of the others were given back.
+    // The group that isn't compiled keeps its id 1. Those of the damaged and missing ones are free again.
     EXPECT_EQ(ob_find_group_id_in_lib(session, first.path(), u"text.win"), 1);
     ob_group* group = load(session, first, u"w_main.win");
     ASSERT_TRUE(group);
@@ -75,7 +75,7 @@ TEST_F(Groups, ThatCannotBeHadSayWhy) {
     EXPECT_EQ(ob_load_group_by_lib_entry(session, u"/nowhere.ovl", u"w_main.win", lock_none, 0), nullptr);
 }
 
-// Each time one allocation fails, until none does.
+// Each round lets a later allocation fail, until none does.
 TEST_F(Groups, CanBeLoadedAfterMemoryWasShort) {
     writer.put(first, u"w_main.win");
     for (std::uint64_t nth = 1, left = 0; left == 0; ++nth) {
@@ -138,7 +138,7 @@ TEST_F(Groups, KeepIdsAndLocksWhenLibrariesChange) {
     ob_group* locked = find_group(session, 2);
     EXPECT_TRUE(ob_lock_group(session, 2, 1));
     count_of(session, locked) = 50;
-    // Not in the list, so known only by its group.
+    // The second library isn't in the list, so only a call with `create` opens it.
     ob_group* guest = load(session, second, u"w_d.win");
     ASSERT_EQ(guest, nullptr);
     guest = ob_load_group_by_lib_entry(session, second.path(), u"w_d.win", lock_none, 1);
@@ -157,7 +157,7 @@ TEST_F(Groups, KeepIdsAndLocksWhenLibrariesChange) {
     EXPECT_EQ(std::u16string(names[0]), third.path());
     ob_free_memory(session, names);
 
-    // A library that goes takes its groups along, also the locked ones; their ids stay free.
+    // A library that leaves the list takes its groups along, also locked ones. No id is used again.
     set_libraries(session, {&third});
     EXPECT_FALSE(session->group_table[2].entry_name);
     EXPECT_EQ(find_group(session, 4), guest);
@@ -209,7 +209,7 @@ TEST_F(Groups, KeepTheGroupsOfTheirAncestors) {
     EXPECT_EQ(load(b, first, u"w_base.win"), base);
 }
 
-// Each thread counts what its session reads.
+// Counts the groups that its session reads, by the lines in the trace.
 struct reading_session {
     explicit reading_session(const char16_t* first_library)
         : trace(shr_trace_context_create_callback(
@@ -277,7 +277,7 @@ TEST_F(GroupsThreads, LoadEachEntryOnceForAllSessions) {
     EXPECT_EQ(shr_heap_stats(objmgr::group_heap()).live_blocks, before);
 }
 
-// Each library has objects that descend from one of the other, which is not loaded yet.
+// Each library has objects that descend from an object of the other one, which is not loaded yet.
 TEST_F(GroupsThreads, LinkAcrossLibrariesInAnyOrder) {
     writer.put(first, u"w_a.win");
     writer.put(second, u"w_b.win");
@@ -287,7 +287,7 @@ TEST_F(GroupsThreads, LinkAcrossLibrariesInAnyOrder) {
         put_descendant(first, name.c_str(), u"w_b", 2);
         put_descendant(second, name.c_str(), u"w_a", 1);
     }
-    // Gives the two their ids and keeps the loader.
+    // This session gives w_a and w_b the ids 1 and 2, and keeps the shared loader.
     test_session keeper(system.path());
     set_libraries(keeper, {&first, &second});
     ASSERT_EQ(load(keeper, first, u"w_a.win")->id, 1);
@@ -315,7 +315,7 @@ TEST_F(GroupsThreads, LinkAcrossLibrariesInAnyOrder) {
     for (std::thread& thread : threads) thread.join();
 }
 
-// Sessions that come, change their libraries and go, while others use the same groups.
+// Sessions start, change their libraries and end, while others use the same groups.
 TEST_F(GroupsThreads, SurviveChangesOfLibraries) {
     for (const char16_t* entry : {u"w_a.win", u"w_b.win"}) writer.put(first, entry, 1);
     writer.put(second, u"w_c.win", 3);

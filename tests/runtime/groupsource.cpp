@@ -50,7 +50,7 @@ TEST(SourceText, StandsInTheOrderInWhichItIsRead) {
     EXPECT_EQ(text, expected);
     EXPECT_EQ(std::u16string_view(button->third_text).size() + 1, button->third_text_length);
 
-    // Without functions there is nothing to declare ahead.
+    // A class without functions has nothing to declare ahead.
     button->routines->routines[1].source = button->routines->routines[2].source = nullptr;
     objmgr::write_forward_prototypes(session, group, *button);
     EXPECT_FALSE(button->third_text);

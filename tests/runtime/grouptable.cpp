@@ -11,7 +11,7 @@ class GroupTable : public ProgramTest {
     test_session session;
 };
 
-// Each step says what it answers and leaves: state and count.
+// Each step has the operation's result, and the lock state and lock count afterwards.
 TEST_F(GroupTable, Locks) {
     writer.put(first, u"w_a.win");
     ASSERT_TRUE(load(session, first, u"w_a.win"));
@@ -35,7 +35,7 @@ TEST_F(GroupTable, Locks) {
         EXPECT_EQ(session->group_table[1].lock_state, step.state);
         EXPECT_EQ(session->group_table[1].lock_count, step.count);
     }
-    // The system classes are kept, whatever is asked.
+    // The system classes can't be locked or unlocked.
     EXPECT_FALSE(ob_lock_group(session, typedef_group_id, 0) || ob_unlock_group(session, typedef_group_id));
     EXPECT_FALSE(ob_lock_group(session, 900, 0));
 }
@@ -91,7 +91,7 @@ TEST_F(GroupTable, IsFilledFromTheNamesOfAnExecutable) {
     set_libraries(other, {&first});
     ASSERT_EQ(load(other, first, u"w_a.win")->id, 1);
 
-    // The other session knows id 1 by another name.
+    // In the other session, id 1 is w_a.
     constexpr char16_t names[] = u"_typedef.grp\0w_b.win\0w_gone.win\0w_a.win";
     EXPECT_EQ(session->group_loader->loadGroupTable(session, names, 4), 0);
     EXPECT_EQ(std::u16string(find_group(session, 1)->entry_name), u"w_b.win");
@@ -164,7 +164,7 @@ TEST_F(GroupTable, LeadsToWhereAClassLives) {
         EXPECT_EQ(found, each.group) << each.class_id;
         EXPECT_EQ(class_id, each.found) << each.class_id;
     }
-    // Links are remembered for all sessions, also when the libraries change.
+    // A resolved link counts for all sessions, and stays when one changes its libraries.
     set_libraries(session, {&first, &second});
     EXPECT_TRUE(linked_symbol(session, group, symbol)->is_resolved());
 }

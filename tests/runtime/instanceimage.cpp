@@ -18,7 +18,7 @@ class InstanceImage : public testing::Test {
     }
     ob_class_entry* record(ob_group* group) const { return record(session(), group); }
 
-    // The texts of an object's fields, each with a "|" behind it, arrays in brackets.
+    // Returns the texts in an object's fields, each with a "|" behind it, and arrays in brackets.
     static std::string texts(COB_THIS* session, OB_OBJECT* object) {
         std::string all;
         for (std::uint32_t i = 0; i < ob_get_no_fields(session, object); ++i) {
@@ -89,7 +89,7 @@ TEST_F(InstanceImage, TakesTheConstantsOfTheLastOne) {
     for (int i = 0; i < 3; ++i) EXPECT_EQ(ob_build_instance_image(session(), derived, main), 0u);
     EXPECT_EQ(derived->pool->used, used);
 
-    // A session that reads the group adds no constants either: it has those that were stored.
+    // A session that reads the group finds these constants in it, and adds none.
     test_session reader(program.system.path());
     program.set_libraries(reader);
     std::uint16_t id = ob_group_reference(reader, nullptr, u"w_derived", 16522);
@@ -99,7 +99,7 @@ TEST_F(InstanceImage, TakesTheConstantsOfTheLastOne) {
     EXPECT_EQ(texts_of_new_object(reader, u"w_derived"), "|base|[]|");
 }
 
-// The session that loaded the group goes first.
+// The session that loaded the group and built the image ends first.
 TEST_F(InstanceImage, OutlivesTheSessionThatBuiltIt) {
     program.add(u"w_base.win", base_text);
     program.add(u"w_derived.win", "class w_derived < w_base\n");
@@ -144,7 +144,7 @@ TEST_F(InstanceImage, HoldsArraysWithTheirBounds) {
     EXPECT_EQ(ob_build_instance_image(session(), base, main), 0u);
     EXPECT_EQ(texts_of_new_object(session(), u"w_base"), "|[;;;;]|");
 
-    // With items that have values.
+    // The array field begins with two items.
     ob_array* array = ot_array_create_unbounded(session(), class_handle(no_index, type_string), 0);
     for (const char16_t* text : {u"a", u"b"})
         ob_dynarray_index(session(), array->elements(), array->size(), 1)

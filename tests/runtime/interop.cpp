@@ -52,7 +52,7 @@ TEST(InteropIds, TextForm) {
     }
 }
 
-// The order that other systems keep ids in, too.
+// The bytes of an id have the order that other systems use, too.
 TEST(InteropIds, LieInMemoryAsElsewhere) {
     OVIID id;
     ASSERT_EQ(OVUtil_OVIIDForString(string(u"{01234567-89AB-CDEF-0123-456789ABCDEF}").get(), &id), 0);

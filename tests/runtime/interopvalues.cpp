@@ -15,7 +15,7 @@
 
 namespace {
 
-// What a creating function or operation gives; null when it fails, which must then leave null.
+// Returns the object that the call gives. A call that fails must give null.
 template <typename Interface, typename Call>
 slots::counted<Interface> made(Call call) {
     Interface* object = nullptr;
@@ -150,7 +150,7 @@ TEST(InteropDate, CountsAsTheCalendarDoes) {
     EXPECT_EQ(day->GetDayNumber(&number), 0);
     EXPECT_EQ(number, 3u);
 
-    // The runtime's own record counts from 1900 and from 0.
+    // The runtime's own record counts years from 1900 and months from 0.
     shr_datetime* cell = nullptr;
     interop::query<OVIDateRuntime>(day.get(), OVIID_OVIDateRuntime)->GetCell(&cell);
     EXPECT_EQ(cell->year, 120);

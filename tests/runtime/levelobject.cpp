@@ -32,7 +32,7 @@ TEST(LevelObjects, AndTheirScriptObjectsForgetEachOther) {
     EXPECT_EQ(first->count, 1u);
     EXPECT_EQ(QuillonLevelObject::fromInstance(session, object), first);
 
-    // Another one takes the script object over.
+    // A second native object is bound to the script object, in place of the first one.
     value_record holder{0, value_word::heap, 16600};
     holder.set_pointer(object);
     ob_insert_instance_ref(session, object, &holder);
@@ -46,7 +46,7 @@ TEST(LevelObjects, AndTheirScriptObjectsForgetEachOther) {
     EXPECT_EQ(QuillonLevelObject::fromInstance(session, object), nullptr);
     EXPECT_EQ(ob_object_reference_count(session, object), 1u);
 
-    // A script object that ends leaves its native one without any.
+    // A native object whose script object was destroyed makes a new one when it is asked.
     auto* third = slots::make<level_object>();
     QuillonLevelObject::bindInstance(session, object, third);
     ob_destroy_obinst(session, object);

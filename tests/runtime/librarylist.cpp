@@ -141,14 +141,14 @@ TEST_F(LibraryList, GlobalNamesAreSearchedInItsOrder) {
     EXPECT_EQ(class_id, 0x8000);
     EXPECT_EQ(ob_global_func_decl_search(session, u"gv_both", &group_id, &class_id), no_index);
     EXPECT_EQ(group_id, no_index);
-    // In each library the application comes first.
+    // In each library the application is searched before all other objects.
     ob_set_default_appl(session, second.path(), u"app");
     set_libraries(session, {&second, &first});
     EXPECT_EQ(ob_global_decl_search(session, u"gv_both", &group_id), 4);
     EXPECT_EQ(ob_global_func_decl_search(session, u"f_both", &group_id, &class_id), 4);
     EXPECT_EQ(ob_get_appl_info(session, &class_id), find_group(session, group_id));
     EXPECT_EQ(class_id, 0x8000);
-    // A broken object is not replaced by another one of its name.
+    // An object of the same name in a later library doesn't replace a broken one.
     set_libraries(session, {&first, &second});
     EXPECT_EQ(ob_global_class_search(session, u"w_bad", &group_id), no_class);
 

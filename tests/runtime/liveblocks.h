@@ -1,4 +1,4 @@
-// What a session has in its heap, without the ended objects that wait for the next ones of their class.
+// Counts the blocks in a session's heap, without ended objects that are kept for reuse.
 #pragma once
 
 #include "../../runtime/objmgr/objects/spareobjects.h"

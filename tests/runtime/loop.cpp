@@ -1,5 +1,5 @@
-// The exact loop and translated code give the same results: each program runs in both, and once for each
-// opcode with that opcode left to its handler.
+// Programs in p-code give the same results in the exact loop, as translated code, and as translated code in
+// which one opcode after the other runs by its handler.
 #include <set>
 
 #include "../../runtime/engine/translation/translations.h"
@@ -16,11 +16,11 @@ struct function {
 struct program {
     const char* about;
     const char* declarations;
-    std::vector<function> functions;  // main is run
+    std::vector<function> functions;  // `main` is called
     std::int32_t result;
 };
 
-// A system function: the text twice.
+// A system function that returns its text twice.
 OV_EXPORT std::uint32_t repeatForTests(COB_THIS* session, std::uint32_t) {
     const value_record* text = ot_get_next_evaled_arg(session);
     std::u16string made(static_cast<const char16_t*>(ot_get_valptr(session, text)),
@@ -31,7 +31,7 @@ OV_EXPORT std::uint32_t repeatForTests(COB_THIS* session, std::uint32_t) {
     return 1;
 }
 
-// Where the native stack is, each time it is called.
+// The addresses of the native stack at the calls of noteStack.
 std::vector<std::uintptr_t> stack_places;
 bool forgets_code = false;
 OV_EXPORT std::uint32_t noteStackForTests(COB_THIS* session, std::uint32_t) {
@@ -41,7 +41,7 @@ OV_EXPORT std::uint32_t noteStackForTests(COB_THIS* session, std::uint32_t) {
     return 1;
 }
 
-// Counts the operands of the script that calls it.
+// Returns how many operands the calling script has on its stack.
 OV_EXPORT std::uint32_t countOperandsForTests(COB_THIS* session, std::uint32_t) {
     auto count = static_cast<std::uint64_t>(session->expr_stack_top - session->call_stack_list->operands());
     value_record result{count, value_word::inline32, type_long};
@@ -353,7 +353,7 @@ TEST(Routines, HaveOneInstructionWhileAStopIsPending) {
     EXPECT_TRUE(program.session()->close_event_ran);
 }
 
-// A routine that is to stop needs the room, too, since its first instruction runs.
+// A routine that runs while a stop is pending needs the room, too, since its first instruction is executed.
 TEST(Routines, DoNotBeginWithoutRoomForTheirOperands) {
     code_program program("  function main -() long\n");
     std::string pushes;
@@ -384,7 +384,7 @@ TEST(Routines, FindConstantsInTheirOwnPool) {
     }
 }
 
-// What the session traces in these categories while it does that.
+// Returns what the session traces in these categories during the work.
 std::u16string trace_of(COB_THIS* session, std::initializer_list<std::uint32_t> categories,
                         const std::function<void()>& work) {
     std::u16string written;

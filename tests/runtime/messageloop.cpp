@@ -33,7 +33,7 @@ TEST_F(MessageLoop, QuitEndsTheInnermostLoopAlone) {
         depths.push_back(in->rtdata->loop_depth);
         later([&](COB_THIS* inner) {
             depths.push_back(inner->rtdata->loop_depth);
-            // Neither of these ends the loop.
+            // Neither of these two messages ends the loop.
             PostThreadMessageW(GetCurrentThreadId(), 0x808, 0, 0);
             PostThreadMessageW(GetCurrentThreadId(), WM_USER, 0, 0);
             PostQuitMessage(0);

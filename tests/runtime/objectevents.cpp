@@ -1,4 +1,4 @@
-// Constructor and destructor events, as a machine-code application has them.
+// Constructor and destructor events in an application that was compiled to machine code.
 #include "objmgr/lifetimes.h"
 #include "testobjects.h"
 #include "values/arrays.h"
@@ -7,7 +7,7 @@ namespace {
 
 using native_event = std::uint32_t (*)(COB_THIS* session, std::uint32_t argument_count);
 
-// What the events of a test do; they write the number of their object.
+// Has the numbers of the objects whose events have run, and what each event does.
 struct event_log {
     std::vector<std::uint64_t> numbers;
     std::function<std::uint32_t(OB_OBJECT_LOCAL*)> act = [](OB_OBJECT_LOCAL*) { return 1; };
@@ -54,7 +54,7 @@ class ObjectEvents : public testing::Test {
     ob_group* caller_group = session->current_group;
 };
 
-// As nested calls would do it: an object's first field goes with all that it leads to, then the next.
+// Destructors run depth first: those of a field's object and all objects below it, then the next field.
 TEST_F(ObjectEvents, ComeInTheOrderOfTheFields) {
     on_destroy();
     OB_OBJECT_LOCAL* objects[7];
@@ -102,7 +102,7 @@ TEST_F(ObjectEvents, MayEndTheObjectWhoseFieldChanges) {
     expect_balance();
 }
 
-// An object that waits for its end goes on when it gets a new holder.
+// An object whose destructor is due stays when another destructor stores a reference to it.
 TEST_F(ObjectEvents, MaySaveObjectsThatWait) {
     on_destroy();
     ob_array_bound bounds{1, 2};
@@ -148,7 +148,7 @@ TEST_F(ObjectEvents, MayFail) {
     EXPECT_TRUE(session.session.raised(20521));
     expect_balance();
 
-    // The caller that has asked for the end may still look at the object.
+    // The caller that has destroyed the object may still look at it.
     OB_OBJECT_LOCAL* asked = make(2);
     EXPECT_EQ(ob_destroy_obinst(session, asked), 0u);
     EXPECT_TRUE(session.session.raised(20521));

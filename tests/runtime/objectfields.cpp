@@ -53,7 +53,7 @@ TEST(ObjectFields, TakeValuesOfTheirType) {
     EXPECT_EQ(session.left_over(), 0u);
 }
 
-// A class whose objects would come with one of themselves.
+// Each object of this class would contain another one, without end.
 TEST(ObjectFields, CannotHoldTheirOwnClass) {
     object_session session;
     ob_class_id endless = session.declare(session.group, u"endless");

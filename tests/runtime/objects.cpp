@@ -55,7 +55,7 @@ TEST(Objects, LiveAsLongAsTheyAreHeld) {
     EXPECT_EQ(session.left_over(), 0u);
 }
 
-// Each step holds the next object before it lets the one go that leads there.
+// Walks a list while only the variable refers to it: each step frees the object that it leaves.
 TEST(Objects, AreWalkedWhileTheWayBehindGoes) {
     constexpr unsigned count = 100000;
     object_session session;
@@ -75,7 +75,7 @@ TEST(Objects, AreWalkedWhileTheWayBehindGoes) {
         ot_assign_lvalue_obinst(session, &walker, next, next == nullptr);
         ASSERT_EQ(session.objects(), i - 1);
     }
-    // The rest goes at once.
+    // Frees the other half of the list at once.
     ot_free_out_node(session, &walker);
     EXPECT_EQ(session.objects(), 0u);
     EXPECT_EQ(session.left_over(), 0u);
@@ -104,7 +104,7 @@ TEST(Objects, KeepHoldersWhenTheyAreReplaced) {
     EXPECT_EQ(session.objects(), 1u);
 }
 
-// Whatever allocation fails, nothing is lost or freed twice.
+// Whichever allocation fails, nothing is lost or freed twice.
 TEST(Objects, SurviveWantOfMemory) {
     std::uint64_t left = 0;
     for (std::uint64_t nth = 1; left == 0; ++nth) {
@@ -119,7 +119,7 @@ TEST(Objects, SurviveWantOfMemory) {
             ob_unset_curr_rtinst_and_return(session);
         }
         left = shr_fail_allocation(0);
-        // An object stays when one of its holders could not be noted.
+        // An object whose holder could not be recorded for lack of memory stays.
         OB_OBJECT* shared = places[0];
         for (OB_OBJECT*& place : places) ob_clear_instance_ref(session, &place);
         for (OB_OBJECT* place : places) EXPECT_EQ(place, nullptr) << nth;

@@ -1,4 +1,4 @@
-// What native libraries do with compound files.
+// Compound files, as native libraries use them.
 #include "olestorages.h"
 
 #include <gtest/gtest.h>
@@ -55,7 +55,7 @@ TEST_F(Storages, KeepWhatIsWritten) {
     EXPECT_EQ(OVROI_StorageHasChanged(storage, &answer), 0u);
     EXPECT_EQ(answer, 1u);
 
-    // The stream needs it, until it is closed.
+    // A storage can't be destroyed while one of its streams is open.
     EXPECT_EQ(OVROI_StorageDestroy(storage), 0x0001FFF7u);
     EXPECT_EQ(OVROI_StreamClose(stream), 0u);
     EXPECT_EQ(OVROI_StreamRead(stream, &transfer), 0xF030FFFFu);

@@ -8,14 +8,14 @@
 namespace {
 
 struct opcode_case {
-    const char* code;      // the opcode and its operand words
+    const char* code;      // the opcode's name and its operand words
     const char* operands;  // separated by commas, the topmost last
-    const char* result;    // of all operands that are left, after the number of an error
+    const char* result;    // the number of an error, then all operands that are left
 };
 
 class Opcodes : public testing::Test {
   protected:
-    // As in a routine.
+    // Opcodes need the stacks of a routine that is running.
     Opcodes() {
         ob_set_curr_rtinst_and_return(session, nullptr);
         ++session->nesting_depth;
@@ -47,7 +47,7 @@ class Opcodes : public testing::Test {
         return result;
     }
 
-    // The number of an error.
+    // Runs the instruction, and returns the number of an error.
     std::string execute(const std::string& code) {
         static const std::map<std::string, std::uint16_t> numbers = {
 #define OPCODE(number, name, words, taken, effect, family) {#name, op_##name},
@@ -126,7 +126,7 @@ TEST_F(Opcodes, ConvertNumbers) {
         {"cnv_longptr_to_dec 1", "longptr 4294967296", "decimal 4294967296"},
         {"cnv_dec_to_longptr 1", "decimal 5000000000", "longptr 5000000000"},
         {"cnv_float_to_longptr 1", "real 4294967296", "longptr 4294967296"},
-        // Below the top
+        // The first one converts the operand below the topmost.
         {"cnv_int_to_long 2", "int 5, string a", "long 5, string a"},
         {"conv_dbl_rvalue_to_ptr 1", "double 2.5", "double 2.5"},
         {"cnv_any_to_long 1", "longptr -5", "long -5"},
@@ -299,7 +299,7 @@ TEST_F(Opcodes, ComputeFunctionsOfTexts) {
     });
 }
 
-// A constant belongs to its group.
+// The text of a constant belongs to its group, so no opcode may change or free it.
 TEST_F(Opcodes, LeaveBorrowedTextsAlone) {
     char16_t text[] = u"Abc";
     for (const char* code : {"upper 0", "lower 0", "len_string 0", "cnv_string_to_char 1 0"}) {

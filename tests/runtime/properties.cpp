@@ -10,7 +10,7 @@ std::string narrow(const char16_t* text) {
     return text ? std::string(text, text + std::char_traits<char16_t>::length(text)) : "-";
 }
 
-// Notes what it is given, and refuses from some property on.
+// Writes down the properties that it gets, and refuses those for which it has no room.
 class noting_sink final : public OB_PROPERTY_SINK {
   public:
     explicit noting_sink(std::size_t room = 100) : room_(room) {}
@@ -64,7 +64,7 @@ class Properties : public testing::Test {
         add(ob_create_routine_arg_properties(session(), derived, id, 4, 1)->properties, u"b", u"argument");
     }
 
-    // All ways of asking, as another session answers them.
+    // Loads the saved properties again, and returns what all functions say about them.
     std::string answers() {
         ob_restore_group(session(), derived_id);
         ob_restore_group(session(), base_id);
@@ -120,7 +120,7 @@ TEST_F(Properties, OfNoneAreLookedForOnce) {
     EXPECT_EQ(program.library.names(), "w_base.win w_derived.win");
 }
 
-// Nothing can be added to properties that can't be read, and saving the group leaves it alone.
+// Damaged properties can't be extended, and saving the group leaves them as they are.
 TEST_F(Properties, ThatAreDamagedStayAsTheyAre) {
     fill();
     save(derived);
@@ -139,7 +139,7 @@ TEST_F(Properties, AreReadFromAnyBytesWithoutHarm) {
     save(derived);
     const std::vector<std::byte> entry = program.library.get(u"w_derived.prp");
     auto read = [&](std::vector<std::byte> bytes) {
-        bytes.shrink_to_fit();  // so that reads past the end show
+        bytes.shrink_to_fit();  // so that the sanitizer notices reads past the end
         session()->entry->buffer = bytes.data();
         session()->entry->size = static_cast<std::uint32_t>(bytes.size());
         session()->entry->cursor = 0;

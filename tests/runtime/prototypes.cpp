@@ -15,7 +15,7 @@ class Prototypes : public testing::Test {
         return ob_get_class_entry(session(), &group, class_of(program.handle(group, name)));
     }
 
-    // Names and signatures in their order, and where the class's names of routines lead.
+    // Lists the names and signatures in their order, then the index that each name leads to.
     std::string list(ob_group* group, const char16_t* name = u"") const {
         const ob_class_entry* entry = record(group, name);
         std::string all;

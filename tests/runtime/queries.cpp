@@ -14,7 +14,7 @@ std::string narrow(const char16_t* text) {
 }
 
 struct Queries : testing::Test {
-    // "number name=value" of each field that instances of the last class have.
+    // Lists the object's fields as "number name=value".
     std::string fields_of(OB_OBJECT* object, bool only_numbered) {
         std::uint32_t count;
         shr::heap_owner infos(program.session()->heap,

@@ -1,4 +1,4 @@
-// Random routines run in both loops with the same results.
+// Random routines give the same results in the exact loop and as translated code.
 #include <random>
 
 #include "../../runtime/engine/translation/translations.h"
@@ -10,7 +10,7 @@ constexpr char variables[] =
     "long a, long b, long c, long d, double x, double y, long[] items, long i0, long i1, runtimeerror e";
 constexpr char parameters[] = "long, long";
 
-// Writes the statements of one function. Loops count in variables of their own, so all end.
+// Writes the statements of one function. Each loop has a counter of its own, so all end.
 class random_function {
   public:
     random_function(std::uint32_t seed, std::vector<std::string> callees)
@@ -84,7 +84,7 @@ class random_function {
         }
     }
 
-    // An array and a subscript that is mostly in reach.
+    // Pushes the array and a subscript, which is mostly within the bounds.
     void subscript(int depth) {
         add("push_local_var items");
         if (below(4)) {
@@ -197,7 +197,7 @@ class RandomCode : public testing::Test {
     std::string run(const engine::translation_options& options) {
         engine::forget_code(program.session());
         engine::options_of(program.session()) = options;
-        // An unhandled error has asked for the end of the last run.
+        // An unhandled error in the last run has requested a stop.
         program.session()->stop_requested = 0;
         value_record result = program.run("main", {3, 4});
         EXPECT_EQ(program.session()->expr_stack_top, program.session()->expr_stack_base);
@@ -218,7 +218,7 @@ TEST_F(RandomCode, RunsAlikeInBothLoops) {
         program.redefine("g", g);
         program.redefine("main", main);
         const std::string exact = run({.only_exact = true});
-        // Every second time with steps alone.
+        // Every second program never becomes machine code.
         const std::uint32_t rounds = seed % 2 ? engine::translation_options::never : 1 + seed % 3;
         if (run({.rounds = rounds}) == exact) continue;
         ADD_FAILURE() << "seed " << seed << "\nf:\n" << f << "g:\n" << g << "main:\n" << main;

@@ -1,4 +1,4 @@
-// Sets of records of components as tabular results, and back.
+// Record sets of components become tabular results, and tabular results become record sets.
 #include "automation/recordsets.h"
 
 #include <gtest/gtest.h>
@@ -92,7 +92,7 @@ TEST(RecordSets, AreMadeByNameAndReadAsResults) {
         "apples;3000000000.000000;1.250000;1900-01-01;12:00:00;1.000000;null;\n"
         "pears;null;null;null;null;null;null;";
     EXPECT_EQ(rows_of(*result.get()), expected);
-    // A copy has them all, and stands at the first one.
+    // The new record set has all records, and the first one is its current record.
     const auto copy = automation::records_of(*result.get());
     ASSERT_TRUE(copy);
     EXPECT_EQ(com::view(call(object(call(copy, u"Fields", {0})), u"Value").bstrVal), u"apples");

@@ -64,7 +64,7 @@ TEST(RequestThreads, RunInOrderOfKindWhoeverFilesThem) {
                                                                       : request_kind::remote_async,
                                                 [&run, kind, thread, round](COB_THIS*) {
                                                     run.push_back({kind, thread, round});
-                                                    return status::fail;  // the loop goes on all the same
+                                                    return status::fail;  // doesn't end the loop
                                                 });
                     if (kind == nested) request->setCallId(&own_call_id);
                     EXPECT_EQ(ob_add_request(session, request.get()), status::ok);
@@ -115,7 +115,7 @@ TEST(RequestThreads, CrashedRequestIsAbortedAndTheNextRuns) {
     EXPECT_EQ(ran, 1);
     EXPECT_EQ(session->nesting_depth, 0);
     EXPECT_EQ(test_request::live, 0);
-    // The lock that the first one held is free.
+    // The lock that the crashed request held is free again.
     std::thread([&] { objmgr::session_lock lock(session); }).join();
 }
 
@@ -154,14 +154,14 @@ TEST(RequestThreads, NestedRequestsRunDuringAReplyWait) {
         ob_status result = call(client, server, [&](COB_THIS* serving) {
             OVIID call_id;
             ob_get_current_call_id(serving, &call_id);
-            // An inner wait may use up the wake-up that the outer reply gave.
+            // This call waits for a reply, too, and may take the signal that was meant for the outer reply.
             auto call_back = make_request(request_kind::synchronous, [&, serving](COB_THIS* session) {
                 ++called_back;
                 return call(session, serving, [](COB_THIS*) { return status::ok; });
             });
             call_back->setCallId(&call_id);
             EXPECT_EQ(ob_add_request(client, call_back.get()), status::ok);
-            // Not of this call: it has to wait.
+            // This request doesn't belong to the call, so it has to wait for its end.
             auto other = make_request(request_kind::remote_async, [&waited](COB_THIS*) {
                 ++waited;
                 return status::ok;
@@ -178,7 +178,7 @@ TEST(RequestThreads, NestedRequestsRunDuringAReplyWait) {
     EXPECT_EQ(test_request::live, 0);
 }
 
-// A caller's next request may come before the session has left the call that it has answered.
+// The caller's next request may arrive before the session has left the call that it has answered.
 TEST(RequestThreads, WhatIsNestedChangesWithTheCall) {
     test_session session;
     bind_to_this_thread(session);
@@ -228,7 +228,7 @@ TEST(RequestThreads, OnlyTheOwnerDispatches) {
     }).join();
 }
 
-// A host's own loop reaches the queue through messages alone.
+// A host that has a message loop of its own learns of requests by messages alone.
 TEST(RequestThreads, HostLoopIsToldOfRequests) {
     test_session session;
     bind_to_this_thread(session);
@@ -251,7 +251,7 @@ TEST(RequestThreads, HostLoopIsToldOfRequests) {
 }
 
 TEST(RequestThreads, SessionThreadDestroysTheRuntime) {
-    // Released when the session no longer uses its heap.
+    // The runtime releases it when the session no longer uses its heap.
     struct host_context final : OB_ICONTEXT {
         HANDLE released = CreateEventW(false, false);
         ~host_context() { CloseHandle(released); }

@@ -6,7 +6,7 @@
 
 namespace {
 
-// A session interface that only tells its context, in its place.
+// Stands for the interface of a session. Only the function that returns its context can be called.
 class session_interface {
   public:
     explicit session_interface(COB_THIS* session) : session_(session) {}
@@ -30,7 +30,7 @@ class RoutineSearch : public testing::Test {
   protected:
     COB_THIS* session() const { return program.session(); }
 
-    // Types one after the other, "&" behind those of a variable, "[]" or "[LOWER:UPPER]" behind arrays.
+    // Reads the types of arguments, such as "long& int[] long[1:5]"; "&" marks a variable.
     struct call_arguments {
         call_arguments(COB_THIS* session, ob_group* group, std::string_view text) {
             while (!text.empty()) {
@@ -69,7 +69,7 @@ class RoutineSearch : public testing::Test {
         std::vector<const ob_given_argument*> pointers;
     };
 
-    // The signature of the routine that is found, or the status of the search.
+    // Returns the signature of the routine that was found, or the status of the search.
     std::string find(ob_group* group, std::string_view types, const char16_t* name = u"f",
                      std::uint32_t situation = from_anywhere, const char16_t* in_class = u"") {
         call_arguments arguments(session(), group, types);
@@ -94,7 +94,7 @@ TEST_F(RoutineSearch, ChoosesTheOverloadThatFitsBest) {
     struct {
         const char *functions, *call, *found;
     } const cases[] = {
-        // Exact and converted.
+        // Exact types and converted ones.
         {"f(int) f(long)", "int", "QI"},
         {"f(int) f(long)", "long", "QL"},
         {"f(double) f(long)", "int", "QL"},
@@ -108,13 +108,13 @@ TEST_F(RoutineSearch, ChoosesTheOverloadThatFitsBest) {
         {"f(date)", "string", "3"},
         {"f(long[])", "long", "3"},
         {"f(string[])", "char[]", "3"},
-        // Ambiguous: worse ones don't change that, a better one does.
+        // Ambiguous calls: further candidates that fit worse don't change that, a better one does.
         {"f(longptr) f(longlong)", "int", "10"},
         {"f(longptr) f(longlong) f(string)", "int", "10"},
         {"f(longptr) f(longlong) f(byte)", "int", "10"},
         {"f(longptr) f(longlong) f(long)", "int", "QL"},
         {"f(longptr) f(longlong) f(long,long)", "int", "10"},
-        // Lists of any length.
+        // Functions with any number of arguments.
         {"f(string,any...)", "string int int", "QSV"},
         {"f(string,any...)", "string", "QSV"},
         {"f(string,any...) f(string,int,int)", "string int int", "QSII"},
@@ -123,7 +123,7 @@ TEST_F(RoutineSearch, ChoosesTheOverloadThatFitsBest) {
         {"f(any...) f()", "", "Q"},
         {"f() f(any...)", "", "Q"},
         {"f(any...)", "", "QV"},
-        // Any.
+        // The type any.
         {"f(any) f(long)", "int", "QL"},
         {"f(any)", "date", "QA"},
         {"f(any)", "int[]", "QA"},
@@ -140,7 +140,7 @@ TEST_F(RoutineSearch, ChoosesTheOverloadThatFitsBest) {
         {"f(ref any)", "int&", "QRA"},
         {"f(ref long[])", "long[]&", "QRL[]"},
         {"f(ref long[])", "long[1:5]&", "3"},
-        // Classes: as near as can be; a descendant may get what turns out to be one.
+        // Classes: the nearest ancestor wins. A descendant is accepted, since the object may be one.
         {"f(window) f(w_base)", "w_c", "QCw_base."},
         {"f(graphicobject) f(window)", "w_base", "QCwindow."},
         {"f(w_c)", "w_base", "QCw_c."},
@@ -148,7 +148,7 @@ TEST_F(RoutineSearch, ChoosesTheOverloadThatFitsBest) {
         {"f(ref w_base)", "w_c&", "QRCw_base."},
         {"f(w_base)", "commandbutton", "3"},
         {"f(w_base)", "int", "3"},
-        // Nothing of that name, or of that length.
+        // No function of that name, or none with that number of arguments.
         {"g(int)", "int", "1"},
         {"f(int)", "", "2"},
         {"f(int,int,int)", "int", "2"},
@@ -170,7 +170,7 @@ TEST_F(RoutineSearch, ChoosesTheOverloadThatFitsBest) {
     }
 }
 
-// Classes of a group that are not nested count as nested in its main class.
+// Classes that aren't nested count as nested in the group's main class.
 TEST_F(RoutineSearch, HidesWhatTheCallerMayNotUse) {
     ob_group* group = program.add(u"w_a.win",
                                   "class w_a < window\n"
@@ -211,7 +211,7 @@ TEST_F(RoutineSearch, HidesWhatTheCallerMayNotUse) {
 
     struct {
         std::uint32_t situation;
-        const char *own, *inherited;  // by access
+        const char *own, *inherited;  // whether public, private, protected, system are found
     } const rules[] = {{from_anywhere, "YYYY", "YYYY"},
                        {from_class, "YYYY", "Y-Y-"},
                        {from_descendant, "Y-Y-", "Y-Y-"},
@@ -367,7 +367,7 @@ TEST_F(RoutineSearch, TellsWhatASymbolIs) {
     ob_set_default_appl(session(), program.library.path(), u"demo");
     struct {
         const char16_t* name;
-        std::uint32_t skip_variables, from_ancestor, kind;  // 0 not found
+        std::uint32_t skip_variables, from_ancestor, kind;  // kind 0: not found
     } const cases[] = {{u"gl_all", 0, 0, symbol_global_variable},
                        {u"gl_all", 1, 0, 0},
                        {u"count", 0, 0, symbol_shared_variable},
@@ -386,7 +386,7 @@ TEST_F(RoutineSearch, TellsWhatASymbolIs) {
     }
 }
 
-// The first call by name in a class makes its index, for all sessions.
+// The first call by name in a class makes an index, which all sessions use.
 TEST(RoutineSearchThreads, ShareTheIndexOfAClass) {
     class_program program;
     program.add(u"w_main.win", "class w_main < window\n  function f -() void\n  function g -() void\n");

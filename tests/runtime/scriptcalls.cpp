@@ -20,7 +20,7 @@ class ScriptCalls : public testing::Test {
     }
     ~ScriptCalls() { ob_clear_instance_ref(session, &object); }
 
-    // Errors that scripts can catch are objects.
+    // Errors that scripts can catch are objects of the class runtimeerror.
     static std::string system_classes() {
         return std::string(system_class_text) +
                "class runtimeerror 16659 < nonvisualobject\n"
@@ -65,7 +65,7 @@ class ScriptCalls : public testing::Test {
         assembly.variables(variables);
         assembly.code(code);
     }
-    // What a call of an object's routine names.
+    // Returns the operand by which a call names an object's routine.
     std::string descriptor(const std::u16string& name) {
         bool exists = ob_looksym_reference(session, &record->prototype_names, name.c_str()) != no_index;
         std::uint32_t text = ob_add_const_data(session, group->pool, name.c_str(), conpool_text, 1,
@@ -92,7 +92,7 @@ class ScriptCalls : public testing::Test {
         ot_free_out_node(session, &result);
         return text;
     }
-    // Three times, of which the first makes what is kept.
+    // Calls the routine by slot and by name, each twice: the first call makes what stays in memory.
     void expect(const std::u16string& name, std::vector<const char*> arguments, const char* result) {
         for (bool by_name : {false, true}) {
             call(name, arguments, by_name);
@@ -219,7 +219,7 @@ TEST_F(ScriptCalls, PassObjectsAndArrays) {
     EXPECT_EQ(other, nullptr);
 }
 
-// Without a look at the prototype the variables convert what they get, and extra arguments are dropped.
+// The caller doesn't look at the prototype: values are converted to the variables' types, extra ones dropped.
 TEST_F(ScriptCalls, MayBeGivenAnything) {
     write(u"sum", "long a, long b, long c",
           "push_local_var a / push_local_var b / add_long / push_local_var c / add_long / store_return_val 1 "
@@ -242,13 +242,13 @@ TEST_F(ScriptCalls, MayBeGivenAnything) {
     }
 }
 
-// An object that its own routine lets go stays until that has returned.
+// An object that only its own routine refers to stays until that has returned.
 TEST_F(ScriptCalls, KeepTheirObject) {
     write(u"itself", "w_calls a", "push_this / store_return_val 1 / return");
     std::uint32_t objects = session->group_table[group->id].live_instances;
     OB_OBJECT* other = ob_create_obinst(session, handle);
     rt_call_target called{0, other, target_object, 0};
-    // The object has no holder before the call, nor afterwards.
+    // Nothing refers to the object before the call, nor afterwards.
     EXPECT_EQ(rtRoutineExec(session, &called, nullptr, 0, prototype(u"itself").slot, 0, 0), routine_ran);
     EXPECT_EQ(session->group_table[group->id].live_instances, objects + 1);
     rtReturnValFree(session);
@@ -293,7 +293,7 @@ TEST_F(ScriptCalls, LetExpressionsLeaveTheirValue) {
     expect_balance(before - 1);
 }
 
-// A routine that takes a structure by value has one of its own.
+// A routine that takes a structure by value gets a copy.
 TEST_F(ScriptCalls, CopyStructures) {
     for (const char* way : {"", "readonly "}) {
         SCOPED_TRACE(way);
@@ -373,7 +373,7 @@ TEST_F(ScriptCalls, GiveTheResultThatTheOpcodeWants) {
     session->request_queue->cancelAllRequests();
 }
 
-// A window's button that a descendant did not change gets a class of its own when it is made by name.
+// A button that only the window's ancestor declares gets a class in this window when it is made by name.
 TEST_F(ScriptCalls, FindClassesToInstantiate) {
     ob_group* base = program.add(u"w_base.win",
                                  "class w_base < window\n"

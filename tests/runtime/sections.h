@@ -1,11 +1,11 @@
-// Sections of an entry: the bytes that a writer makes, and readers fed with any bytes.
+// Parts of a group's entry in a library: writes them, and reads them from any bytes.
 #pragma once
 
 #include "objmgr/librarylist.h"
 #include "objmgr/openentry.h"
 #include "testlibrary.h"
 
-// Calls the writer with an entry open. No bytes when the entry was not stored.
+// Returns the bytes that the writer puts into an entry; none when it fails.
 template <typename Write>
 std::vector<std::byte> written_section(COB_THIS* session, Write write) {
     test_library library("section");
@@ -17,7 +17,7 @@ std::vector<std::byte> written_section(COB_THIS* session, Write write) {
     return library.get(u"section");
 }
 
-// Calls the reader with the bytes as the open entry; gives what it gives.
+// Calls the reader with an entry of these bytes, and returns its result.
 template <typename Read>
 auto read_section(COB_THIS* session, std::vector<std::byte> bytes, Read read) {
     session->entry->buffer = bytes.data();

@@ -21,14 +21,14 @@ TEST(Session, RunModesFollowTheRuns) {
     EXPECT_EQ(ob_get_mode(session), mode_design);
     EXPECT_EQ(session->debug_pending, 1);
 
-    // The next run is debugged again.
+    // The next run begins in the debugger again.
     ob_run_start_prepare(session);
     ob_set_mode(session, mode_design);
     ob_set_runtime(session, 1);
     EXPECT_EQ(ob_get_mode(session), mode_debug);
     EXPECT_EQ(session->debug_pending, 0);
 
-    // A deployed application stays one.
+    // An application that runs without the development environment keeps its mode.
     ob_set_mode(session, mode_run);
     EXPECT_TRUE(rt_is_running_exe());
     ob_run_stop_cleanup(session);
@@ -130,7 +130,7 @@ TEST(Errors, FloatingPointFaultsLeaveARangeErrorBehind) {
     EXPECT_TRUE(std::isinf(quotient));
     EXPECT_EQ(errno, ERANGE);
     feholdexcept(std::array<fenv_t, 1>{}.data());
-    // Integer faults still reach the guard.
+    // Integer faults are still caught by the guard.
     auto failure = win::guard([] {
         asm volatile("xorl %%ecx, %%ecx; movl $1, %%eax; cltd; idivl %%ecx" ::: "eax", "ecx", "edx", "cc");
     });

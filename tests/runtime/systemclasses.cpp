@@ -1,4 +1,4 @@
-// The library of the system classes, against the text that it is made of.
+// Compares the library of the system classes with the text from which it is made.
 #include <gtest/gtest.h>
 
 #include <map>
@@ -135,7 +135,7 @@ TEST_F(SystemClasses, AreSharedByAllSessions) {
     EXPECT_EQ(other->system_typedef_group, session->system_typedef_group);
 }
 
-// The child process declares, this one loads.
+// A child process declares the classes, and this one loads them.
 TEST_F(SystemClasses, HaveDescendantsInOtherProcesses) {
     const struct {
         const char16_t *entry, *name;

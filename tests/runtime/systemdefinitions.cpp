@@ -1,4 +1,4 @@
-// The definitions of all system classes, against the text that the classes are made of.
+// Compares the definitions of all system classes with the text from which the classes are made.
 #include <gtest/gtest.h>
 
 #include <set>
@@ -39,7 +39,7 @@ class SystemDefinitions : public testing::Test {
         variable->GetCardinalityType(&cardinality);
         return text(type.get(), &OVITypeDef::GetName) + (cardinality == OV_SCALAR ? "" : "[]");
     }
-    // A type by the name that definitions give it.
+    // Returns a type's name as definitions write it.
     std::string type_of(const classes::type_choice& type) {
         if (type.name == u"void") return "";
         std::uint16_t code = ot_type_srch(type.name.c_str());

@@ -152,7 +152,7 @@ class group_builder {
     ob_group* group_;
 };
 
-// Every record of the group but no address, a line for each.
+// Lists every record of the group, a line for each, without addresses.
 class group_outline {
   public:
     explicit group_outline(const ob_group* group) {

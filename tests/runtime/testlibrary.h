@@ -25,7 +25,7 @@ class test_library {
     test_library& operator=(const test_library&) = delete;
 
     const char16_t* path() const { return path_.c_str(); }
-    // Benchmarks use libraries, too.
+    // Benchmarks use libraries, too, without a current test.
     static const char* test_name() {
         const testing::TestInfo* test = testing::UnitTest::GetInstance()->current_test_info();
         return test ? test->name() : "none";
@@ -57,7 +57,7 @@ class test_library {
         return bytes;
     }
 
-    // Separated by blanks, in their order.
+    // Returns the names of all entries in their order, separated by blanks.
     std::string names() const {
         std::string all;
         shr_lib* lib = shr_lib_open(nullptr, path(), SHR_LIB_READ);

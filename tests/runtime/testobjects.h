@@ -1,4 +1,4 @@
-// A session with a group whose classes are made for tests.
+// A session with a group in which tests declare classes.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -12,7 +12,7 @@
 #include "values/assign.h"
 #include "values/convert.h"
 
-// What a class of these tests has as fields: an object reference, a number, a text, a value of any type.
+// The fields of these classes: an object reference, a number, a text, a value of any type.
 enum test_field : std::uint32_t { field_next, field_number, field_text, field_any, test_field_count };
 
 class object_session {
@@ -20,7 +20,7 @@ class object_session {
     object_session() {
         session->runtime_flag = 1;
         session->development_env = 0;
-        // Collections run when a test asks for one, however slow the machine is.
+        // Collections run only when a test asks for one.
         session->lifetimes->collection_interval = UINT32_MAX;
         group = make_group(u"w_main.win", lock_kept);
         node = declare(group, u"node");
@@ -61,7 +61,7 @@ class object_session {
         record->ext->image_length = static_cast<std::uint16_t>(count);
     }
 
-    // A new object that nothing holds.
+    // Makes an object that nothing refers to.
     OB_OBJECT_LOCAL* make() { return make(node); }
     OB_OBJECT_LOCAL* make(ob_class_id class_id, OB_OBJECT* parent = nullptr) {
         OB_OBJECT* object;
@@ -78,9 +78,9 @@ class object_session {
         return session->group_table[group->id].live_instances;
     }
     std::size_t live() const { return live_blocks(session); }
-    // Blocks that were not there when the session was new.
+    // Counts the blocks that were made since the start, or since warm_up().
     std::size_t left_over() const { return live() - before_; }
-    // What is made once in a session.
+    // Makes what a session makes only once and keeps, so that left_over() doesn't count it.
     void warm_up() {
         make()->end_unheld(1);
         ob_set_curr_rtinst_and_return(session, nullptr);
@@ -100,7 +100,7 @@ class object_session {
     std::size_t before_;
 };
 
-// A variable that holds an object, as native code does.
+// A variable of native code that holds an object.
 class object_variable {
   public:
     explicit object_variable(COB_THIS* session, OB_OBJECT* object = nullptr)

@@ -36,7 +36,7 @@ class program_writer {
         store(group, entry);
         ob_close_lib(session_);
     }
-    // Many objects at once.
+    // Stores many objects in one transaction.
     void put(const test_library& library, const std::vector<std::u16string>& entries) {
         ASSERT_EQ(ob_open_lib_for_write(session_, library.path()), 0u);
         ASSERT_EQ(shr_lib_begin(session_->entry->library), 0);

@@ -21,8 +21,7 @@ class test_session : public objmgr::own_session {
         last_error_ = {};
     }
 
-    // The runtime error that was raised last, pending or reported already; forgets it, so that the session
-    // goes on.
+    // Returns the last runtime error, pending or reported, and forgets it, so that the session goes on.
     told_error take_error() {
         COB_THIS* const session = *this;
         if (session->pending_exception || session->run->current_error) rt_report_unhandled_exception(session);

@@ -55,7 +55,7 @@ class value_texts {
         }
     }
 
-    // A record with a cell of its own, as variables have.
+    // Returns a value that owns its memory, as variables do.
     value_record make(std::string_view text) {
         expr_stack_slot slot;
         make(slot, text);
@@ -157,7 +157,7 @@ class test_values : public test_session, public value_texts {
   public:
     test_values() : value_texts(static_cast<COB_THIS*>(*this)) {}
 
-    // Cells that are alive beside those that the session had.
+    // Counts the values in the heap that were made since the start.
     std::size_t live() const {
         return shr_subpool_stats((*this)->heap, (*this)->value_subpool).live_blocks - at_start_;
     }

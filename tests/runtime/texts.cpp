@@ -16,7 +16,7 @@ struct Texts : testing::Test {
         record.set_pointer(ob_dup_string(session, text));
         return record;
     }
-    // The text, which is then freed.
+    // Copies the text and frees it.
     std::u16string take(char16_t* text) {
         std::u16string copy = text ? text : u"(none)";
         ob_free_value(session, text);
@@ -85,8 +85,7 @@ TEST_F(Texts, JoinTextsAndBlobs) {
     EXPECT_EQ(ot_swap_utf16_bytes(swapped + 3), -1);
 }
 
-// A text of 2^30 units, all in the same megabyte of memory. Sanitizers would take minutes for what they see
-// elsewhere, too.
+// A text of 2^30 characters, which all map the same megabyte of memory. Takes minutes with sanitizers.
 #ifndef __SANITIZE_ADDRESS__
 TEST_F(Texts, AJoinPastTheLargestSizeIsRefused) {
     constexpr std::size_t bytes = std::size_t{1} << 31, part = 1 << 20;
@@ -121,7 +120,7 @@ TEST_F(Texts, GrowInPlace) {
     EXPECT_EQ(values::text_length(session, record), count);
     EXPECT_EQ(record.pointer<char16_t>(), expected);
 
-    // The text is appended to itself, with and without room.
+    // Appends the text to itself, with and without free room behind it.
     for (int i = 0; i < 3; ++i) {
         expected += expected;
         auto* text = record.pointer<char16_t>();
@@ -129,13 +128,13 @@ TEST_F(Texts, GrowInPlace) {
         ASSERT_EQ(record.pointer<char16_t>(), expected);
     }
 
-    // Someone else shortens the text.
+    // Other code shortens the text.
     values::forget_length(record.pointer<char16_t>());
     record.pointer<char16_t>()[3] = 0;
     EXPECT_EQ(values::text_length(session, record), 3u);
     ASSERT_TRUE(values::append_text(session, &record, u"def", 3));
     EXPECT_EQ(record.pointer<char16_t>(), std::u16string(u"abcdef"));
-    // A realloc gives a text like others.
+    // A text from ob_realloc_string has no stored length.
     record.set_pointer(ob_realloc_string(session, record.pointer<char16_t>(), 3));
     record.pointer<char16_t>()[2] = 0;
     EXPECT_EQ(values::text_length(session, record), 2u);

@@ -1,4 +1,4 @@
-// Traces that end before they should: full ones, and damaged ones.
+// Traces that end too early, since they are full or damaged.
 #include "../../runtime/tracing/writer.h"
 #include "../folders.h"
 #include "damagedtrace.h"
@@ -7,7 +7,7 @@ namespace {
 
 class Traces : public testing::Test {
   protected:
-    // Two calls, one in the other, with a statement and a text.
+    // Records two nested calls, a statement and a text.
     void record() {
         ob_enable_event_trace(session, 201);
         ob_begin_trace(session, u"section");

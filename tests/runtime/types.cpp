@@ -41,7 +41,7 @@ TEST_F(Types, DeclaredAgainKeepIdAndRecord) {
     EXPECT_TRUE(record->header->is_autoinstantiated());
     EXPECT_EQ(ob_looksym_reference(session, &record->fields, u"ii_width"), 0);
 
-    // As another kind it begins anew, under the same id.
+    // A type that is declared as another kind loses its contents, but keeps its id.
     EXPECT_EQ(declare(u"w_main", no_class, kind_enumeration), window);
     EXPECT_EQ(find(window)->header->kind(), kind_enumeration);
     EXPECT_EQ(find(window)->ext, nullptr);

@@ -1,4 +1,4 @@
-// Code that assigns, computes in place, takes items of arrays and fields of objects, and copies.
+// Code that assigns, copies, computes in place, and takes items of arrays and fields of objects.
 #include "codeprogram.h"
 
 namespace {
@@ -6,11 +6,11 @@ namespace {
 struct code_case {
     const char* variables;
     const char* code;
-    const char* result;  // as text; of any kind for ""
+    const char* result;  // as text; "" accepts any value
     std::uint32_t error = 0;
 };
 
-// Each runs translated and in the exact loop, and leaves nothing behind.
+// Runs each case translated and in the exact loop. Repeated runs must leave nothing in memory.
 class ValueCode : public testing::Test {
   protected:
     void expect(const code_case& each) {
@@ -97,7 +97,7 @@ TEST_F(ValueCode, AssignsToFieldsAndItems) {
          NEW_OBJECT "push_local_var x / push_const_ref 3 / dot_lv 2 / push_const_double 2.5 / assign_any 2 8"
                     " push_local_var x / push_const_ref 3 / dot_double 0 / store_return_val 1",
          "double 2.5"},
-        // A field of type any takes the type that the value is presented with.
+        // A field of type any takes the type of the value, here date, not that of the opcode.
         {"node x, date d",
          NEW_OBJECT "push_local_var x / push_const_ref 3 / dot_lv 2 / push_local_var d / assign_time 2"
                     " push_local_var x / push_const_ref 3 / dot_any 0 / store_return_val 1",
@@ -112,7 +112,7 @@ TEST_F(ValueCode, AssignsToFieldsAndItems) {
          " push_local_var x / push_const_ulong 3 / index_lv / push_const_string \"d\" / assign_string 0"
          " push_local_var y / push_const_ulong 3 / index_err_chk / store_return_val 1",
          "string abc"},
-        // n = n.next, where n is all that leads to the next one.
+        // n = n.next, where only n refers to the next object.
         {"node x",
          NEW_OBJECT "push_local_var x / push_const_ref 0 / dot_lv 1 / create_ext_obj node / assign_ancestor 2"
                     " push_local_var_lv x / push_local_var x / push_const_ref 0 / dot 0 / assign_obinst 0"
@@ -226,7 +226,7 @@ TEST_F(ValueCode, BuildsAndTransformsArrays) {
          "push_const_string \"a\" / push_const_string \"b\" / push_const_string \"c\""
          " build_bounded_arraylist string 0x0D00 3 2 / push_const_ulong 1 / index / store_return_val 1",
          "string b"},
-        // Bounds 3 to 4.
+        // The array gets the bounds 3 to 4.
         {"long x",
          "push_const_long 7 / push_const_long 8 / build_unbounded_arraylist long 0x1D00 2"
          " push_const_long 4 / push_const_long 3 / transform_unbounded_to_bounded double 1 2 / lowerbound 1 1"
@@ -261,7 +261,7 @@ TEST_F(ValueCode, ReadsFieldsOfObjects) {
          NEW_OBJECT "push_local_var x / destroy / push_local_var x / push_const_ref 1 / dot 0"
                     " store_return_val 1",
          "", 20502},
-        // The texts of two objects that nothing but the expression holds.
+        // Joins the texts of two objects that only the expression refers to.
         {"node x",
          "create_ext_obj node / push_const_ref 2 / dot 0 / create_ext_obj node / push_const_ref 2 / dot 0"
          " cat_string / pop_pop / store_return_val 1",
@@ -321,7 +321,7 @@ TEST_F(ValueCode, AppendsTextsInLinearTime) {
     ob_routine* routine = session.assemble("long n, string s", append);
     for (run_mode mode : {mode_run, mode_debug}) {
         session->run_mode = mode;
-        // A copy of the text for each would take minutes.
+        // This would take minutes if each round copied the text.
         value_record text = session.run(routine, {300000});
         EXPECT_EQ(values::text_length(session, text), 3000000u);
     }
@@ -339,7 +339,7 @@ TEST_F(ValueCode, AppendsTextsInLinearTime) {
             "null string"});
 }
 
-// After an error in a finally block the next instruction runs: opcodes that fail leave what they always do.
+// A finally block goes on after an error, so an opcode that fails must leave its usual operands.
 TEST(ValueCodeWithErrors, GoesOnInFinallyBlocks) {
     const code_case cases[] = {
         {"long x", "push_const_long 0 / calc_unbounded_array_bound", "unsignedlong 4294967295"},
@@ -385,7 +385,7 @@ TEST(ValueCodeWithErrors, GoesOnInFinallyBlocks) {
     }
 }
 
-// Shared variables: s string, a long[], t string[].
+// Has the shared variables 0: s, a string; 1: a, a long[]; 2: t, a string[].
 class SharedData : public testing::Test {
   protected:
     SharedData() {
@@ -406,7 +406,7 @@ class SharedData : public testing::Test {
         "  function change -() long\n  function set -(ref long) long\n  function main -() any\n"};
 };
 
-// What a function replaces while its caller has it in hand.
+// A function assigns to a shared variable that its caller has already pushed as an operand.
 TEST_F(SharedData, StaysWithTheOperandsOfCallers) {
     struct {
         const char *change, *main, *result;
@@ -460,7 +460,7 @@ TEST_F(SharedData, StaysWithTheOperandsOfCallers) {
     }
 }
 
-// An item that is passed by reference is there until the call has ended.
+// An array item that is passed by reference stays until the call has ended, even if the array is replaced.
 TEST_F(SharedData, StaysWithReferencesToItems) {
     program.define("set", "long x",
                    "push_shared_var_lv 1 / push_const_long 9 / build_unbounded_arraylist long 0x1D00 1"

@@ -30,7 +30,7 @@ TEST_F(ValueCopies, GoToThePoolAndComeBack) {
     for (const char* text : in_cells) {
         SCOPED_TRACE(text);
         value_record value = make(text);
-        value.flags |= value_flag::autoinstantiated;  // the detail stays
+        value.flags |= value_flag::autoinstantiated;  // sets the detail to 2, which has to stay
         std::uint32_t success = 0;
         std::uint32_t reference = ot_move_value_to_const(session, &value, &success);
         EXPECT_EQ(success, 1u);
@@ -65,7 +65,7 @@ TEST_F(ValueCopies, StayWhenThePoolHasNoRoom) {
     EXPECT_EQ(value.bits, before.bits);
     EXPECT_EQ(session.text(value), text);
     EXPECT_NE(ot_set_value_const_ref(session, &value, &success), no_offset);
-    ot_free_out_node(session, &before);  // still the caller's
+    ot_free_out_node(session, &before);  // still owned by the caller
 }
 
 TEST_F(ValueCopies, OwnTheirData) {
@@ -83,7 +83,7 @@ TEST_F(ValueCopies, OwnTheirData) {
     ot_duplicate_any(session, &copy);
     EXPECT_EQ(copy.bits, number.bits);
 
-    // Without memory nothing may be shared.
+    // Without memory for a copy the value becomes null, as it must not be shared.
     copy = text;
     shr_fail_allocation(1);
     ot_duplicate_any(session, &copy);
@@ -125,8 +125,8 @@ TEST_F(ValueCopies, InitialData) {
     ot_free_out_node(session, &fixed);
 }
 
-// A structure comes with its variable, and a copy of the variable has one of its own; other objects are
-// shared.
+// A variable of a structure type has an object from the start, and its copy gets another one. Variables of
+// other classes share their object.
 TEST(ObjectCopies, OwnTheirStructures) {
     object_session session;
     ob_class_id point = session.declare(session.group, u"point", no_class, no_class, true);
@@ -152,7 +152,7 @@ TEST(ObjectCopies, OwnTheirStructures) {
     EXPECT_EQ(session.objects(), 0u);
 }
 
-// A cursor of an ancestor: the constant here leads to the group there, which its copy remembers.
+// A cursor constant of an ancestor refers to the ancestor's group, and a copy of it stores that group.
 TEST(InheritedConstants, AreReadWhereTheyAreDeclared) {
     constexpr std::uint16_t cursor_kind = 9;
     program_writer writer;

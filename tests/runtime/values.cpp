@@ -17,7 +17,7 @@ TEST(ValueTypes, KeywordsAndProperties) {
         {u"longlong", type_longlong, 1, 1, 3, 0x0C00, 0x0C00},
         {u"char", type_char, 2, 0, 1, 0x0400, 0x0400},
         {u"boolean", type_boolean, 3, 0, 1, 0x0400, 0x0400},
-        {u"\1cursor", type_cursor, 3, 1, 4, 0x1000, 0xFEC1},  // keeps its flags but for detail and bit 8
+        {u"\1cursor", type_cursor, 3, 1, 4, 0x1000, 0xFEC1},  // any flags stay, except detail and bit 8
         {u"vartype", type_any, 0, 0, 1, 0x0400, 0xFEC1},
     };
     test_session session;
@@ -56,7 +56,7 @@ TEST(ValueRecord, FreesOnlyWhatItOwns) {
     EXPECT_EQ(record.bits, 0u);
     EXPECT_EQ(live(), before);
 
-    // Null and borrowed records own no text.
+    // Null records and borrowed ones don't own their text.
     for (std::uint16_t flags : {value_flag::null, value_flag::read_only}) {
         record = text_record(flags);
         auto* text = record.pointer<char16_t>();
@@ -64,7 +64,7 @@ TEST(ValueRecord, FreesOnlyWhatItOwns) {
         EXPECT_EQ(live(), before + 1);
         ob_free_value(session, text);
     }
-    // A borrowed number in a cell is a copy.
+    // A borrowed number in a heap cell is a copy, so it is freed.
     record = {0, value_word::heap | value_flag::read_only, type_double};
     double number = 1;
     record.set_pointer(ob_dup_double(session, &number));

@@ -19,7 +19,7 @@ class Variables : public testing::Test {
         return ob_shared_var_reference(session, group, name, &type, &value);
     }
 
-    // A group with a global variable of its own name.
+    // Adds a group with a global variable of the same name.
     ob_group* add_global(const char16_t* entry, std::uint32_t value) {
         ob_group* group = program.add(entry, "");
         std::uint32_t error;
@@ -93,7 +93,7 @@ TEST_F(Variables, OfOtherGroupsAreFoundByName) {
     std::uint16_t missing = ob_add_glbsym_var(session(), user, u"missing", 0, type_long, no_index);
     program.store(user);
 
-    for (int i = 0; i < 2; ++i) {  // searched for, then known
+    for (int i = 0; i < 2; ++i) {  // by a search, then from the cache
         ob_group* group = user;
         std::uint16_t index = counter;
         value_record* value = ob_global_indirect(session(), &group, &index);
@@ -122,7 +122,7 @@ TEST_F(Variables, OfOtherGroupsAreFoundByName) {
     EXPECT_FALSE(ob_global_indirect(session(), &group, &missing));
     EXPECT_EQ(group, user);
 
-    // Each session has values of its own, which a variable of another group can stand for.
+    // Each session has its own values. A variable may stand for one of another group.
     test_session second(program.system.path());
     program.set_libraries(second);
     ob_group* used = find_group(second, ob_group_reference(second, nullptr, u"w_user", 16522));
@@ -167,7 +167,7 @@ TEST_F(Variables, GetTheirDataWhenTheProgramRuns) {
     for (int i = 0; i < 2; ++i) {
         EXPECT_EQ(std::u16string(ob_shared_lv(reader, read, 0)->pointer<char16_t>()), u"given");
         EXPECT_EQ(ob_shared_lv(reader, read, 1)->pointer<ob_array>()->size(), 3u);
-        ob_init_group_vars(reader, read);  // nothing is made twice
+        ob_init_group_vars(reader, read);  // changes nothing the second time
     }
     EXPECT_EQ(reader->runtime_flag, 1u);
 }
@@ -210,7 +210,7 @@ class RunningVariables : public testing::Test {
     }
     ~RunningVariables() { ob_pop_routine(session); }
 
-    // The first variable was passed by reference.
+    // Makes the first variable one that was passed by reference.
     void pass(ot_refpak& packet) {
         value_record* variable = session->call_stack_list->variable(0);
         variable->set_pointer(&packet);

@@ -1,12 +1,11 @@
-// Code is looked at before it first runs: what can't run safely is refused with an error, and none of it
-// runs.
+// Code is checked before its first run. If any of it can't run safely, an error is raised and nothing runs.
 #include "codeprogram.h"
 
 namespace {
 
 struct changed_code {
     const char* about;
-    const char* code;  // with one word changed
+    const char* code;  // one word of it is changed
     std::size_t word;
     std::uint16_t value;
 };

@@ -14,7 +14,7 @@ class VirtualTables : public testing::Test {
         return ob_get_class_entry(session, &group, ob_type_reference(session, group, group->name()));
     }
 
-    // The class that implements each slot and its name there, then each token with its slot.
+    // Lists the class and function behind each slot, then the slot of each event token.
     static std::string tables(COB_THIS* session, ob_group* group) {
         const ob_class_entry* main = record(session, group);
         ob_class_id id = main->header->class_id;
@@ -37,7 +37,7 @@ class VirtualTables : public testing::Test {
                    std::to_string(main->event_table[i].slot) + " ";
         return all;
     }
-    // As a session sees it that reads the group.
+    // Lists the tables as a new session reads them from the library.
     std::string tables_as_read(const char16_t* group) const {
         test_session reader(program.system.path());
         program.set_libraries(reader);

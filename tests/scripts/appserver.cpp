@@ -1,4 +1,4 @@
-// Components and those who call them, in one process and in two.
+// Components and their clients, in one process and over the network.
 #include <unistd.h>
 
 #include <random>
@@ -17,7 +17,7 @@
 
 namespace {
 
-// A program whose classes are served in this process, where all calls stay.
+// Serves the classes of a program in this process. No call leaves it.
 void serve_here(const script_program& program, const std::string& application,
                 std::vector<appserver::component_property> properties,
                 const std::function<void(memory_orb& adapter, script_run& run)>& use,
@@ -44,7 +44,7 @@ const script_program& shop() {
     return program;
 }
 
-// The program calls what it serves.
+// Serves a program's classes to the program itself.
 void run_served(const script_program& program, const std::string& application) {
     for (const which_loop loop : {which_loop::translated, which_loop::exact}) {
         serve_here(
@@ -54,7 +54,7 @@ void run_served(const script_program& program, const std::string& application) {
     }
 }
 
-// Calls a component by hand.
+// Calls a component directly through the ORB, without a script.
 class by_hand {
   public:
     by_hand(orb::adapter& adapter, const std::string& name, const std::string& at = "0:0")
@@ -84,7 +84,7 @@ class by_hand {
                                         if (done) sum = from.read_long();
                                     }});
     }
-    // A function that takes objects and gives a number.
+    // Calls a function that takes objects and returns a number.
     orb::outcome ask(const char* operation, const std::vector<const by_hand*>& others, std::int32_t& answer) {
         return adapter_.invoke(object_, {.operation = operation,
                                          .arguments =
@@ -114,7 +114,7 @@ class by_hand {
     orb::handle object_ = 0;
 };
 
-// Each thread of the ORB may serve any instance.
+// Any thread of the ORB may serve any instance.
 TEST(AppServerThreads, ManyClientsAtOnce) {
     serve_here(shop(), "shop", {}, [&](memory_orb& adapter, script_run&) {
         by_hand common(adapter, "shop/worker");
@@ -185,7 +185,7 @@ TEST(AppServer, ClientsLogInAgainWhenTheyWereForgotten) {
 
 TEST(AppServer, CallsDoWhatTheyDoInOneProgram) { run_served(shop(), "shop"); }
 
-// An object of a foreign server, which gives another object for a few texts.
+// An object of another maker's server. Its functions take some texts and return another object.
 class giving_object final : public orb::servant {
   public:
     using giver = std::function<orb::handle(const std::string& last_text)>;
@@ -246,7 +246,7 @@ TEST(AppServer, TransactionsReachAllDatabases) {
                "bookings");
 }
 
-// Without the client's class, which has lines that are no statements.
+// Copies a program without its client's class, in which lines with expected results don't compile.
 std::filesystem::path copy_of_server(const std::string& data, const std::filesystem::path& folder,
                                      const script_program::replacements& replaced = {}) {
     std::filesystem::path source = folder / "served";
@@ -261,22 +261,22 @@ std::filesystem::path copy_of_server(const std::string& data, const std::filesys
     return source;
 }
 
-// A program whose classes are hosted, as people start it.
+// A program that runs as a server, started by the command that users have.
 class served_program {
   public:
     explicit served_program(const std::string& data, std::vector<std::string> options = {},
                             const script_program::replacements& replaced = {},
-                            std::vector<std::string> words = {}) {  // what starts it
+                            std::vector<std::string> words = {}) {  // in front of the command
         const std::filesystem::path source = copy_of_server(data, folder_.path(), replaced);
         const std::string program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "orvant";
         words.insert(words.end(), {program, "--serve", source, "at=127.0.0.1:0"});
         words.insert(words.end(), options.begin(), options.end());
         process_ = shr::watched_program::start({words, {}, "", {STDOUT_FILENO, STDERR_FILENO}});
-        if (process_) close(process_->take_pipe(STDERR_FILENO));  // it serves on when its log is not read
+        if (process_) close(process_->take_pipe(STDERR_FILENO));  // the server must go on without its log
         address = next_address();
     }
 
-    // Told by each start. Empty when there is none any more.
+    // Reads the address that the server prints at each start. Returns an empty text when it has ended.
     std::string next_address() {
         std::string line;
         for (char next; process_ && read(process_->pipe(STDOUT_FILENO), &next, 1) == 1 && next != '\n';)
@@ -286,7 +286,7 @@ class served_program {
 
     std::filesystem::path source() const { return folder_.path() / "served"; }
 
-    // The server's exit code. It is asked to end twice, as the program `timeout` does.
+    // Returns the server's exit code. Asks it to end twice, as the program `timeout` does.
     int stop() {
         process_->ask_to_end();
         process_->ask_to_end();
@@ -308,7 +308,7 @@ TEST(AppServer, CallsDoTheSameOverTheNetwork) {
     EXPECT_EQ(0, served.stop());
 }
 
-// Each instance calls the next one, in another server, while it is called.
+// Each instance calls the next one, in another server. One call must fail, or all would wait for ever.
 TEST(AppServer, OneCallOfARingIsRefused) {
     served_program servers[3] = {served_program("appserver/calls"), served_program("appserver/calls"),
                                  served_program("appserver/calls")};
@@ -330,7 +330,7 @@ TEST(AppServer, OneCallOfARingIsRefused) {
     for (served_program& each : servers) EXPECT_EQ(0, each.stop());
 }
 
-// A program that is called by a component, and asks that one whom it waits for.
+// An object of a client. When a component calls it, it asks that component whom it waits for.
 class stranger final : public orb::servant {
   public:
     explicit stranger(by_hand& caller) : caller_(caller) {}
@@ -358,8 +358,8 @@ class stranger final : public orb::servant {
     by_hand& caller_;
 };
 
-// A component that waits for a client's object tells so, since that client may call back. One that waits for
-// another component of the server does not.
+// A component that waits for a client's object answers "?", since that client may call back. While it waits
+// for another component of its server, the answer is empty.
 TEST(AppServer, ComponentsTellThatTheyWaitForAStranger) {
     served_program served("appserver/calls");
     orb::adapter& adapter = *orb::open_adapter();
@@ -370,7 +370,7 @@ TEST(AppServer, ComponentsTellThatTheyWaitForAStranger) {
     std::int32_t sum = 0;
     EXPECT_TRUE(first.ask("ask", {&other}, sum));
     EXPECT_EQ("?", made->answer);
-    // While the first one waits for a component that works.
+    // The first component waits for the second one, which is at work.
     std::thread working([&] { EXPECT_TRUE(second.ask("ask_later", {&third}, sum)); });
     usleep(50'000);
     std::thread waiting([&] {
@@ -384,7 +384,7 @@ TEST(AppServer, ComponentsTellThatTheyWaitForAStranger) {
     EXPECT_EQ(0, served.stop());
 }
 
-// A component that posts a call goes on, also when the other one is in the same server.
+// A posted call isn't waited for, so it may call back, also within one server.
 TEST(AppServer, PostedCallsMayCallBack) {
     served_program served("appserver/posts");
     by_hand first(*orb::open_adapter(), "posts/node", served.address),
@@ -397,7 +397,7 @@ TEST(AppServer, PostedCallsMayCallBack) {
     EXPECT_EQ(0, served.stop());
 }
 
-// Two servers that call each other for every client.
+// For each client, two servers call each other to and fro.
 TEST(AppServer, ManyClientsMayGoToAndFro) {
     const served_program one("appserver/posts"), other("appserver/posts");
     std::atomic<int> answered = 0;
@@ -418,7 +418,7 @@ std::unique_ptr<win::stream> connect_to(const served_program& served) {
     return win::connect_port(u"", win::from_utf8(served.address.substr(served.address.rfind(':') + 1)));
 }
 
-// The rest of it never comes.
+// The client sends only the first part of its call.
 TEST(AppServer, HalfCallsKeepNobodyWaiting) {
     served_program served("appserver/calls");
     const auto stranger = connect_to(served);
@@ -447,7 +447,7 @@ TEST(AppServer, SilentClientsMakeRoomForOthers) {
     EXPECT_EQ(0, served.stop());
 }
 
-// The application inherits the event that decides.
+// The application inherits the event that decides about each user.
 TEST(AppServer, TheApplicationDecidesWhoIsServed) {
     serve_here(script_program("appserver/guarded"), "guarded", {}, [&](memory_orb& adapter, script_run&) {
         orb::handle manager = 0;
@@ -509,18 +509,18 @@ TEST(AppServer, ChangedClassesCountForTheNextObject) {
     };
     by_hand first = make();
     EXPECT_EQ(3, sum_of(first));
-    // The program is compiled anew, and still works where its sources are.
+    // The changed program is compiled anew. Its working folder is still that of its sources.
     change("return a + b", "if not FileExists(\"worker.sru\") then return 0\n    return a + b + 100");
     by_hand second = make();
     EXPECT_EQ(103, sum_of(second));
     EXPECT_EQ(3, sum_of(first));
     change("return a + b", "return a + nobody");
-    by_hand third = make();  // of what was there before
+    by_hand third = make();  // the class no longer compiles, so the former one stays
     EXPECT_EQ(103, sum_of(third));
     EXPECT_EQ(0, served.stop());
 }
 
-#ifndef __SANITIZE_ADDRESS__  // which ends the server itself when it gets no memory
+#ifndef __SANITIZE_ADDRESS__  // the sanitizer ends the server when it gets no memory
 TEST(AppServer, AFaultIsAnsweredAsTheEnvironmentWants) {
     const temporary_folder folder;
     const std::string log = folder.path() / "log";
@@ -592,14 +592,14 @@ TEST(AppServer, ScriptsDecideAboutCertificates) {
     served_program served("appserver/calls",
                           {"ssl=127.0.0.1:0", "certificate=" + both, "trusted=" + certificate});
     ASSERT_NE("", served.address);
-    // Once: a connection that has been admitted stays.
+    // The tests run only once, since a connection that has been admitted stays open.
     script_run(script_program("appserver/certificates",
                               {{"@LOCATION@", served.address}, {"@OWN@", both}, {"@FOLDER@", mine}}))
         .run_tests();
     EXPECT_EQ(0, served.stop());
 }
 
-// A name service, which answers when it is there.
+// Starts a name service, and waits until it answers.
 class name_service {
   public:
     explicit name_service(orb::adapter& adapter) {
@@ -660,7 +660,7 @@ TEST(AppServer, DebuggersHearOfComponents) {
     EXPECT_EQ(win::to_utf8(told()), "shop/worker begins; ends; over; ");
 }
 
-// Without what the server was started with, which may be secret.
+// The description leaves out the server's start options, which may be secret.
 TEST(AppServer, ComponentsAreDescribed) {
     serve_here(shop(), "shop", {{u"password", u"secret"}}, [&](memory_orb& adapter, script_run&) {
         const auto ask = [&](orb::handle target, const char* operation, std::vector<std::string> texts,
@@ -695,7 +695,7 @@ TEST(AppServer, ComponentsAreDescribed) {
     });
 }
 
-// The client of others below is made from that file.
+// The program shopclient, which the next test runs, is made from such a file.
 TEST(AppServer, InterfacesAreWritten) {
     const temporary_folder folder;
     const std::string file = folder.path() / "shop.idl";

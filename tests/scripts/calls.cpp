@@ -1,4 +1,4 @@
-// Calls and collections where a test must act between the scripts.
+// Posted calls and collections, where a test has to act between two scripts.
 #include "../../runtime/objmgr/objects/indirectvalues.h"
 #include "../runtime/liveblocks.h"
 #include "engine/routineexec.h"
@@ -56,7 +56,7 @@ TEST(Collections, EndRingsWhileTheScriptGoesOn) {
     }
 }
 
-// The destructors of collected objects run before the caller reads the result.
+// A collection runs destructors before the caller has read the result of its call.
 TEST(Collections, LeaveTheResultOfTheCallBefore) {
     script_program program("scripts/objects/rings.sru");
     for (which_loop loop : {which_loop::translated, which_loop::exact}) {

@@ -1,4 +1,4 @@
-// What objects hear of failed calls of components, and what follows.
+// How scripts learn of a component's failed call, and how they can go on.
 #include "../runtime/testvalues.h"
 #include "automation/failures.h"
 #include "engine/pendingexception.h"
@@ -20,7 +20,7 @@ com::exception told_by_component() {
     return told;
 }
 
-// A failed call in a running system function.
+// What a script gets when a system function's call of a component fails.
 struct outcome_of_call {
     answer given;
     std::string result;
@@ -28,7 +28,7 @@ struct outcome_of_call {
 outcome_of_call fail_call(const script_run& run, bool wants_result) {
     COB_THIS* const session = run.session();
     const com::exception told = told_by_component();
-    ++session->nesting_depth;  // or what the event throws would be reported at once
+    ++session->nesting_depth;  // otherwise an exception of the event would be reported at once
     objmgr::begin_call(session, run.object());
     const answer given =
         report_failure(session, run.object(), {error::object_call_failed, u"ring", told, wants_result});
@@ -77,7 +77,7 @@ TEST(ComponentFailures, WithoutTheEventAnExceptionTellsAll) {
     EXPECT_EQ(text(field::source) + ", " + text(field::description) + ", " + text(field::helpfile),
               "Till, drawer stuck, till.html");
     EXPECT_EQ(ob_get_ulong_field(run.session(), raised, field::helpcontext), 9u);
-    // Other programs hear the reason, too.
+    // Other programs get the component's reason, too.
     rt_error_record* const told = engine::error_of_exception(run.session(), raised);
     EXPECT_EQ(win::to_utf8(told->text), "Error calling external object function ring\nTill: drawer stuck");
     rt_free_error_struct(run.session(), told);

@@ -1,4 +1,4 @@
-// Programs of the language as components use them, through the interop interfaces alone.
+// Native components use objects of a program, through the interop interfaces alone.
 #include <thread>
 
 #include "../folders.h"
@@ -30,7 +30,7 @@ std::string text_of(const held<OVIString>& string) {
     return {wide.begin(), wide.end()};
 }
 
-// What an operation gives by its last argument; nothing after a failure.
+// Returns the object that the call stores in its last argument, or nothing after a failure.
 template <typename Call, typename Result>
 held<Result> taken(Call call, Result* result = nullptr) {
     OVRESULT status = call(&result);
@@ -151,12 +151,12 @@ TEST(Components, AreToldOfErrorsAndGoOn) {
     ASSERT_TRUE(object);
     held<OVIValue> number = used.value(OV_LONG);
     number->SetLong(5);
-    // By reference the routine changes the value itself.
+    // The routine changes a value that is passed by reference.
     EXPECT_EQ(used.call(object, u"double_it", {{number.get(), OV_BY_REFERENCE}}).status, 0);
     std::int32_t told = 0;
     number->GetLong(&told);
     EXPECT_EQ(told, 10);
-    // Only a subroutine gives no value at all.
+    // A subroutine returns no value at all. Functions that return null give a value that is null.
     EXPECT_FALSE(used.call(object, u"double_it", {{number.get(), OV_BY_REFERENCE}}).result);
     for (const char16_t* each : {u"no_text", u"nothing"}) {
         const held<OVIValue> null = used.call(object, each, {}).result;
@@ -177,7 +177,7 @@ TEST(Components, AreToldOfErrorsAndGoOn) {
     }
 }
 
-// A number takes what the language would assign to it, if it is kept. What is refused changes nothing.
+// A number is cut to a whole one if that fits the property. Everything else is refused and changes nothing.
 TEST(Components, SetPropertiesToWhatTheyCanHold) {
     script_program program("reflection/components");
     ASSERT_TRUE(program);
@@ -237,7 +237,7 @@ void ask_all(const held<OVIValue>& value, Operations... operations) {
     (ask(operations), ...);
 }
 
-// Every value is asked for as every type, and set from every other.
+// Each value is read as each type, and set from each other value.
 TEST(Components, MayAskValuesAnything) {
     script_program program("reflection/components");
     ASSERT_TRUE(program);
@@ -319,7 +319,7 @@ TEST(Components, UseArraysWithinTheirBounds) {
     EXPECT_LT(array->GetItem(last, 1, &item), 0);
 }
 
-// Objects, values and definitions that a component holds can be released when the run has ended.
+// A component may release its objects, values and definitions after the run has ended.
 TEST(Components, OutliveTheRuntime) {
     script_program program("reflection/components");
     ASSERT_TRUE(program);
@@ -357,8 +357,8 @@ TEST(Components, TakeNoObjectsOfAnotherSession) {
     EXPECT_EQ(other.call(stranger, u"double_it", {{number.get(), OV_BY_REFERENCE}}).status, 0);
 }
 
-// The global variable of the program keeps a definition to the end. The library is compiled anew before its
-// scripts are read, with one more in front.
+// A global variable keeps a definition from a library. Before its scripts are looked into, the library is
+// replaced by one with another function in front.
 TEST(Definitions, OfAnotherLibraryRunNoScriptOfIt) {
     const std::string bank = source_folder("/examples/bank"), first = "public subroutine withdraw";
     const script_program before(bank), program("reflection/components"),

@@ -1,4 +1,4 @@
-// What ends the transaction of components, with a coordinator of the test's own.
+// How the common transaction of several components ends.
 #include "../postgres.h"
 #include "automation/transactions.h"
 #include "com/com.h"
@@ -62,7 +62,7 @@ TEST(ComponentTransactions, EndAsTheirContextSays) {
     EXPECT_EQ(told.aborts, 1);
 }
 
-// Two objects of a class that the registry has, each with a session and a connection of its own.
+// Has two objects of a registered class, each with a session and a database connection of its own.
 class SharedTransactions : public testing::Test {
   protected:
     SharedTransactions() {
@@ -139,7 +139,7 @@ TEST_F(SharedTransactions, KeepAllOrNothing) {
     EXPECT_EQ(context->Commit(), E_FAIL);
     EXPECT_EQ(booked(), 2);
 
-    // The database refuses the first one's work when it commits.
+    // The database refuses the first object's row at the commit.
     begin();
     book(1, 7);
     EXPECT_EQ(context->Commit(), E_FAIL);
@@ -159,7 +159,7 @@ TEST_F(SharedTransactions, KeepAllOrNothing) {
     EXPECT_EQ(context->Commit(), E_FAIL);
     EXPECT_EQ(booked(), 2);
 
-    // A class can't keep its part alone.
+    // An object can't commit its own part alone.
     begin();
     book(8, 9);
     EXPECT_NE(ask(objects[0], u"refused", {u"commit"}), "");
@@ -188,7 +188,7 @@ TEST_F(SharedTransactions, FollowEachOther) {
         }
 }
 
-// A client that makes new objects for each transaction does not pile them up.
+// Objects that the client has released end with the transaction, so they don't pile up.
 TEST_F(SharedTransactions, LetGoWhatNobodyUses) {
     const auto left = [this] { return counted(u"select count(*) from left_seats"); };
     call(objects[0], u"prepare", {});

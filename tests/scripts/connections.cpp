@@ -1,5 +1,5 @@
-// Servers and their clients, here in one process: calls over connections do what calls between its sessions
-// do.
+// Servers and their clients in one process: calls over a connection give the same results as calls between
+// two sessions of a program.
 #include <unistd.h>
 
 #include <fstream>
@@ -20,7 +20,7 @@ namespace fs = std::filesystem;
 using namespace std::string_literals;
 using namespace std::string_view_literals;
 
-// The tests of shared objects, but for those of what has no form in messages or comes back as another proxy.
+// Tests of shared objects whose values messages can't carry, or where a proxy comes back as another one.
 constexpr std::string_view other_tests[] = {"test_start",
                                             "test_byte",
                                             "test_longlong",
@@ -44,7 +44,7 @@ void cut(std::string& source, std::string_view routine) {
 
 class ConnectionThreads : public testing::TestWithParam<const char*> {
   protected:
-    // Serving needs the program's first session, which this thread has.
+    // Only the program's first session can serve, and this thread has it.
     static void run_as_first(const script_program& program) {
         for (const which_loop loop : {which_loop::translated, which_loop::exact}) {
             script_run run(program, loop);
@@ -74,7 +74,7 @@ TEST_P(ConnectionThreads, CallsDoWhatTheyDoWithinTheProcess) {
     program.replace(0, program.find("public subroutine replace_items"), "");
     write_file(source / "calls.sru", read_file(data / "connections/calls.sru") + program);
     script_program::replacements texts = replaced();
-    // Larger numbers have no form.
+    // Messages can't carry larger numbers.
     texts["5000000001"] = "50001";
     texts["6000000002"] = "60002";
     texts["// => 54"] = "// => 48";
@@ -85,10 +85,10 @@ TEST_P(ConnectionThreads, ServersDecideWhomTheyServe) {
     run_as_first(script_program("connections/shop", replaced()));
 }
 
-// Speaks to a server message by message, as a program of another maker would.
+// A client that sends single messages to the server, as another maker's program may do.
 class ByHandThreads : public ConnectionThreads {
   protected:
-    // The program's server, which listens already.
+    // The program's server, which is listening.
     struct server {
         script_program program{"connections/shop", replaced()};
         script_run run{program};
@@ -136,7 +136,7 @@ class ByHandThreads : public ConnectionThreads {
             static_cast<void>(
                 stream_->write({reinterpret_cast<const char*>(record), sizeof record}, message));
         }
-        // The flags, the sequence number and the body of the next reply; empty when the server has gone.
+        // Returns the flags, sequence number and body of the next reply, or nothing after the end.
         std::string receive() {
             std::uint32_t record[7];
             if (!stream_->read_all({reinterpret_cast<char*>(record), sizeof record}) || !record[0]) return "";
@@ -162,7 +162,7 @@ class ByHandThreads : public ConnectionThreads {
     static std::string call(std::uint32_t sequence, const std::string& target, std::string_view name) {
         return request(6, sequence, text("") + target + text(name) + text("") + number(0, 2));
     }
-    // The number of a new object.
+    // Makes an object in the server and returns its number.
     static std::string make(client& by, std::string_view class_name = "orders") {
         const std::string reply = by.ask(request(3, 2, text("") + text(class_name)));
         EXPECT_EQ(reply.substr(0, 17), "\3" + number(2) + header(131));
@@ -182,21 +182,21 @@ TEST_P(ByHandThreads, ObjectsAnswer) {
     EXPECT_EQ(anna.ask(call(8, orders, "count")).substr(17), "\2" + number(2) + number(0));
     EXPECT_TRUE(is_error(anna.ask(call(9, orders, "secret"))));
     EXPECT_TRUE(is_error(anna.ask(call(9, orders, "missing"))));
-    // A connection begins once.
+    // A session can't begin a second time, or become another kind of session.
     EXPECT_TRUE(is_error(anna.ask(session_of("root"))));
     EXPECT_TRUE(is_error(anna.ask(request(127, 4, ""))));
     EXPECT_EQ(anna.ask(call(8, orders, "user")).substr(17), "\6" + text("anna") + number(0));
-    // The object's fields are an address and a text.
+    // A client must not send an object that contains an address.
     const std::string dialer = "\x7C" + text("dialer") + number(2) + "\x86\x13" + number(4096);
     EXPECT_TRUE(is_error(
         anna.ask(request(6, 9, text("") + orders + text("dial") + text("") + number(1, 2) + dialer))));
-    // What another one has been given.
+    // Another client can't use Anna's object.
     bert.ask(session_of("bert"));
     EXPECT_TRUE(is_error(bert.ask(call(3, orders, "count"))));
     EXPECT_EQ(anna.ask(request(2, 10, text(""))), "\3" + number(10) + header(128));
 }
 
-// The server waits for an object of the client, which needs another one of the server for its answer.
+// The server calls an object of the client, which makes another object in the server before it answers.
 TEST_P(ByHandThreads, CalledClientsMayMakeObjects) {
     const server shop;
     client anna;
@@ -216,7 +216,7 @@ TEST_P(ByHandThreads, NothingRunsBeforeTheApplicationHasAgreed) {
     thief.send(session_of("thief"));
     thief.send(request(3, 2, text("") + text("orders")));
     thief.send(request(15, 3, text("") + "\0"s));
-    // What comes after the refusal may get an error, or find the connection closed.
+    // The requests behind the refused one get an error, or none when the connection is closed already.
     int told = 0;
     std::string reply;
     while (!(reply = thief.receive()).empty()) {
@@ -264,7 +264,7 @@ TEST_P(ByHandThreads, GatewaysGetPages) {
               error("Could not create remote Orvant object 'systemfunctions'"));
 }
 
-// Success is told when the work counts, however soon the gateway leaves.
+// A gateway hears of success after the commit, and may close the connection at any time.
 TEST_P(ByHandThreads, GatewaysAreToldWhatCounts) {
     const server shop;
     const auto ask = [](std::string_view method, std::string_view customer = "") {
@@ -280,7 +280,7 @@ TEST_P(ByHandThreads, GatewaysAreToldWhatCounts) {
     EXPECT_EQ(ask("sell", "2").substr(0, 1), "\xF2");
     EXPECT_EQ(ask("sell_in_parts").substr(0, 1), "\xF2");
     EXPECT_EQ(ask("sold"), "\xF0" + text("3"));
-    // What the function has posted belongs to its work.
+    // What the function has posted belongs to its transaction.
     EXPECT_EQ(ask("sell_later"), "\xF0" + text("later"));
     EXPECT_EQ(ask("sold"), "\xF0" + text("4"));
     for (const char* const way : {"fails", "fails later"})
@@ -292,7 +292,7 @@ TEST_P(ByHandThreads, GatewaysAreToldWhatCounts) {
     EXPECT_EQ(ask("sold"), "\xF0" + text("6"));
 }
 
-// Values arrive as they are, or as null, alone and in arrays.
+// Values arrive as they were sent, or as null where they don't fit, alone and in arrays.
 TEST_P(ByHandThreads, GatewaysGetNoOtherValues) {
     const server shop;
     const struct {
@@ -350,7 +350,7 @@ TEST_P(ByHandThreads, GatewaysGiveNoObjects) {
     EXPECT_EQ(client().ask(request(127, 4, body + number(0))).substr(5), "\xF0" + text("true - true 0 0 0 "));
 }
 
-// What it has not taken yet is not made, and what was made waits for it.
+// A large result is made only as fast as the gateway reads it, and what is ready waits.
 TEST_P(ByHandThreads, GatewaysMayReadSlowly) {
     const server shop;
     const auto pages = [] {
@@ -373,7 +373,7 @@ TEST_P(ByHandThreads, GatewaysMayReadSlowly) {
     EXPECT_EQ(reader.receive().size(), 1'000'012U);
 }
 
-// Nothing runs for a gateway that has left in the middle of a blob.
+// A function that sends an endless blob ends when the gateway has gone.
 TEST_P(ByHandThreads, GatewaysMayVanish) {
     const server shop;
     const auto threads = [] { return std::distance(fs::directory_iterator("/proc/self/task"), {}); };
@@ -397,7 +397,7 @@ TEST_P(ByHandThreads, StrangersMakeRoomForOthers) {
     EXPECT_EQ(client().ask(session_of("anna")).substr(0, 5), "\3" + number(1));
 }
 
-// Whatever arrives gets an answer or ends the connection, and the server serves on.
+// Each damaged request gets an error or ends the connection, and the server goes on.
 TEST_P(ByHandThreads, DamagedRequestsAreRefused) {
     const server shop;
     auto anna = std::make_unique<client>();
@@ -423,14 +423,14 @@ TEST_P(ByHandThreads, DamagedRequestsAreRefused) {
         while (!reply.empty() && reply.substr(1, 4) != number(77));
         ASSERT_EQ(reply.substr(std::min<std::size_t>(reply.size(), 17)), "\2" + number(1) + number(0)) << i;
     }
-    // Headers that can't be read end the connection.
+    // A header that can't be read ends the connection.
     for (std::size_t size = 1; size < 18; size++) {
         client bert;
         EXPECT_EQ(bert.ask(whole.substr(0, size)), "") << size;
     }
 }
 
-// The server's session ends with its client, and its event runs once.
+// When a client has gone, its session in the server ends, and the event connectionend runs once.
 TEST_P(ByHandThreads, ClientsMayVanish) {
     const server shop;
     const auto threads = [] { return std::distance(fs::directory_iterator("/proc/self/task"), {}); };
@@ -442,7 +442,7 @@ TEST_P(ByHandThreads, ClientsMayVanish) {
         anna.vanish();
     }
     const auto ended = [&] { return read_file(shop.run.folder() / "ended"); };
-    // Among those before may have been some that an earlier test has left behind.
+    // The threads before may include some that an earlier test has left, so this waits for the file, too.
     for (int i = 0; i < 12000 && (threads() > before || std::ranges::count(ended(), '\n') < 5); i++)
         std::this_thread::sleep_for(std::chrono::milliseconds(5));
     EXPECT_LE(threads(), before);
@@ -451,7 +451,7 @@ TEST_P(ByHandThreads, ClientsMayVanish) {
               "anna\r\nanna\r\nanna\r\nanna\r\nanna\r\n");
 }
 
-// A client that disconnects keeps what it has done. What a lost client has begun is taken back.
+// The work of a client that disconnects is committed, that of a lost client rolled back.
 TEST_P(ByHandThreads, WorkOfLostClientsIsTakenBack) {
     const server shop;
     const auto books = [](client& by) {
@@ -473,7 +473,7 @@ TEST_P(ByHandThreads, WorkOfLostClientsIsTakenBack) {
     EXPECT_EQ(books(last), "\2" + number(2) + number(0));
 }
 
-// The last call of a lost client may still run, and lets others in meanwhile.
+// The last call of a lost client may still run, and let others in. All that it has done is undone.
 TEST_P(ByHandThreads, NothingOfLostClientsIsTakenBackInPart) {
     const server shop;
     const auto threads = [] { return std::distance(fs::directory_iterator("/proc/self/task"), {}); };
@@ -481,7 +481,7 @@ TEST_P(ByHandThreads, NothingOfLostClientsIsTakenBackInPart) {
     client anna;
     anna.ask(session_of("anna"));
     anna.send(call(3, make(anna), "book_slowly"));
-    // The books are there, and locked.
+    // SQLite's journal is there as soon as the call has written its row.
     for (int i = 0; i < 2000 && !fs::exists(shop.run.folder() / "books.db-journal"); i++)
         std::this_thread::sleep_for(std::chrono::milliseconds(5));
     anna.vanish();
@@ -492,8 +492,8 @@ TEST_P(ByHandThreads, NothingOfLostClientsIsTakenBackInPart) {
     EXPECT_EQ(bert.ask(call(3, make(bert), "book")).substr(17), "\2" + number(1) + number(0));
 }
 
-// A program that fails leaves nothing half done. What it has bought counts only when a script handles the
-// error, or when it was bought before the failure.
+// What a program has done in the server is rolled back when it fails, unless a script handles the error, or
+// it was committed before.
 TEST_P(ByHandThreads, ProgramsThatFailBuyNothing) {
     const server shop;
     const temporary_folder folder;
@@ -547,7 +547,7 @@ TEST_P(ByHandThreads, ServersMayVanish) {
     server.join();
 }
 
-// Each call of theirs calls them back.
+// Each call of a client makes the server call the client back.
 TEST_P(ByHandThreads, FiftyClientsCallWhileTheServerStops) {
     constexpr int count = 50;
     server shop;

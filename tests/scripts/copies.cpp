@@ -1,5 +1,5 @@
-// Each type, in structures and arrays within each other, by each way that copies them in a program: the copy
-// is whole, and has nothing in common with what it was made of.
+// Each type, within structures and arrays, is copied in every way that scripts have. The copy must be
+// complete and share nothing with the original.
 #include "script.h"
 
 namespace {
@@ -28,7 +28,7 @@ constexpr type types[] = {
     {"any_blobs", "any", "Blob(\"some bytes, more than a number has\")", "5"},
 };
 
-// `inner` has the value in each kind of place, and a null; `outer` has such structures in each.
+// `inner` has a value of the type, arrays of it and a null; `outer` has the same of `inner`.
 constexpr char inner[] = R"(global type inner_NAME from structure
     TYPE one, list[], two[2], none
 end type

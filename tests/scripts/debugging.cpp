@@ -1,4 +1,4 @@
-// A debugger that evaluates expressions in a compiled program, which goes on as it would without it.
+// A debugger evaluates expressions in a compiled program, whose results must not change.
 #include "devtools/queries.h"
 #include "engine/debugger.h"
 #include "objmgr/classes.h"
@@ -56,7 +56,7 @@ TEST_F(Debugging, StopsWhereAConditionHolds) {
                  {u"i > 1", 2, "3"},
                  {u"twice(i) = 4", 0, "2"},
                  {u"calls > 0 and sum() = 20 and i = 3", 0, "3"},
-                 // What can't be told holds.
+                 // A condition that can't be evaluated counts as true.
                  {u"nobody = 1", 0, "1234"},
                  {u"String(i)", 0, "1234"},
                  {u"i / zero > 1", 0, "1234"}};

@@ -62,7 +62,7 @@ TEST(Sql, KeepsNoMemory) {
     EXPECT_EQ(blocks_after_round(), first);
 }
 
-// A declaration lies in a variable, where the engine's check of the code does not see it.
+// The declaration lies in a variable, which the check before the first run doesn't look into.
 TEST(Sql, RefusesADamagedDeclaration) {
     script_program program = with_common_entries(test_data("/embedded/rounds.sru"), database::sqlite, true);
     for (std::uint32_t sql::record::*reference :

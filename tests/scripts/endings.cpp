@@ -1,5 +1,5 @@
-// What stays in a database when transactions end in one way or another, in each kind of host, beside a model
-// that counts rows.
+// What a database holds after transactions have ended in many ways, in each kind of host. A model counts the
+// expected rows.
 #include <map>
 #include <random>
 
@@ -17,7 +17,7 @@
 
 namespace {
 
-// Whatever refers to no key is refused by the commit.
+// The commit refuses a row in `promises` whose number is not in `keys`.
 bool make_tables(shr::db::connection& db) {
     shr::db::statement making(db);
     return making.execute(u"create table marks (mark integer)") &&
@@ -36,7 +36,7 @@ int count_marks(shr::db::connection& db) {
 
 constexpr std::string_view told_loss = "What the program has done in a database is lost: ";
 
-// What is expected of the letters that tests/data/transactions/endings/ledger.sru knows.
+// Predicts the effect of the steps, which are letters in tests/data/transactions/endings/ledger.sru.
 struct model {
     const std::string host;
     const bool is_served = host == "served", is_joint = host == "joint" || is_served,
@@ -49,7 +49,7 @@ struct model {
         open_before = open;
         for (const char step : steps)
             if (how = take(step); how != ended::well) break;
-        // What a component of the server throws on purpose is an answer as others.
+        // An exception that a CORBA component throws on purpose is a normal answer, and no failure.
         const bool answers = how == ended::by_throw && is_component && !is_served;
         const bool has_failed = (how != ended::well && !answers) || steps.find('q') != steps.npos;
         if (is_joint) {
@@ -59,7 +59,7 @@ struct model {
             if (is_done) end(may_commit);
             if (is_done) may_commit = true, is_done = false;
         } else if (has_failed && host != "script" && !open_before) {
-            open = 0;  // no script goes on with the rest
+            open = 0;  // rolled back, as no script can go on with it
         }
     }
     void end(bool commits) {
@@ -85,7 +85,7 @@ struct model {
         if ((step == 'c' || step == 'e' || step == 'u' || step == 'z') && !is_joint) end(true);
         if (step == 'u') ++open;
         if (step == 'r') end(false), is_doomed = is_joint;
-        // When a component has voted against its work, what it leaves behind is not kept either.
+        // After a vote against the commit, rows of a transaction object that ends by itself are lost, too.
         if (step == 'd' || (step == 'l' && (is_joint || may_commit))) ++(is_joint ? open : kept);
         if (step == 'k') lost += may_commit;
         if (std::string_view("SAED").find(step) == std::string_view::npos) return ended::well;
@@ -102,10 +102,10 @@ void call(script_run& run, const char16_t* routine, const std::string& text = ""
     const std::uint32_t ran = rtRoutineExecByName(run.session(), routine, &target, &argument, 1, 0, 0);
     EXPECT_EQ(ran, routine_ran) << text;
     rtReturnValFree(run.session());
-    ob_run_dispatch_loop(run.session(), 1, 1);  // what was posted
+    ob_run_dispatch_loop(run.session(), 1, 1);  // runs what was posted
 }
 
-// A program that has a ledger in each kind of host.
+// Runs a program that has a ledger in each kind of host.
 class ledger_program {
   public:
     explicit ledger_program(const shr::db::settings& login)
@@ -133,8 +133,8 @@ class ledger_program {
     const served_class ledger_;
 };
 
-// The rules of transactions: how many rows a database holds when a program has ended well that has run these
-// events, or has had these calls served by another session or program, or by a component. A ";" ends each.
+// The rules of transactions: how many rows are in a database after a program has run these events, or another
+// session, another program or a component has served these calls. Each ";" ends an event or call.
 constexpr struct {
     std::string_view events;
     int of_events, of_calls, of_components;
@@ -210,14 +210,14 @@ TEST(RulesOfTransactions, TellWhatDatabasesHold) {
 
 class Endings : public testing::TestWithParam<const char*> {
   protected:
-    // Gives what has been kept.
+    // Returns how many rows are committed.
     int work_at_random(script_run& run) {
         const std::string host = GetParam();
         model expected{host};
         std::string letters = "iiiicrldtfFNWxnmeuzswy";
         if (expected.is_component) letters += expected.is_served ? "iiiiccddllzztt" : "SAEDSAED";
         if (host == "connection") letters += 'q';
-        if (host != "posted") letters += 'p';  // there it would seem to be done while it yields
+        if (host != "posted") letters += 'p';  // the test would take the Yield for the end
         if (!expected.is_joint) letters += 'k';
         std::minstd_rand random(7);
         std::string told;
@@ -260,7 +260,7 @@ TEST_P(Endings, KeepWholeWorkAlone) {
     EXPECT_EQ(count_marks(db_), kept);
 }
 
-// Of what no statement can tell, standard error and the exit code do.
+// No statement can report these refused commits, so standard error and the exit code do.
 TEST(RefusedCommits, AreToldHoweverTheirObjectsEnd) {
     const temporary_folder folder;
     for (const shr::db::settings& login : {shr::db::settings{(folder.path() / "shop.db").u16string()},

@@ -1,4 +1,4 @@
-// What the interpreter leaves behind after long runs, and after a stop.
+// Memory and stacks after long runs, after a stop, and when memory is short.
 #include <pthread.h>
 
 #include "../../runtime/engine/translation/translations.h"
@@ -24,7 +24,7 @@ void churn(which_loop loop) {
 
 TEST(MillionExpressions, LeaveTheHeapAsItWas) { churn(which_loop::exact); }
 
-// A step that calls the next one instead of jumping would fill the stack.
+// If one step of translated code called the next one, instead of jumping, this small stack would overflow.
 TEST(MillionExpressions, NeedLittleStackInTranslatedCode) {
     pthread_attr_t attributes;
     pthread_attr_init(&attributes);
@@ -81,7 +81,7 @@ TEST(ForgottenCode, GoesWhileAScriptRuns) {
     EXPECT_LE(kept, 3);
 }
 
-// 9000 times something is appended to the text that an any holds.
+// The script appends 9000 times to a text in an `any`, which must not take a new block each time.
 TEST(TextsOfAnys, TakeFewBlocksToGrow) {
     constexpr std::uint64_t blocks = 1000;
     script_program program("strains");
@@ -92,13 +92,13 @@ TEST(TextsOfAnys, TakeFewBlocksToGrow) {
     EXPECT_NE(shr_fail_allocation(0), 0u);
 }
 
-// A routine that ends without an error would leave its caller without a reason.
+// Whichever allocation fails, the routine must end with an error, which tells its caller the reason.
 TEST(ObjectsWithoutMemory, AreAnError) {
     script_program program("strains");
     for (which_loop loop : {which_loop::translated, which_loop::exact}) {
         script_run run(program, loop);
         ASSERT_TRUE(run);
-        // Without that, translated code makes most objects by itself.
+        // Translated code makes most objects itself only while this is off.
         run.session()->lifetimes->collect_always = loop == which_loop::exact;
         for (const char* routine :
              {"make_one", "make_named", "copy_structures", "lend_arrays", "grow_arrays", "grow_texts"}) {

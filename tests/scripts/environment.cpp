@@ -1,4 +1,4 @@
-// What scripts can't show by themselves: whole runs, windows, clocks, other programs, library files and
+// Tests that scripts can't make themselves: with whole runs, windows, clocks, other programs, libraries,
 // hosts.
 #include "../../runtime/sysfunc/libraries.h"
 #include "../runtime/testsession.h"
@@ -22,7 +22,7 @@ namespace {
 
 namespace fs = std::filesystem;
 
-// The message boxes on the terminal, each as "title:text ".
+// Lists the message boxes that the terminal has shown, each as "title:text ".
 std::string boxes_in(const std::string& shown) {
     std::istringstream lines(shown);
     std::string boxes;
@@ -32,8 +32,8 @@ std::string boxes_in(const std::string& shown) {
     return boxes;
 }
 
-// Compiled classes name functions and fields of their ancestors by number. One more function behind the
-// others matters only to a descendant that has new ones itself.
+// Compiled classes refer to their ancestors' functions and fields by number. So a new function behind the
+// others matters only to a descendant that adds functions itself.
 TEST(Libraries, FitTheClassesThatTheyDescendFromOrUse) {
     const script_program reports("environment/reports");
     ASSERT_TRUE(reports);
@@ -74,7 +74,7 @@ TEST(Libraries, FitTheClassesThatTheyDescendFromOrUse) {
     }
 }
 
-// What a library names may lie in parts of parts, whose classes are not loaded by name.
+// A library may use classes that are nested in nested classes, which are never loaded by name.
 TEST(Libraries, FitThePartsThatTheyName) {
     const script_program library("environment/forms");
     ASSERT_TRUE(library);
@@ -83,7 +83,7 @@ TEST(Libraries, FitThePartsThatTheyName) {
                       zip = "\ntype zip from commandbutton within address\nend type\n\n";
     const struct {
         script_program::replacements change;
-        std::string inherited, made;  // the first that doesn't fit
+        std::string inherited, made;  // the first class that doesn't fit
     } cases[] = {
         {{}, "", ""},
         {{{city, city + zip}}, "", ""},
@@ -143,7 +143,7 @@ TEST(Runs, LastWhileThereIsSomethingToWaitFor) {
     }
 }
 
-// The clock is moved, and the ticks are made by hand.
+// The test sets the clock, and calls the timer's function itself.
 TEST(Idle, ComesAfterEachPeriodWithoutInput) {
     script_program program("environment/idling.sra");
     script_run run(program);
@@ -191,7 +191,7 @@ TEST(TimerThreads, TickEachInTheirOwnSession) {
 
 class Messages : public testing::Test {
   protected:
-    // Gives the sum of the parameters, or takes a text and spoils it.
+    // Returns the sum of the parameters, or notes a text and overwrites its first letter.
     static LRESULT procedure(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
         if (message == WM_USER) return static_cast<LRESULT>(wparam) + lparam;
         if (message > WM_APP) return message;

@@ -1,4 +1,4 @@
-// Programs that host applications, as the runtime sees them.
+// Programs that host applications by the extension interfaces.
 #include "extension/hostsession.h"
 #include "objmgr/objects.h"
 #include "ovx.h"
@@ -43,7 +43,7 @@ TEST_F(ExtensionHosts, RunApplicationsWithTheirRestarts) {
     EXPECT_EQ(events(), "open größer;open größer;close;open größer;close;");
 }
 
-// Without an application's events a host makes and calls objects.
+// Makes an object and calls its function, as a host can do without running the application's events.
 template <typename Session, typename Text>
 std::string greeted(Session* session, Text entry, Text function, Text name) {
     OVClass visitor = session->FindClass(session->FindGroup(entry, ov_userobject_group), entry);
@@ -59,7 +59,7 @@ std::string greeted(Session* session, Text entry, Text function, Text name) {
     return told;
 }
 
-// A class that a host has found stays, also when no script needs it.
+// A class that a host has looked up survives a collection, even if no script uses it.
 TEST(Hosts, KeepTheClassesThatTheyHaveFound) {
     const script_program program("extensions/served");
     script_run run(program);

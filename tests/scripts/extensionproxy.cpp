@@ -1,4 +1,4 @@
-// Proxies of extension classes, with a marshaler that tells what it is asked.
+// Proxies of extension classes, with a marshaler that writes down its calls.
 #include "objmgr/extensionproxy.h"
 
 #include <gtest/gtest.h>

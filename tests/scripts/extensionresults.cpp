@@ -1,4 +1,4 @@
-// Tabular results of extensions: what they give comes back as they gave it.
+// Tabular results of extensions are read back as they were given.
 #include "../../runtime/extension/extensionsession.h"
 #include "extension/resultsets.h"
 #include "objmgr/interopobject.h"
@@ -9,7 +9,7 @@ namespace {
 
 struct bytes {
     std::string all;
-    std::uint32_t length = 0;  // 0: a null
+    std::uint32_t length = 0;  // 0 for null
 };
 template <typename T>
 bytes stored(const T& value) {
@@ -73,7 +73,7 @@ class ExtensionResults : public testing::Test {
     COV_Session& seen = *ob_get_extension_session(session);
 };
 
-// The first row as it was given, the second one with nulls, and no third.
+// Expects the given first row, a second one of nulls, and no third one.
 void expect_same(IOV_ResultSetAccessor& read, table& given) {
     EXPECT_EQ(read.GetRowCount(), 2u);
     ASSERT_EQ(read.GetColumnCount(), given.GetColumnCount());

@@ -1,4 +1,4 @@
-// Extensions where more than a script is at work: sessions, threads, windows and crashes.
+// Extensions where a script alone is not enough: with sessions, threads, windows and crashes.
 #include <dlfcn.h>
 
 #include <atomic>
@@ -18,7 +18,7 @@
 
 namespace {
 
-// Keeps the library in memory, so that what it counts can be read.
+// Keeps the library loaded, so that the test can read its counters.
 class kept_library {
   public:
     kept_library() : library_(dlopen(path().c_str(), RTLD_NOW)) {}

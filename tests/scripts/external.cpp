@@ -1,4 +1,4 @@
-// Functions of native libraries, where a host has a say.
+// Functions of native libraries, where the host or its settings decide.
 #include <dlfcn.h>
 
 #include <thread>
@@ -48,7 +48,7 @@ TEST_F(External, NoPathLeadsOutOfASecuredSession) {
     for (which_loop loop : {which_loop::translated, which_loop::exact}) {
         script_run run(program, loop);
         reported.clear();
-        // The function is bound, the call knows it, and one is on its way.
+        // Before the session is secured, the function is found and called, and another call is posted.
         EXPECT_EQ(run.call("directly"), "long 1");
         run.call("posted");
         run.session()->service_flags = 1;
@@ -89,7 +89,7 @@ TEST_F(External, BadBytesAreReplacedOnDemand) {
     EXPECT_EQ(run.call("with_bad_bytes"), "string ");
 }
 
-// Settings are read once in a process, so this takes a new one.
+// Settings are read only once in a process, so this test starts another one.
 TEST(ExternalSettings, PackWhatIsNotDeclaredOtherwise) {
     auto packings = [] { return script_run(script_program("native/hosted.sru")).call("packings"); };
     auto packings_with_setting = [&] {
@@ -120,7 +120,7 @@ TEST_F(External, WhoShowsAFieldSeesItsNewText) {
     EXPECT_EQ(seen, u"€1");
 }
 
-// Other compilers than ours declare them.
+// Native code gets the bytes of a blob with a fixed length within its structure.
 TEST_F(External, BlobsOfFixedLengthLieWithinTheirStructure) {
     script_run run(program);
     run.call("seal_letter");

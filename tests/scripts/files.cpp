@@ -1,5 +1,5 @@
-// Files, settings and XML where a script alone can't show it: against another program, in a secured session,
-// and for native code.
+// Files, settings and XML in cases that scripts can't make themselves: beside another program, in a secured
+// session, and for native code.
 #include "sysfunc/files.h"
 
 #include <unistd.h>
@@ -41,7 +41,7 @@ std::map<fs::path, std::string> contents(const fs::path& folder) {
     return all;
 }
 
-// The call, and the name that the error tells if that is another.
+// Calls that a secured session refuses, and the name in the error if that is another one.
 const std::pair<std::string, std::string> refused[] = {
     {"FileOpen('new', fileline, filewrite)", ""},
     {"FileClose(1)", ""},

@@ -1,4 +1,4 @@
-// The registry of component generators, with one that tests/native/generatortest.c has.
+// The registry of component generators, with the generator in tests/native/generatortest.c.
 #include <unistd.h>
 
 #include <filesystem>
@@ -26,7 +26,7 @@ std::u16string name_of(OVIGeneratorDef& definition) {
     return interop::text_of(name.get());
 }
 
-// With a registry of its own.
+// Has a registry of its own.
 class Generators : public testing::Test {
   protected:
     Generators() { setenv("ORVANT_REGISTRY", (folder.path() / "registry.db").c_str(), 1); }
@@ -52,7 +52,7 @@ TEST_F(Generators, AreFoundByTheirTypeAndId) {
         return number;
     };
     const OVCLSID tea{7, 0, 0, {}}, coffee{8, 0, 0, {}};
-    // Nothing is registered that the library does not have.
+    // A generator that the library doesn't have can't be registered.
     EXPECT_EQ(registry->RegisterGenerator(coffee, 5, library.get()), OVRESULT_FAIL);
     EXPECT_EQ(registry->RegisterGenerator(tea, 5, nullptr), OVRESULT_FAIL);
     EXPECT_EQ(count(5), 0u);

@@ -1,5 +1,5 @@
-// One table, `gridlets/every`, calls the functions of Gridlets. As a script it is a test by itself; here it
-// is complete, and holds for children, too.
+// The script `gridlets/every`, a test of its own, calls the functions of Gridlets. Here it is checked that
+// none is missing, and that they work for child Gridlets, too.
 #include <fcntl.h>
 
 #include <algorithm>
@@ -31,9 +31,9 @@ std::string text_in_file(const std::string& file) {
     return document ? document->bytes : "none";
 }
 
-// The desktop's editor changes a text twice.
+// The desktop's editor changes a text document, which the Gridlet then stores.
 void work_on_documents(const shr::db::settings& login, const std::string& blob) {
-    // All tests of this program have the same desktop.
+    // All tests of this test program share one desktop.
     const std::filesystem::path& home = tests::home_with_viewer();
     remove_folder(home / "cache/orvant/documents");
     const script_program program("gridlets/documents.sru",

@@ -4,7 +4,7 @@
 
 namespace {
 
-// Answers by the path; unknown ones with the request itself.
+// Answers a request by its path. For an unknown path, returns the request itself.
 std::string answer(const std::string& request) {
     const std::string ok = "HTTP/1.0 200 OK\r\n";
     const std::map<std::string, std::string> answers = {

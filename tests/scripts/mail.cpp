@@ -1,10 +1,10 @@
-// Mail of scripts, with Dovecot as the server and Python as the other reader.
+// Scripts send and read mail, with Dovecot as their server, and Python to check what arrives.
 #include "mailserver.h"
 #include "script.h"
 
 namespace {
 
-// With the cards of Dora and, as old telephones write them, of Åsa.
+// A mail profile with two contacts. Åsa's card has the form that old telephones write.
 class mail_home {
   public:
     explicit mail_home(const mail_server& server) {

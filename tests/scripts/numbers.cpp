@@ -1,5 +1,5 @@
-// Statements on amounts and other numbers, each in a loop over pairs of them. Steps and machine code must
-// give what the exact loop gives.
+// Statements on amounts and other numbers, each run for many pairs of values. Translated code, also as
+// machine code, must give what the exact loop gives.
 #include <array>
 
 #include "../../runtime/engine/translation/translations.h"
@@ -7,7 +7,7 @@
 
 namespace {
 
-// a, b, z and the field have 2 places, p has 4, f 12, g 20, q as many as it gets; n and k are longs, w a
+// a, b, z and the field have 2 decimal places, p has 4, f 12, g 20, q any number; n and k are longs, w a
 // longlong, d and e doubles, r is a real.
 constexpr const char* statements[] = {"f = f * p",
                                       "z = f * a",
@@ -281,7 +281,7 @@ TEST(Numbers, AreComputedAlikeInAllLoops) {
         results[i] = running.call("run");
     }
     ASSERT_GT(results[0].size(), std::size(statements) * 1000) << results[0];
-    // Tells the first statement that differs, not all results.
+    // Reports only the first statement with another result.
     for (const std::string& each : {results[1], results[2]}) {
         const auto at =
             static_cast<std::size_t>(std::ranges::mismatch(results[0], each).in1 - results[0].begin());

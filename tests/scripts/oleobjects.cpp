@@ -1,4 +1,4 @@
-// Scripts that use components: in a shared object, and on the bus.
+// Scripts and native libraries that use components, in this process and over the bus.
 #include "../sshserver.h"
 #include "../testbus.h"
 #include "com/ids.h"
@@ -12,7 +12,7 @@
 
 namespace {
 
-// A list box, as far as those who fill it need one.
+// Stands for a list box, and keeps the lines that are added.
 struct lines_told {
     static inline std::vector<std::string> all;
 
@@ -66,7 +66,7 @@ TEST_F(OleObjects, TellWhyTheyCannotBeHad) {
     script_run(program).run_tests();
 }
 
-// What development tools show.
+// Native libraries can list a component's members, as development tools show them.
 TEST_F(OleObjects, TellNativeLibrariesWhatTheyCanDo) {
     write(u"CLSID\\{0C0DE001-1234-4321-8001-020304050607}\\ProgID", u"Test.Counter");
     write(u"CLSID\\{0C0DE001-1234-4321-8001-020304050608}\\ProgID", u"Test.Counter.1");
@@ -90,7 +90,7 @@ TEST_F(OleObjects, TellNativeLibrariesWhatTheyCanDo) {
     EXPECT_EQ(std::ranges::count(lines.all, "Test.Counter"), 1);
 }
 
-// What a list of members gives for those of a service compiles.
+// The list of a service's members has a script line for each. All these lines must compile.
 TEST_F(OleObjects, AreWrittenAsTheirClassTells) {
     const auto service = test_bus::shared().start("service.py", "org.test.Browsed");
     const CLSID id = com::id_of_name(u"org.test.Browsed");
@@ -107,7 +107,7 @@ TEST_F(OleObjects, AreWrittenAsTheirClassTells) {
     for (const auto& each : members.properties) source += "told = " + win::to_utf8(each.script) + "\n";
     for (const auto& each : members.functions)
         if (each.script.find(u"TypeOf") == each.script.npos)
-            source += win::to_utf8(each.script) + "\n";  // objects have their own
+            source += win::to_utf8(each.script) + "\n";  // all objects have a TypeOf of their own
     source += "end subroutine\n";
     EXPECT_GT(members.functions.size(), 5u);
     const temporary_folder folder;

@@ -13,7 +13,7 @@ namespace {
     return true;
 }();
 
-// A trace that has lost no more than its last names is refused, too.
+// A trace is refused even if only its last names are missing.
 TEST(Traces, ThatAreCutAreNotToldAsAProfile) {
     const script_program program("scripts/tracing/traces.sru");
     const std::string whole = [&] {

@@ -7,7 +7,7 @@ namespace random_programs {
 
 namespace {
 
-// Frequent ones stand here more than once.
+// Types that shall be used more often stand here more than once.
 const std::vector<std::string> held_types{"long",     "int",    "string", "string", "double",  "decimal",
                                           "boolean",  "string", "date",   "node",   "long",    "time",
                                           "datetime", "color",  "char",   "blob",   "longlong"};
@@ -237,7 +237,7 @@ std::string expression_writer::computed_number(const std::string& type, int dept
 std::string expression_writer::computed(const std::string& type, int depth) {
     if (is_array(type)) return filled("{%, %}", {item_of(type), item_of(type)}, depth);
     if (type == "any" && callable_ && chance(15)) {
-        // The exact loop copies an array whenever it looks at an `any` that holds one, which guards notice.
+        // The exact loop copies arrays that it reads from an `any`, which destructors of guards would show.
         const function& called = functions_[random_() % callable_];
         if (called.result != "guard[]") return call(called, depth, one_of({"me.dynamic ", "this.dynamic "}));
     }

@@ -1,5 +1,5 @@
-// Expressions of random programs (randomprograms.h): of each type, over the variables and functions that a
-// place in the program sees.
+// Writes expressions for random programs (randomprograms.h), of any type, from the variables and functions
+// that the place in the program can use.
 #pragma once
 
 #include <map>
@@ -19,11 +19,11 @@ struct function {
     std::string name, result;
     bool is_event;
     std::vector<std::pair<std::string, std::string>> parameters;  // mode and type
-    std::string renewed;  // the array that it replaces: mostly, the first argument is one of its items
+    std::string renewed;  // the array that the function replaces; most calls pass one of its items
 };
 
 extern const std::vector<std::string> numbers, single_types;
-extern const std::map<std::string, std::vector<variable>> members;  // of structures and classes
+extern const std::map<std::string, std::vector<variable>> members;  // by structure or class
 
 bool is_array(const std::string& type);
 bool has_bounds(const std::string& type);
@@ -32,10 +32,10 @@ bool is_number(const std::string& type);
 bool is_structure(const std::string& type);
 bool is_held_by_any(const std::string& type);
 std::string declared(const variable& each);
-// A value with all its items and objects.
+// Returns a value with all its items and objects.
 std::string whole(const std::string& type);
 
-// A depth tells how far an expression may nest.
+// `depth` is the number of levels that an expression may still nest.
 class expression_writer {
   protected:
     explicit expression_writer(unsigned seed) : random_(seed) {}
@@ -49,13 +49,13 @@ class expression_writer {
 
     std::string value(const std::string& type, int depth);
     std::string literal(const std::string& type);
-    // A variable, or a part of one.
+    // Returns a variable, or a part of one.
     std::string place(const std::string& type, bool is_written);
     std::string call(const function& called, int depth, std::string text = {});
-    // Each % of the pattern is a value of the next type.
+    // Replaces each % in the pattern by a value of the next type.
     std::string filled(std::string_view pattern, const std::vector<std::string>& of_types, int depth);
 
-    // Variables that can never be null have steps of their own.
+    // Returns a variable that is never null, for which translated code has steps of its own.
     static std::string steady_variable(const std::string& type);
     std::string steady_value(const std::string& type, int depth);
 
@@ -63,7 +63,7 @@ class expression_writer {
     std::vector<std::string> counters_;
     std::vector<variable> variables_;
     std::vector<function> functions_;
-    std::size_t callable_ = 0;  // of the functions
+    std::size_t callable_ = 0;  // how many of the functions may be called
     bool has_ancestor_ = false;
 
   private:

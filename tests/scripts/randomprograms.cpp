@@ -8,7 +8,7 @@ namespace random_programs {
 
 namespace {
 
-// Every second node is held by nothing else, and changes variables at its beginning and its end.
+// Every second node is a `noisy` one: nothing keeps it, and its constructor and destructor change variables.
 constexpr char always_there[] = R"(
     public function entry new_entry ()
         entry made
@@ -90,8 +90,8 @@ constexpr char noisy_class[] = R"(
         if Mod(nodes, 150) = 0 then throw create runtimeerror
     end on
 )";
-// What a ring has held may end earlier than in the exact loop, which leaves rings alone: programs with this
-// one keep theirs.
+// This destructor shows when an object ends. In translated code that may be earlier for objects in a ring
+// than in the exact loop, so these programs have may_end_rings off.
 constexpr char noisy_end[] = R"(
     on noisy.destroy
         seen += '.'
@@ -99,8 +99,8 @@ constexpr char noisy_end[] = R"(
         s7 = 'e'
 )";
 
-// The routines stand in the class `worker`; its descendant `random` replaces some. Each calls those before
-// it.
+// The class `worker` has all routines, and its descendant `random` replaces some. Each routine calls only
+// those before it.
 class program_writer : expression_writer {
   public:
     explicit program_writer(unsigned seed) : expression_writer(seed) {
@@ -144,12 +144,12 @@ class program_writer : expression_writer {
 
   private:
     void line(const std::string& text) { text_ += text + "\n"; }
-    // Each % is the name.
+    // Replaces each % by the name.
     void line(const std::string& pattern, const std::string& name) {
         for (char each : pattern) text_ += each == '%' ? name : std::string(1, each);
         text_ += "\n";
     }
-    // Numbers and texts have the most steps.
+    // Prefers numbers and texts, for which translated code has the most steps.
     std::string some_type() { return chance(40) ? one_of(numbers) : chance(20) ? "string" : one_of(types_); }
 
     void declare(const std::string& word, const std::string& prefix) {
@@ -163,7 +163,7 @@ class program_writer : expression_writer {
         for (const std::string& type : numbers) line(type + " " + steady_variable(type) + " = 2");
     }
 
-    // Some destructors change arrays that are in use.
+    // Writes a destructor that may change an array in use.
     void write_end() {
         text_ += noisy_end;
         const std::size_t changed = some_array();
@@ -175,7 +175,7 @@ class program_writer : expression_writer {
              name);
         line("end on");
     }
-    // Chooses an array type with one dimension and without bounds.
+    // Chooses an array with one dimension and without bounds.
     std::size_t some_array() {
         std::size_t found;
         do {
@@ -242,7 +242,7 @@ class program_writer : expression_writer {
         line(written.is_event ? "event " + written.name : head(written));
         line("fuel--\nif fuel < 0 then throw create runtimeerror\nlong i1, i2, i3");
         declare_steady();
-        // Without other variables a routine may run to its end unseen.
+        // Without these variables a routine may end without running any destructor.
         if (chance(70)) declare("", "l");
         if (has_ancestor_) line(call(written, 2, "super::"));
         if (!written.renewed.empty()) write_renewal(written);
@@ -280,7 +280,7 @@ class program_writer : expression_writer {
         line("me = null\nlast = null\nreturn seen\nend function");
     }
 
-    // Often nothing else happens in a round.
+    // Writes a comparison for a loop. Often it is false, and the round does nothing else.
     void write_search() {
         std::string text =
             chance(30)   ? place("long", false) + " = " + place("long", false)
@@ -292,7 +292,7 @@ class program_writer : expression_writer {
         line("end if");
     }
 
-    // The same texts once more.
+    // Compares the same two texts several times.
     void write_orders() {
         const std::string a = place("string", false), b = place("string", false);
         const auto test = [&] {
@@ -324,8 +324,8 @@ class program_writer : expression_writer {
         return "for " + counter + " = " + filled(range, {"long", "long"}, 1);
     }
 
-    // Loops that take items out of arrays, put one in, exchange or copy some. @ and # are arrays, $ a new
-    // one, & one for a single item, and % is the counter.
+    // Writes loops that take items out of arrays, put one in, exchange or copy some. @ and # are arrays, $ a
+    // new one, & one for a single item, and % is the counter.
     void write_moves(const std::string& counter) {
         std::vector<std::string> types;
         for (const std::string& type : types_)
@@ -493,7 +493,7 @@ program make_program(unsigned seed) {
     const auto replace = [&made](const char* pattern, const std::string& by) {
         made.source = std::regex_replace(made.source, std::regex(pattern), by);
     };
-    // Those from the third on take no literals below zero.
+    // From uint on, these types have no values below zero.
     constexpr const char* wholes[] = {"int", "longptr", "uint", "byte", "ulong"};
     constexpr const char* amounts[] = {"decimal{0}", "decimal{1}", "decimal{4}", "decimal{8}", "decimal{18}"};
     const std::size_t whole = seed / 3 % std::size(wholes);

@@ -1,6 +1,5 @@
-// Random programs that compute with all types, pass structures, arrays and references to their parts around,
-// change what others are using, and fail anywhere. The class `random` has the function `run`, which answers
-// what it has seen.
+// Random programs that compute with all types, pass structures, arrays and references to their parts, change
+// data in use, and fail anywhere. The function `run` of the class `random` returns a log.
 #pragma once
 
 #include <string>
@@ -9,12 +8,12 @@ namespace random_programs {
 
 struct program {
     std::string source;
-    bool may_end_rings;  // objects that only each other lead to, without a difference that scripts see
+    bool may_end_rings;  // objects that only refer to each other may end without a difference in the log
 };
 program make_program(unsigned seed);
-// Loops over decimals with many or few places, near the borders of what is rounded and of what fits a word.
+// Loops over decimals with few or many places, near the limits of rounding and of 64 bits.
 program make_sums(unsigned seed);
-// The same over numbers of all types, near the borders of each.
+// Loops over numbers of all types, near the limits of each.
 program make_numbers(unsigned seed);
 
 }  // namespace random_programs

@@ -1,6 +1,6 @@
-// The right results of random programs are not known, but both loops must give the same, and a further run
-// must leave no more cells than the one before. OV_RANDOM_SCRIPTS=COUNT[,FIRST] tries others; the last one
-// stays in the file that OV_RANDOM_SOURCE names.
+// The right results of random programs are unknown, but both loops must give the same, and memory must not
+// grow from run to run. OV_RANDOM_SCRIPTS=COUNT[,FIRST] tries COUNT programs from number FIRST on; the source
+// of the last one stays in the file that OV_RANDOM_SOURCE names.
 #include "../../runtime/engine/translation/translations.h"
 #include "objmgr/lifetimes.h"
 #include "randomprograms.h"
@@ -10,12 +10,12 @@ namespace {
 
 struct outcome {
     std::string log;
-    bool is_steady;  // no more is left after the last run than after the one before
+    bool is_steady;  // the last run has left no more memory in use than the one before
 
     bool operator==(const outcome&) const = default;
 };
 
-// The second time round, the steps are linked.
+// Runs the program several times, since translated steps are linked to each other only in the second run.
 outcome run(const script_program& program, const engine::translation_options& options, bool may_end_rings) {
     outcome made{};
     std::size_t before = 0, left = 0;
@@ -23,7 +23,7 @@ outcome run(const script_program& program, const engine::translation_options& op
     if (!running) return made;
     COB_THIS* session = running.session();
     engine::options_of(session) = options;
-    // A text may get a block of its own, or lose it, in any run; what gets lost adds up in all of them.
+    // A single run may leave a text more or less in memory. A leak grows with each run.
     constexpr int compared = 3, most = 6;
     for (int i = 0; i < compared || (i < most && left > before); ++i) {
         if (may_end_rings) session->lifetimes->crowd = 0;
@@ -50,7 +50,7 @@ void compare(random_programs::program (*make)(unsigned seed)) {
         ASSERT_TRUE(program);
         const outcome exact = run(program, {.only_exact = true}, may_end_rings);
         EXPECT_TRUE(exact.is_steady);
-        // With steps alone, and with machine code for all that has run once or a few times.
+        // Without machine code, and with machine code for all that has run once or a few times.
         for (std::uint32_t rounds : {engine::translation_options::never, 1 + seed % 3}) {
             SCOPED_TRACE("rounds " + std::to_string(rounds));
             const outcome translated = run(program, {.rounds = rounds}, may_end_rings);

@@ -1,5 +1,4 @@
-// What an expression gives must not depend on where it stands: with typed variables, with values that an
-// `any` holds, or in a Gridlet.
+// An expression must give the same result with typed variables, with values in an `any`, and in a Gridlet.
 #include <regex>
 #include <sstream>
 #include <utility>
@@ -8,8 +7,8 @@
 
 namespace {
 
-// Expressions of a and b, which take each pair of these types and values, and null. No whole number leaves
-// its range: only Gridlets have 64 bits for all. With null, `or` is another one beside an `any`.
+// Expressions of a and b, tried with each pair of these types and values, and null. No whole number leaves
+// its range: only Gridlets have 64 bits for all. `or` is missing, since in an `any` null changes its result.
 const struct {
     std::vector<std::pair<std::string, std::vector<std::string>>> types;
     std::string expressions;

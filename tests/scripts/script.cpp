@@ -1,5 +1,5 @@
-// A line that is checked becomes several, which tell the class script_results what they got. That keeps it in
-// shared variables until the routine has returned, and the runner asks.
+// Each line with an expected result is compiled as several lines, which pass the actual result to the class
+// script_results. When the routine has returned, the runner reads the results from there.
 #include "script.h"
 
 #include <fstream>
@@ -89,7 +89,7 @@ thread_local struct {
 } reported;
 
 void note_error(const rt_error_record* error, std::uint32_t*, std::uint32_t* action) {
-    *action = 1;  // nothing else happens
+    *action = 1;  // suppresses the usual handling
     std::string group = error->group_name ? win::to_utf8(error->group_name) : "";
     reported = {error->number, error->line, group.substr(0, group.find('.')), win::to_utf8(error->text)};
 }
@@ -189,7 +189,7 @@ script_run::script_run(const script_program& program, which_loop loop, which_ses
                               0, nullptr, &status);
     EXPECT_TRUE(session_) << program.main_name_ << " does not start";
     if (!session_) return;
-    ob_set_mode(session_, mode_run);  // one without windows only looks things up
+    ob_set_mode(session_, mode_run);  // without windows it would only look things up
     session_->run->host_error_hook = note_error;
     // Loops become machine code in their second round.
     engine::options_of(session_) = {.only_exact = loop == which_loop::exact, .rounds = 2};

@@ -13,19 +13,19 @@
 //
 //     public function long answer ()       // => long 42
 //
-// A program is one source file, or a folder of them whose main entry has the folder's name. The subroutines
-// test_... of the main entry, and its functions with a result beside their head, are called in their order
-// on one object: the application's, or a new one. No error may end them, unless the result is
-// "error N in line L".
+// A program is one source file, or a folder whose main entry has the folder's name. All tests of the main
+// entry are called in their order on one object, the application or a new one. Tests are its subroutines
+// test_..., and its functions with an expected result beside their head. An error must not end them, unless
+// the expected result is "error N in line L".
 //
-// Within any script, a line with `// =>` is an expression, and one with `// fails` a statement that raises
-// the runtime error of that number. Each must be reached, in the first session, and hold whenever it is. A
-// value is written as its type and its content (tests/runtime/testvalues.h), or as the content alone; a text
-// may stand in double quotes, with ~r, ~n and ~t for those characters.
+// In any script, a line with `// =>` is an expression, and one with `// fails` a statement that raises the
+// runtime error of that number. The program's first session must reach each such line, and the result must be
+// right each time. A value is written as its type and its content (tests/runtime/testvalues.h), or as the
+// content alone; a text may stand in double quotes, with ~r, ~n and ~t for those characters.
 //
 // Each file or folder data/scripts/AREA/NAME is the test AREA.NAME. It runs in translated code, and again in
-// the exact loop, with a collection before each object that is made unless its main entry has the line
-// "// many objects". Each run has a runtime of its own, and an empty working folder that is its home, too.
+// the exact loop, where a collection precedes each new object, unless the main entry has the line
+// "// many objects". Each run has a runtime of its own, and an empty folder as working and home folder.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -40,19 +40,19 @@
 enum class which_loop { translated, exact };
 enum class which_session { with_windows, without_windows };
 
-// Whatever goes wrong is a failure of the running test.
+// Compiles and runs a test program. All that goes wrong is a failure of the running test.
 class script_program {
   public:
-    // Texts of the sources, such as "@CONNECTION@", and what takes their place.
+    // Words in the sources, such as "@CONNECTION@", and the texts that replace them.
     using replacements = std::map<std::string, std::string>;
 
-    // Compiles it. A path that is not absolute starts at tests/data.
+    // Compiles the program. A relative path starts at tests/data.
     explicit script_program(const std::filesystem::path& source, const replacements& replaced = {});
     // Whether it is compiled.
     explicit operator bool() const { return is_compiled_; }
     std::filesystem::path library() const { return folder_.path() / (main_name_ + ".ovl"); }
 
-    // All its tests, in both loops.
+    // Runs all tests of the program, in both loops.
     void run() const;
 
   private:
@@ -80,11 +80,11 @@ class script_program {
     std::string application_;
     std::vector<check> checks_;
     std::vector<test> tests_;
-    std::map<std::string, std::vector<int>> written_lines_;  // by entry, for each line that is compiled
+    std::map<std::string, std::vector<int>> written_lines_;  // the sources' line for each compiled one
 };
 
-// A runtime of a program, for tests that act between its routines. While it lasts, its folder is the
-// process's working folder.
+// A running program, for tests that act between its routines. While it exists, its folder is the working
+// folder of the process.
 class script_run {
   public:
     explicit script_run(const script_program& program, which_loop loop = which_loop::translated,
@@ -99,10 +99,10 @@ class script_run {
     OB_OBJECT* object() const { return object_; }
     const std::filesystem::path& folder() const { return folder_.path(); }
 
-    // What a routine of the main object gives: "long 5", "" for nothing, "error 1 in line 7". The lines that
-    // it reaches are checked.
+    // Calls a routine of the main object and returns its result: "long 5", "" for nothing, or "error 1 in
+    // line 7". Checks the expected results that it reaches.
     std::string call(const std::string& routine);
-    // Calls all tests, which must reach all lines that are checked.
+    // Runs all tests, which must reach all lines with expected results.
     void run_tests();
 
   private:
@@ -119,7 +119,7 @@ class script_run {
     std::vector<bool> reached_;
 };
 
-// The files and folders in the folders of a folder, such as AREA/NAME.sru, in their order.
+// Returns the programs in the subfolders of a folder, such as AREA/NAME.sru, sorted.
 std::vector<std::filesystem::path> programs_below(const std::filesystem::path& folder);
-// Makes a test while the test program starts.
+// Adds a test. Called while the test program starts.
 void register_test(const std::string& suite, const std::string& name, std::function<void()> body);

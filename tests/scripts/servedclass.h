@@ -1,4 +1,4 @@
-// A class of a test's program as components are found, by a registry of its own.
+// Registers a class of a test's program as a component, in a registry of its own.
 #pragma once
 
 #include <gtest/gtest.h>

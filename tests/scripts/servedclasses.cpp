@@ -23,7 +23,7 @@ namespace {
 
 using com::reference, com::variant;
 
-// What the program prints; "(7) " before it says that it failed with 7.
+// Returns what the program prints, behind "(7) " when its exit code is 7.
 std::string run(std::vector<std::string> command) {
     const auto started =
         shr::watched_program::start({std::move(command), {}, "", {STDOUT_FILENO, STDERR_FILENO}});
@@ -77,7 +77,7 @@ class ServedClasses : public testing::Test {
         unsetenv("ORVANT_REGISTRY");
     }
 
-    // Puts the library in its place, as a new file.
+    // Builds a version of the library, and puts it in place as a new file.
     void build(const std::string& version) const {
         const script_program program("served/order.sru", {{"@VERSION@", version}});
         copy_file(program.library(), folder.path() / "new");
@@ -134,12 +134,12 @@ TEST_F(ServedClasses, AnswerProgramsInOtherLanguages) {
         "org.orvant.Error.NoObject nobody\n");
 }
 
-// A call may change other objects than its own.
+// A call may also change properties of other objects, which clients have cached.
 TEST_F(ServedClasses, TellWhatHasChangedToThoseWhoKeepIt) {
     EXPECT_EQ(python("/bus/keptvalues.py"), "count_for other.number = 8\ncount first.number = 8\nversion\n");
 }
 
-// The declared type says which parts a moment has.
+// The declared type decides whether the date, the time or both are written.
 TEST_F(ServedClasses, WriteMomentsAsTheyAreDeclared) {
     const std::pair<const char*, const char*> cases[] = {{"datetime", "2026-12-31T00:00:00"},
                                                          {"datetime", "1899-12-30T10:11:12.5"},
@@ -149,7 +149,7 @@ TEST_F(ServedClasses, WriteMomentsAsTheyAreDeclared) {
         EXPECT_EQ(gdbus(std::string("Shop.Order.echo_") + type, {text}), "('" + std::string(text) + "',)\n");
 }
 
-// The bus has no null, and no program there could call a set of records.
+// The bus has no null, and other programs couldn't call a record set.
 TEST_F(ServedClasses, RefuseWhatTheBusHasNoFormFor) {
     const std::string reason = "NullAmongResults: A null can't be sent: one";
     EXPECT_NE(gdbus("Shop.Order.empty", {"5", "tea"}).find(reason), std::string::npos);
@@ -168,7 +168,7 @@ TEST_F(ServedClasses, RefuseWhatTheBusHasNoFormFor) {
               DISP_E_TYPEMISMATCH);
 }
 
-// A program in C is written against the class without a server.
+// A client in C is generated and compiled from the description of the class alone.
 TEST_F(ServedClasses, TellCompilersTheirMembers) {
     const std::string source = folder.path() / "client.c", library = folder.path() / "order.tlb";
     call(*application, u"LibraryList",
@@ -201,7 +201,7 @@ TEST_F(ServedClasses, TellCompilersTheirMembers) {
                        ".out && " + source + ".out"}),
               "5\n7 9\n");
 
-    // One in this process finds the class by its id.
+    // A client in this process finds the class in its type library by the id.
     reference<ITypeLib> told;
     reference<ITypeInfo> its_class;
     reference<IDispatch> made;
@@ -217,7 +217,7 @@ TEST_F(ServedClasses, TellCompilersTheirMembers) {
     EXPECT_EQ(call(*made, u"add", {variant(2), variant(3)}).lVal, 5);
 }
 
-// As programs in C++ call the application that they have in their own process.
+// Programs in C++ call the application object in their own process by its vtable.
 TEST_F(ServedClasses, AreMadeByCallsByPosition) {
     const auto orvant = application.as<IOrvantApplication>();
     ASSERT_TRUE(orvant);
@@ -263,10 +263,10 @@ TEST_F(ServedClasses, EndTheirObjectsWithTheCaller) {
         const std::string told =
             run({"busctl", "--user", "call", "org.freedesktop.DBus", "/org/freedesktop/DBus",
                  "org.freedesktop.DBus", "GetConnectionUnixProcessID", "s", "Shop.Order"});
-        const std::string server = told.substr(2, told.find('\n') - 2);  // behind "u "
+        const std::string server = told.substr(2, told.find('\n') - 2);  // the answer is "u NUMBER"
         return std::distance(std::filesystem::directory_iterator("/proc/" + server + "/task"), {});
     };
-    const auto holder = bus.start("leaving.py");  // has 21
+    const auto holder = bus.start("leaving.py");  // has 21 objects, each with a thread
     const auto held = threads();
     holder->stop();
     for (int i = 0; i < 1200 && threads() > held - 21; ++i)
@@ -274,7 +274,7 @@ TEST_F(ServedClasses, EndTheirObjectsWithTheCaller) {
     EXPECT_LE(threads(), held - 21);
 }
 
-// A caller that asks for more memory than there can be ends nothing of others.
+// A call that needs more memory than there can be fails, and does no harm to other callers.
 TEST_F(ServedClasses, OutliveAGreedyCaller) {
 #ifdef __SANITIZE_ADDRESS__
     GTEST_SKIP() << "the sanitizer ends a program that gets no memory";
@@ -282,7 +282,7 @@ TEST_F(ServedClasses, OutliveAGreedyCaller) {
     EXPECT_EQ(python("/bus/greedy.py"), "org.freedesktop.DBus.Error.LimitsExceeded\n5\n");
 }
 
-// What arrives damaged, or from somewhere else, gets an error, and the server goes on.
+// A call that is damaged, or not meant for the object, gets an error, and the server goes on.
 TEST_F(ServedClasses, SurviveWhateverArrives) {
     const std::vector<std::string> calls[] = {
         {"/Shop/Order", "Shop.Order", "add", "i", "1"},
@@ -306,7 +306,7 @@ TEST_F(ServedClasses, SurviveWhateverArrives) {
     EXPECT_EQ(gdbus("Shop.Order.add", {"2", "3"}), "(5,)\n");
 }
 
-// The next call lets go of the object, whose end runs scripts, and has a result of its own all the same.
+// The second call releases the first one's result, whose destructor runs scripts. Its own result must stay.
 TEST_F(ServedClasses, AnswerAfterTheyHaveGivenAnObject) {
     call(*application, u"LibraryList",
          {variant(std::u16string_view((folder.path() / "order.ovl").u16string()))}, DISPATCH_PROPERTYPUT);
@@ -317,7 +317,7 @@ TEST_F(ServedClasses, AnswerAfterTheyHaveGivenAnObject) {
     EXPECT_EQ(com::view(call(order, u"echo_string", {variant(u"tea")}).bstrVal), u"tea");
 }
 
-// Hosts that have a session call its objects without all this.
+// A host that has a session calls its objects directly, without a registered class.
 TEST(ComponentHosts, CallObjectsOfTheirSession) {
     const script_program program("served/order.sru");
     script_run run(program);
@@ -338,7 +338,7 @@ TEST(ComponentHosts, CallObjectsOfTheirSession) {
     EXPECT_EQ(OVOLE_SetSecureMode(run.session(), 0), 0u);
 }
 
-// An error that no script handles is told to the host; objects of the host are those of scripts.
+// The host hears of errors that no script handles, and passes its own objects to scripts.
 TEST(ComponentHosts, ShareObjectsAndErrors) {
     const script_program program("served/order.sru");
     script_run run(program);

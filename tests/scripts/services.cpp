@@ -14,7 +14,7 @@ std::string with_length(const std::string& status, const std::string& body) {
            "\r\n\r\n" + body;
 }
 
-// Answers by the path; unknown ones with the request itself.
+// Answers a request by its path. For an unknown path, returns the request itself.
 std::string answer(const std::string& request) {
     const std::map<std::string, std::string> answers = {
         {"/missing", with_length("404 Not Found", "not here")},

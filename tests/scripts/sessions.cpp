@@ -1,5 +1,5 @@
-// Sessions, where scripts can't look: their threads, their memory, their end, and the interfaces that other
-// layers use.
+// What scripts can't see of sessions: their threads, memory and end, and the interfaces for other parts of
+// the runtime.
 #include <future>
 #include <thread>
 
@@ -31,7 +31,7 @@ bool comes_true(Condition condition) {
 }
 
 std::ptrdiff_t thread_count() {
-    // The thread sanitizer starts one of its own with the first.
+    // With its first thread, the thread sanitizer starts another one for itself.
     static std::once_flag once;
     std::call_once(once, [] { std::thread([] {}).join(); });
     return std::distance(fs::directory_iterator("/proc/self/task"), {});
@@ -44,7 +44,7 @@ std::size_t cells(COB_THIS* session) {
     return shr_subpool_stats(session->heap, session->value_subpool).live_blocks;
 }
 
-// Asked on its thread, behind all that it was sent.
+// Counts the values of another session on its thread, after all earlier requests.
 std::size_t cells(OB_ILOCAL_SESSION* session) {
     auto answer = std::make_shared<std::promise<std::size_t>>();
     auto question = make_request(request_kind::remote_async, [answer](COB_THIS* there) {
@@ -55,7 +55,7 @@ std::size_t cells(OB_ILOCAL_SESSION* session) {
     return answer->get_future().get();
 }
 
-// A proxy of a shared object, held.
+// Holds the proxy of a shared object.
 class shared_object {
   public:
     shared_object(COB_THIS* session, const char16_t* name) : session_(session) {
@@ -72,7 +72,7 @@ class shared_object {
 
 }  // namespace
 
-// OV_STORM_SECONDS asks for a longer one.
+// Takes a second, or as long as OV_STORM_SECONDS says.
 TEST(SessionThreads, StormLeavesNoThreadAndNoCell) {
     const char* seconds = std::getenv("OV_STORM_SECONDS");
     script_program program("sessions/storm");
@@ -91,7 +91,7 @@ TEST(SessionThreads, StormLeavesNoThreadAndNoCell) {
     RecordProperty("steps", steps);
     RecordProperty("most_sessions", static_cast<int>(most));
     EXPECT_GT(most, 10);
-    // Nothing but their counts ends them here. Work that was posted may still register others.
+    // These sessions end when nothing refers to them. Posted work may register more, so `clear` is repeated.
     EXPECT_TRUE(comes_true([&] {
         run.call("clear");
         serve(run.session());
@@ -110,7 +110,7 @@ TEST(SessionThreads, LoopOfCallsLetsGoOfWhatItHasGiven) {
         return shr_heap_stats(run.session()->heap).live_blocks;
     };
     const std::size_t first = blocks();
-    // On a busy machine the other side may be late, but not each time.
+    // On a busy machine the other session may release its objects late, but not in all three rounds.
     bool lets_go = false;
     for (std::size_t rounds = 1; rounds <= 3 && !lets_go; ++rounds) lets_go = blocks() < first + rounds * 500;
     EXPECT_TRUE(lets_go);
@@ -186,21 +186,21 @@ TEST(SessionThreads, ExportsAndConnectionsAreMadeOnce) {
     serve(run.session());
     EXPECT_EQ(own->getExportedReference(id, &references[2]), status::no_exported_object);
 
-    // A session without a thread ends on the thread that closes it.
+    // A session without a thread of its own ends on the thread that closes it.
     other->close();
     EXPECT_EQ(other->getObThis(), nullptr);
     EXPECT_EQ(rt_get_current_this(), run.session());
     EXPECT_EQ(other->addRequest(make_request(request_kind::remote_async, {}).get()), status::fail);
 }
 
-// As a layer does that knows the object only by an ancestor of its class: names are looked up in the target.
+// A proxy may know only an ancestor of its object's class. Then the object's own session looks up the names.
 TEST(SessionThreads, ProxyOfAnUnknownClassCallsByName) {
     script_program program("scripts/SessionThreads/calls");
     script_run run(program);
     ASSERT_TRUE(run);
     run.call("test_start");
     COB_THIS* session = run.session();
-    session->lifetimes->collection_interval = UINT32_MAX;  // the proxy belongs to no variable
+    session->lifetimes->collection_interval = UINT32_MAX;  // no variable holds the proxy
     shared_object far(session, u"far");
     OB_IREMOTE_REFERENCE* counted;
     ASSERT_EQ(far.get()->home()->getExportedReference(far.get()->getRemoteObjectId(), &counted), status::ok);
@@ -220,7 +220,7 @@ TEST(SessionThreads, ProxyOfAnUnknownClassCallsByName) {
     EXPECT_EQ(std::u16string_view(result.pointer<char16_t>()), u"worker");
     ot_free_out_node(session, &result);
 
-    // A posted call can't give anything back: by name it takes the variable's value, by slot it is refused.
+    // A posted call can't change a variable of its caller: by name it gets the value, by slot it is refused.
     value_record reference{0, value_flag::reference_packet, type_long};
     reference.set_pointer(ot_build_simple_refpak(session, &amount, no_index));
     EXPECT_EQ(proxy->invokeDynamicAsync(nullptr, 0, u"add", 1, &reference), status::ok);

@@ -5,7 +5,7 @@ namespace {
 
 namespace fs = std::filesystem;
 
-// What entries are made from, and their function. Each uses one thing of the program's.
+// Each class uses one declaration of the program. These are its ancestor and the body of its function.
 constexpr std::pair<const char*, const char*> uses[] = {
     {"nonvisualobject", "return String(net(10))"},
     {"nonvisualobject", "return String(stock)"},
@@ -49,7 +49,7 @@ fs::path with_users(const fs::path& folder) {
     return sources;
 }
 
-// Only the program is compiled anew.
+// Runs the uses, which were compiled against the first version, in a program with this change.
 std::vector<std::string> run_uses(const script_program& library, const script_program::replacements& change) {
     const script_program program("environment/market", change);
     EXPECT_TRUE(program);

@@ -1,4 +1,4 @@
-// Test tools of others look into a program that runs.
+// Test tools by other makers look into a running program.
 #include "../testbus.h"
 #include "script.h"
 #include "win/module.h"
@@ -6,7 +6,7 @@
 
 namespace {
 
-// What the tester tells of a program that is open to tests.
+// Runs a program that is open to tests, and returns what the tester's script prints about it.
 std::string told_of(const std::string& program_folder, const std::string& tester_script) {
     const temporary_folder folder;
     const test_bus& bus = test_bus::shared();
@@ -18,7 +18,7 @@ std::string told_of(const std::string& program_folder, const std::string& tester
         reinterpret_cast<std::int32_t (*)()>(GetProcAddress(LoadLibraryW(u"gauge.dll"), "DllRegisterServer"));
     EXPECT_TRUE(add_gauge && add_gauge() >= 0);
     const std::string orvant = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "orvant";
-    // The program is compiled beside its sources.
+    // The program is compiled beside its sources, so these are copied.
     const auto sources = folder.path() / std::filesystem::path(program_folder).filename();
     std::filesystem::copy(program_folder, sources, std::filesystem::copy_options::recursive);
     const auto program = shr::watched_program::start({{orvant, sources}, {}, folder.path(), {STDOUT_FILENO}});

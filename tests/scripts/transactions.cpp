@@ -1,5 +1,5 @@
-// Transaction objects where a script alone can't get: with a server, with several sessions, at the end of a
-// run.
+// Transaction objects in cases that scripts can't make themselves: with a server, with several sessions, at
+// the end of a run.
 #include "sql/transactions.h"
 
 #include <future>
@@ -24,7 +24,7 @@ script_program clerk(const shr::db::settings& login, int wait = 0) {
                           {{"@CONNECTION@", connection_lines(login)}, {"@WAIT@", std::to_string(wait)}});
 }
 
-// What these functions give in a session that the parent has started, on a thread of its own.
+// Returns the results of these functions of the application, in a new session on a thread of its own.
 std::future<std::string> in_child(
     COB_THIS* parent, std::vector<const char16_t*> functions, std::function<void()> after_first = [] {}) {
     return std::async(std::launch::async, [=] {
@@ -56,7 +56,7 @@ TEST(Transactions, CallStoredProceduresAsTheirRoutines) {
         .run();
 }
 
-// There i is no small I for the C library, by which drivers and others look for their own words.
+// In Turkish, I is not the capital of i, which matters to C functions that compare keywords.
 TEST(Transactions, OpenDatabasesInTurkish) {
     if (!other_locale()) return start_again_with_made("tr_TR");
     for (const shr::db::settings& login :
@@ -105,9 +105,9 @@ TEST(Transactions, TheEndOfARunCommitsUnlessAnErrorHasEndedIt) {
     EXPECT_EQ(run.call("count_rows"), "long 1");
 }
 
-// How many rows a database holds of a program that ends in one of these ways.
+// How many rows are in the database when a program has ended in one of these ways.
 constexpr struct {
-    bool hears_errors;  // by a script for systemerror
+    bool hears_errors;  // the program has an event systemerror
     const char* way;
     int exit_code;
     std::string_view told;
@@ -118,7 +118,7 @@ constexpr struct {
     {false, "share", 1, "Divide by zero", 0},  // a shared object inserts, then the program fails
     {false, "close", 1, "Divide by zero", 0},  // inserts, halts, and fails in its event "close"
     {false, "refuse", 1, " is lost: ", 0},     // inserts what the commit refuses
-    {false, "stopped", 0, "", 0},              // ends while a shared object yields that has inserted
+    {false, "stopped", 0, "", 0},              // ends while a shared object has inserted, and yields
     {false, "halted", 0, "", 0},               // a shared object inserts, and halts
     {false, "interrupted", 0, "", 0},          // inserts, and yields to a timer that halts
     {false, "above", 0, "", 0},                // inserts, and yields to a timer that inserts and halts
@@ -165,7 +165,7 @@ TEST(Transactions, ProgramsKeepWholeWorkAlone) {
     }
 }
 
-// A query may call a function that writes. Whatever fails of it, nothing of that stays.
+// A query may call a function that writes. When the query fails in any way, nothing of that stays.
 TEST(Transactions, KeepNothingOfAQueryWhoseRowIsRefused) {
     const shr::db::settings login = postgres_server::shared().new_database();
     script_program("transactions/booking.sra", {{"@CONNECTION@", connection_lines(login)}}).run();
@@ -201,7 +201,7 @@ TEST(Transactions, ReportAServerThatDiesAndConnectAnew) {
         EXPECT_EQ(run.call("log_in"), "string failed");
         server.start();
     }
-    // A connection whose server went while it was idle is not handed out again.
+    // The pool doesn't hand out a connection whose server has stopped while it was idle.
     EXPECT_EQ(run.call("log_in"), "string ok");
     EXPECT_EQ(run.call("log_out"), "string ok");
     server.kill();
@@ -232,7 +232,7 @@ TEST(TransactionThreads, ASessionWaitsForThePoolAndTimesOut) {
     const script_program program = clerk(postgres_server::shared().new_database(), 1);
     script_run run(program);
     ASSERT_EQ(run.call("make_pool"), "integer 1");
-    // The second time it is a connection that was idle.
+    // The second login gets the idle connection from the pool.
     for (const char* step : {"log_in", "log_out", "log_in"}) ASSERT_EQ(run.call(step), "string ok");
     const auto start = std::chrono::steady_clock::now();
     EXPECT_EQ(in_child(run.session(), {u"log_in", u"who"}).get(),
@@ -246,7 +246,7 @@ TEST(TransactionThreads, WaitingSessionsGetTheConnectionInTurn) {
     ASSERT_EQ(run.call("make_pool"), "integer 1");
     ASSERT_EQ(run.call("log_in"), "string ok");
     const std::string who = text_of(run, "who");
-    // One gives it back by its end alone.
+    // The first session returns its connection to the pool only by its end.
     std::future<std::string> children[] = {in_child(run.session(), {u"log_in", u"who", u"work"}),
                                            in_child(run.session(), {u"log_in", u"who", u"work", u"log_out"})};
     EXPECT_EQ(children[0].wait_for(100ms), std::future_status::timeout);
@@ -286,7 +286,7 @@ TEST(Transactions, OfHostedComponentsEndTogether) {
     EXPECT_EQ(other.call("count_rows"), "long 1");
 }
 
-// Whatever has failed before, a save that tells no failure has saved what people see.
+// When a save reports no error, the tables must hold what the Gridlets show, whatever has failed before.
 void save_by_gridlets(const shr::db::settings& login, const char16_t* key) {
     std::minstd_rand random(5);
     shr::db::connection db;
@@ -313,7 +313,7 @@ void save_by_gridlets(const shr::db::settings& login, const char16_t* key) {
         const std::size_t middle = answer.find(" = ");
         ASSERT_NE(middle, answer.npos) << steps << ": " << answer;
         EXPECT_EQ(answer.substr(0, middle), answer.substr(middle + 3)) << steps;
-        // What is lost with an update is told to the script that commits it.
+        // A row that waits for its commit keeps its generated key while another event fails.
         if (round) continue;
         EXPECT_EQ(run.call("keeps_key"), "boolean true");
     }

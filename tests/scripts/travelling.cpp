@@ -1,6 +1,6 @@
-// Each type by each way to others, alone and as an array, as argument, result, variable and field, as one
-// item of a list and in an any: what arrives is what was sent, or the caller hears that it can't go, and
-// nothing has run.
+// Each type is sent in each way to another session, program or component: alone and as an array, as argument,
+// result, variable and field, as an item of a list and in an `any`. What arrives must be what was sent, or
+// the caller gets an error and nothing has run.
 #include "../folders.h"
 #include "../freeport.h"
 #include "../memoryorb.h"
@@ -18,11 +18,11 @@ constexpr unsigned to_components = components | bus;
 struct type {
     const char* name;
     const char* declared;
-    std::vector<const char*> items;  // and null
-    unsigned refused = 0;            // by these ways
+    std::vector<const char*> items;  // the values to send; null is sent, too
+    unsigned refused = 0;            // the ways that refuse the type
     const char* differ = "a <> b";
     bool is_structure = false;
-    unsigned skipped = 0;  // where it is another type, or only the value tells
+    unsigned skipped = 0;  // ways without this type, or where only the value tells
 };
 
 constexpr const char* other_object = "IsValid(a) <> IsValid(b)";
@@ -98,7 +98,7 @@ std::string replaced(std::string text, const std::map<std::string, std::string>&
     return text;
 }
 
-// For each type alone and as an array.
+// Repeats the text for each type, alone and as an array.
 std::string for_each_type(const std::string& text) {
     std::string all;
     for (const type& each : types)
@@ -118,8 +118,8 @@ std::string for_each_type(const std::string& text) {
 constexpr const char* told_types[] = {"byte",   "int",     "uint",    "long", "ulong",  "longlong",
                                       "double", "decimal", "boolean", "char", "string", "date"};
 
-// What another class gives goes on as it comes. Each entry has numbers of its own for the types that it
-// names, and these structures make them differ.
+// A class that returns its arguments, for calls from `worker`. Each class numbers the types that it uses. The
+// structures here make its numbers differ.
 std::string mirror() {
     return "type padding from structure\n    inet one\nend type\ntype more_padding from padding\nend type\n\n"
            "global type mirror from nonvisualobject\nend type\n" +
@@ -241,7 +241,7 @@ private function string ask_NAME (long way, TYPE given[])
 end function
 )";
 
-// Further steps, with values that CORBA has no form for.
+// Further steps, which CORBA can't do with all these values.
 constexpr char further_asks[] = R"(
             when 5
                 answer = far.echo_NAME(given)
@@ -271,12 +271,12 @@ std::string caller(const std::string& head, way by) {
     return text;
 }
 
-// The program "calls", whose object `far` the connecting statements make.
+// Writes the program "calls". Its statements in `connect` make the object `far`.
 void write_program(const std::filesystem::path& folder, way by, const std::string& variables,
                    const std::string& connect, const std::string& finish, const std::string& more = "") {
-    // The bus has no null among numbers, and attributes of CORBA have none at all.
+    // The bus can't send null at all, and attributes of CORBA can't be null.
     const std::string last_with_nulls = by == bus ? "0" : by == corba ? "2" : "3";
-    // In an any the bus has texts for dates, and numbers for items of enumerations.
+    // In an `any`, the bus sends dates as texts, and items of enumerations as numbers.
     const std::string last_way = by == bus ? "6" : by == corba ? "4" : "8";
     std::filesystem::create_directories(folder);
     constexpr const char* bytes = "    made.b = Blob(\"more bytes than a number has\")\n";
@@ -341,7 +341,7 @@ void try_all(script_run& run, way by) {
     run.call("finish");
 }
 
-// Serving needs the program's first session, which this thread has.
+// Only the program's first session can serve, and this thread has it.
 void try_as_first(const std::filesystem::path& source, way by) {
     const script_program program(source);
     ASSERT_TRUE(program);
@@ -440,7 +440,7 @@ public subroutine as_variable (ref any given)
     given = place
 end subroutine
 )";
-// Functions of the program that asks.
+// Functions of the client.
 constexpr char helpers[] = R"(
 private function any[] listed (any one)
     any all[]
@@ -514,10 +514,10 @@ public function string ask ()
 end function
 )";
 
-// A program that serves its objects by a port, and as components.
+// Runs a program that serves its objects at a port, and as CORBA components.
 class served_program {
   public:
-    // The folder has the application "open" among its sources.
+    // The folder must have the application "open".
     served_program(const std::filesystem::path& folder, std::string port) : port_(std::move(port)) {
         const std::string orvant = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "orvant",
                           library = folder.parent_path() / "open.ovd";
@@ -541,7 +541,7 @@ class served_program {
     decltype(shr::watched_program::start({})) listener_, host_;
 };
 
-// Each end has declarations of its own. They may differ where nothing arrives otherwise.
+// Client and server may declare a type differently if each value still arrives as it was.
 TEST(Travelling, DeclarationsOfBothEndsAreCompared) {
     const temporary_folder folder;
     const auto write = [&](const std::string& name, const std::string& main, const char* fields,
@@ -614,7 +614,7 @@ TEST(Travelling, DeclarationsOfBothEndsAreCompared) {
         }
 }
 
-// What is declared otherwise at the other end: alone, as a field of what is passed, and of what comes back.
+// Types that both ends declare differently, alone and as a field of an argument or a result.
 struct declaration {
     const char *name, *type, *array = "", *value;
 };
@@ -695,7 +695,7 @@ TEST(Travelling, OtherDeclarationsArriveOrNothingRuns) {
                                           {"far.ASK", "String(far.runs)"}});
     for (const declaration& client : declarations)
         for (const declaration& server : declarations) {
-            // Of an any only the value tells what it is.
+            // Whether an `any` fits depends on its value.
             if (std::string_view(server.name) == "any") continue;
             const bool is_same = client.name == server.name && std::string_view(client.name) != "helper";
             source += replaced(R"(
@@ -742,7 +742,7 @@ end function
         EXPECT_EQ(run.call("ask"), "string 0");
         for (const declaration& client : declarations)
             for (const declaration& server : declarations)
-                // Whether an object of a component can be passed only the value tells, as with any.
+                // For an `any`, or an object of a component, only the value tells whether it can be passed.
                 if (std::string_view(server.name) != "any" &&
                     !(by_corba && std::string_view(server.name) == "helper" && client.name == server.name)) {
                     const std::string name = std::string("try_") + client.name + "_as_" + server.name;
@@ -751,8 +751,8 @@ end function
     }
 }
 
-// What a class of a server declares as a field, an argument, a variable and a result; all that goes both
-// ways.
+// The members that a served class declares: each type as field, argument, reference and result. All of them
+// can be sent in both directions.
 struct served_member {
     const char *name, *type, *array, *value, *shown, *gives, *field_type = type;
 };
@@ -858,7 +858,7 @@ TEST(Travelling, ProxiesDoWhatTheirClassesDo) {
     }
     write_file(open / "open.sra", replaced(opener, {{"PORT", port}}));
     const served_program server(open, port);
-    // The proxy's name is asked for while the program is built: the one that is served has none.
+    // Only the class from which the proxy is built has the proxy's name; the served one needs none.
     write_file(open / "teller.sru",
                replaced(its_class, {{"string known", "string proxyname = \"remote_teller\", known"}}));
     const std::string orvant = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "orvant",
@@ -928,7 +928,7 @@ public function broad given ()
 end function
 )";
 
-// A decimal and a blob have as many places and bytes as each end declares.
+// A value with more decimal places or bytes than the other end declares is refused, and not cut.
 TEST(Travelling, NothingIsCut) {
     const temporary_folder folder;
     const std::string port = std::to_string(free_port());
@@ -951,7 +951,7 @@ TEST(Travelling, NothingIsCut) {
         const char *call, *answer;
     } cases[] = {{"far.price(0.0349)", "argument euros of price can't be passed"},
                  {"far.price(1.5)", "1.50"},
-                 {"far.net(0.0349)", "0.03"},  // as both declare it
+                 {"far.net(0.0349)", "0.03"},  // both ends declare 2 places
                  {"far.told(one)", "1.50 AB12"},
                  {"far.told(longer)", "argument it of told can't be passed"},
                  {"far.told(finer)", "argument it of told can't be passed"},
@@ -974,7 +974,7 @@ TEST(Travelling, NothingIsCut) {
         }
 }
 
-// The server is busy with what the client has posted. The client ends before the call behind that begins.
+// The client makes a call while the server is busy with a posted one, and ends. Its call must not begin.
 TEST(Travelling, NothingBeginsForWhoHasGone) {
     const temporary_folder folder;
     const std::string port = std::to_string(free_port()), base = folder.path();
@@ -1035,7 +1035,7 @@ end event
     {
         const auto client = shr::watched_program::start({{orvant, till}, {}, "", {}});
         wait_for("held");
-        // If that is too short, the call has not been sent, and nothing is tested.
+        // If this is too short for the client to send its call, nothing is tested.
         client->wait(300);
         client->stop();
         client->wait();
@@ -1046,7 +1046,7 @@ end event
     EXPECT_FALSE(exists(folder.path() / "booked"));
 }
 
-// The class is registered for others, who call it in their own program or over the bus.
+// Registers the class. Clients call it in their own process, or over the bus.
 class TravellingToComponents : public testing::TestWithParam<way> {
   protected:
     TravellingToComponents() {
@@ -1059,7 +1059,7 @@ class TravellingToComponents : public testing::TestWithParam<way> {
         unsetenv("ORVANT_REGISTRY");
     }
 
-    // The program has these functions, too.
+    // Calls `call` with a running program that has these functions, too.
     template <typename Call>
     void with_program(const std::string& functions, Call&& call) const {
         const std::string library = folder.path() / "worker.ovl", file = folder.path() / "worker.reg";
@@ -1083,9 +1083,9 @@ class TravellingToComponents : public testing::TestWithParam<way> {
     }
 
     struct told_case {
-        const char *given, *told, *told_by_bus = nullptr;  // where that differs
+        const char *given, *told, *told_by_bus = nullptr;  // if that differs
     };
-    // Among the functions `case_0` tries the first one, and so on.
+    // `functions` has the function `case_0` for the first case, and so on.
     void expect_told(const std::string& functions, std::span<const told_case> cases) const {
         with_program(functions, [&](script_run& run) {
             run.call("connect");
@@ -1106,8 +1106,8 @@ TEST_P(TravellingToComponents, Arrives) {
     with_program("", [](script_run& run) { try_all(run, GetParam()); });
 }
 
-// What scripts give to each of the told types in turn, alone and in a list: "-" where it is refused, and
-// nothing has run. The declaration is not known while the script is compiled.
+// Scripts pass each value to all told types in turn, alone and in a list. "-" means that it is refused and
+// nothing has run. The compiler doesn't know how the other end declares it.
 TEST_P(TravellingToComponents, FitsOrIsRefused) {
     constexpr told_case cases[] = {
         {"12", "12 12 12 12 12 12 12 12 true - 12 - "},
@@ -1172,7 +1172,7 @@ TEST_P(TravellingToComponents, FitsOrIsRefused) {
     expect_told(functions, cases);
 }
 
-// What only the class knows, and what stands in a list.
+// Items of an enumeration, which only the class knows, and values in lists.
 TEST_P(TravellingToComponents, KeepsItemsAndDigits) {
     constexpr told_case cases[] = {
         {"is_angry(far.echo_own_enumeration(1))", "true"},
@@ -1182,7 +1182,7 @@ TEST_P(TravellingToComponents, KeepsItemsAndDigits) {
         {"stored(1)", "stored"},
         {"far.echo_any(DateTime(Date(2026, 1, 5)))", "2026-01-05 00:00:00", "2026-01-05T00:00:00"},
         {"far.echo_any(DateTime(\"1899-12-30 10:00:00\"))", "1899-12-30 10:00:00", "1899-12-30T10:00:00"},
-        {"has_null(far.echo_blob_list(blobs()))", "true", "false"},  // an empty one
+        {"has_null(far.echo_blob_list(blobs()))", "true", "false"},  // the bus sends an empty one
         {"first(far.echo_any_list(listed(Date(2026, 1, 5))))", "2026-01-05"},
         {"first(far.echo_any_list(listed(12345678901234567890.12)))", "12345678901234567890.12",
          "12345678901234567168"},

@@ -1,4 +1,4 @@
-// What scripts are told while a Gridlet writes its rows, beside what the table holds afterwards.
+// What scripts are told while a Gridlet updates its table, compared with the rows that are there afterwards.
 #include <set>
 #include <sstream>
 
@@ -7,8 +7,8 @@
 
 namespace {
 
-// The rows that have to be there, by what tests/data/transactions/updating was told. What events write while
-// the Gridlet does belongs to its update.
+// Finds out which rows must be there, from the steps that tests/data/transactions/updating reports. Rows that
+// events insert during an update belong to that update.
 class model {
   public:
     explicit model(bool autocommit) : autocommit_(autocommit) {}
@@ -26,7 +26,7 @@ class model {
     }
 
     std::set<int> kept;
-    std::set<int> of_gridlets;  // what these have to write at last
+    std::set<int> of_gridlets;  // rows that the Gridlets must have written in the end
 
   private:
     void enter(char event) {
@@ -42,7 +42,7 @@ class model {
             if (answer == 1) place().insert(row);
         }
         if (step == 'U') {
-            // An error behind the last row takes nothing back.
+            // An error after the last row was written undoes nothing.
             const bool is_done = answer == 1 || (answer == -2 && is_written_);
             of_gridlets.insert({row, row + 1});
             end_update(is_done);
@@ -100,7 +100,7 @@ TEST_P(Updates, TellTheTruthAboutTheirTransaction) {
                  {"i",   "c",  "r",  "d",  "t",   "a",   "u",    "ic",  "ir",   "id", "it", "ia", "uc",
                   "ici", "ci", "ri", "ur", "(i)", "(c)", "(ic)", "(u)", "i(c)", "x",  "ix", "ux"})
                 plans.push_back(std::string(flags) + ' ' + event + steps);
-    // Some of them, of each kind.
+    // Takes every eleventh plan, which leaves some of each kind.
     std::string all;
     std::vector<std::string> chosen;
     for (std::size_t i = 0; i < plans.size(); i += 11) all += chosen.emplace_back(plans[i]) + '|';
@@ -116,7 +116,7 @@ TEST_P(Updates, TellTheTruthAboutTheirTransaction) {
         model expected(plan[0] == 'a');
         expected.take(told);
         EXPECT_EQ(marks(), expected.kept) << plan << ": " << told;
-        // Whatever was lost, a script that tries again writes it.
+        // Whatever was lost, another update writes it.
         const std::string rest = scripts.call("write_the_rest");
         EXPECT_NE(rest.find(":1 c:0"), rest.npos) << plan << ": " << told << rest;
         expected.kept.merge(expected.of_gridlets);

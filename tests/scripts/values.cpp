@@ -1,5 +1,5 @@
-// The functions on values, where scripts alone can't reach: called by name with arguments of any type, in
-// other code pages, beside the desktop.
+// The functions on values in cases that scripts can't make themselves: with arguments of any type, in other
+// code pages, and with the desktop's programs.
 #include <gtest/gtest.h>
 #include <iconv.h>
 
@@ -25,7 +25,7 @@ class Values : public testing::Test {
   protected:
     void SetUp() override { ASSERT_TRUE(run); }
 
-    // The result lasts until the next call. The arguments are freed.
+    // Calls a system function and frees its arguments. The result lasts until the next call.
     const value_record& call(const std::string& name, std::vector<value_record> arguments) {
         auto function = reinterpret_cast<objmgr::native_routine>(GetProcAddress(nullptr, name.c_str()));
         expr_stack_slot* result = objmgr::begin_call(session, nullptr);
@@ -36,7 +36,7 @@ class Values : public testing::Test {
         return result->value;
     }
 
-    // The answer to lines such as "fnMod, long 7, long 2". An error stands in front of the result.
+    // Runs a line such as "fnMod, long 7, long 2" and returns the result, behind the number of an error.
     std::string answer(const std::string& line) {
         std::istringstream words(line);
         std::string name;
@@ -202,7 +202,7 @@ TEST_F(Values, CountBytesInCodePage932) {
     expect_as_iconv(u"a表ｱ\\~日本語のテキスト①", 0, "CP932");
     script_program("values/codepage932.sru").run();
 
-    // A setting that the file can't hold is refused whole.
+    // A text that doesn't exist in the file's code page is refused, and the file stays as it is.
     write_file("a.ini", "[s]\nk=old\n");
     EXPECT_FALSE(WritePrivateProfileStringW(u"s", u"k", u"café", u"a.ini"));
     EXPECT_EQ(read_file("a.ini"), "[s]\nk=old\n");
@@ -233,7 +233,7 @@ TEST_F(Values, ShowHelpOnTheDesktop) {
     EXPECT_TRUE(run.call("by_context").starts_with("error 69 "));
 }
 
-// The runner's hook would take them for failures.
+// Without this, the runner would count the errors as failures.
 TEST(Signals, RunTheSystemErrorEvent) {
     script_program program("values/signals.sra");
     script_run run(program);

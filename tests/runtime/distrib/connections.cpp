@@ -1,4 +1,4 @@
-// Connections and listeners, with services that note what they are told.
+// Connections and listeners, with services that write down each call they get.
 #include <gtest/gtest.h>
 
 #include <condition_variable>
@@ -35,7 +35,7 @@ class noting_service : public service {
 
     void serve(message_pointer request) override {
         notes_->add("request " + std::to_string(request->header().sequence));
-        // The client may have gone.
+        // Sending fails when the client has gone.
         static_cast<void>(owner_.send(
             std::make_shared<message>(session_reply(reply_kind::done, request->header().sequence))));
     }
@@ -57,7 +57,7 @@ class noting_service : public service {
 
   private:
     connection& owner_;
-    const std::shared_ptr<journal> notes_;  // the test may be over before its threads
+    const std::shared_ptr<journal> notes_;  // shared, since the threads may outlive the test
 };
 
 class ConnectionThreads : public testing::Test {
@@ -96,7 +96,7 @@ TEST_F(ConnectionThreads, MessagesFindTheirService) {
     ASSERT_EQ(door->connections().size(), 1u);
     EXPECT_EQ(door->find(door->connections()[0]->number()), door->connections()[0]);
     EXPECT_FALSE(door->find(client->number()));
-    // A service that doesn't exist is refused.
+    // A request to a service that doesn't exist is dropped.
     message other = message::request(9, 8);
     other.write_byte(1);
     EXPECT_FALSE(client->send(std::make_shared<message>(other)));
@@ -111,7 +111,7 @@ TEST_F(ConnectionThreads, WhatIsNoMessageEndsTheConnection) {
     at_client->wait_for({"lost"});
     EXPECT_TRUE(door->connections().empty());
 
-    // Programs of another encoding send no body; they are told so.
+    // A request without a body comes from a program that encodes messages differently. The reply tells it so.
     const auto ansi = connect();
     EXPECT_FALSE(ansi->send(std::make_shared<message>(message::request(0, 5))));
     at_client->wait_for({"lost", "reply 5 of 255", "lost"});

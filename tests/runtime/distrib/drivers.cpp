@@ -19,7 +19,7 @@ namespace {
 
 using namespace distrib;
 
-// Counts what arrives, and answers each request when told to.
+// Writes down the messages that arrive, and replies to requests if `answers` is set.
 class end : public link_owner, public std::enable_shared_from_this<end> {
   public:
     void received(message_pointer arrived) override {
@@ -63,7 +63,7 @@ class end : public link_owner, public std::enable_shared_from_this<end> {
     std::vector<std::uint32_t> sequences;
     int lost = 0;
     HANDLE event = nullptr;
-    std::thread::id receiver;  // of the latest
+    std::thread::id receiver;  // the thread that received the latest message
 };
 
 class DriverThreads : public testing::Test {
@@ -81,7 +81,7 @@ class DriverThreads : public testing::Test {
             server->take(std::move(arrived));
         });
     }
-    // New ends for the next driver.
+    // Connects a new client and a new server by this driver.
     outcome<door> join(std::u16string_view driver) {
         client = std::make_shared<end>();
         server = std::make_shared<end>();
@@ -131,8 +131,8 @@ TEST_F(DriverThreads, TheOtherEndLearnsOfTheEnd) {
     }
 }
 
-// A thread that waits for an answer receives it itself, but for the first ones. While it does something else,
-// the link's own thread receives.
+// A thread that waits for answers soon receives them itself. While it does other work, the link's own thread
+// receives.
 TEST_F(DriverThreads, WhoeverWaitsReceives) {
     for (const char16_t* const driver : {u"Winsock", u"NamedPipes"}) {
         const auto door = join(driver);
@@ -165,8 +165,8 @@ TEST_F(DriverThreads, WhoeverWaitsReceives) {
     }
 }
 
-// Neither end waits for the other to read, however little the system holds. What is lent need not last for
-// that.
+// Both ends can send large messages at once without waiting for the other one to read. Lent bytes may change
+// as soon as they are sent.
 TEST_F(DriverThreads, LargeMessagesCrossEachOther) {
     const auto send_lent = [](end& from) {
         std::string lent(5'000'000, 'x');
@@ -193,7 +193,7 @@ TEST_F(DriverThreads, LargeMessagesCrossEachOther) {
     }
 }
 
-// What is no record ends the link, and no memory is taken for what only a size promises.
+// A malformed record ends the link, and the size that a record announces takes no memory.
 TEST_F(DriverThreads, WrongRecordsEndTheLink) {
     const auto door = listen(u"NamedPipes");
     ASSERT_TRUE(door.opened);
@@ -209,8 +209,8 @@ TEST_F(DriverThreads, WrongRecordsEndTheLink) {
     }
 }
 
-// A request may be answered late, so an end that asks whether the other one is there hears that first. One
-// that doesn't ask gets the answer alone.
+// An end that asks whether the server is alive hears that before the reply, which may take long. An end that
+// doesn't ask gets the reply alone.
 TEST_F(DriverThreads, WhoAsksIsHeardBeforeTheAnswer) {
     const auto door = listen(u"NamedPipes");
     ASSERT_TRUE(door.opened);
@@ -227,7 +227,7 @@ TEST_F(DriverThreads, WhoAsksIsHeardBeforeTheAnswer) {
         EXPECT_TRUE(stream->read_all({reinterpret_cast<char*>(record), sizeof record}));
         EXPECT_EQ(record[2], asks_questions ? answer : 0);
         EXPECT_EQ(record[0] == 0, asks_questions);
-        // An end that leaves before the answer is whole would let the server's sending fail.
+        // The server's send would fail if the client left before it has read the whole reply.
         if (asks_questions) {
             EXPECT_TRUE(stream->read_all({reinterpret_cast<char*>(record), sizeof record}));
         }
@@ -236,7 +236,7 @@ TEST_F(DriverThreads, WhoAsksIsHeardBeforeTheAnswer) {
     }
 }
 
-// Until the other end is known it gets neither a large message in, nor many answers kept.
+// An end that isn't trusted yet can't send large messages, and few replies are queued for it.
 TEST_F(DriverThreads, StrangersTakeLittleMemory) {
     const auto large = [] {
         message made = message::request(0, 1);
@@ -276,7 +276,7 @@ TEST_F(DriverThreads, SilentEndsAreLostToWhoWaits) {
         const auto reader = client->own->reader();
         for (int second = 0; second < 62; ++second) {
             if (reader->begin() < 0) {
-                ASSERT_GE(second, 60);  // it is lost already
+                ASSERT_GE(second, 60);  // lost after 60 seconds of silence
                 break;
             }
             win::set_tick_count(GetTickCount() + 1000);
@@ -300,7 +300,7 @@ TEST_F(DriverThreads, SilentEndsAreLostToWhoWaits) {
     EXPECT_EQ(after(11, true, true, 0), finding::lively);
     EXPECT_EQ(after(50, true, true, 0), finding::quiet);
     EXPECT_EQ(after(60, true, true, 0), finding::lost);
-    EXPECT_EQ(after(9999, true, false, 0), finding::lively);  // an older one may work for long
+    EXPECT_EQ(after(9999, true, false, 0), finding::lively);  // older versions never answer
     EXPECT_EQ(after(61, false, false, 1), finding::lost);
     EXPECT_EQ(after(9999, false, false, 1000), finding::lively);
 }
@@ -339,7 +339,7 @@ TEST_F(DriverThreads, TracesShowNoPassword) {
     const temporary_folder folder;
     const std::string path = folder.path() / "driver.trace";
     ASSERT_EQ(request.trace->set_options(u"SendData=1, Log=" + std::u16string(path.begin(), path.end())), 0);
-    // Two more bytes fill the row that begins with the headers.
+    // The trace shows the bytes in rows. "--" fills the row of the headers, so the word stands in one row.
     for (const auto kind : {request_kind::create_session, request_kind::invoke}) {
         message sent = session_request(kind);
         sent.write_bytes(kind == request_kind::invoke ? "--shown" : "--secret");

@@ -7,7 +7,7 @@ namespace {
 using namespace distrib;
 using namespace std::string_literals;
 
-// The header's clock differs each time.
+// Leaves out the time in the header, which differs each time.
 std::string without_time(const message& written) {
     std::string bytes(written.bytes());
     return bytes.replace(14, 4, "");
@@ -106,7 +106,7 @@ TEST(Messages, WrongBytesAreRefused) {
         EXPECT_EQ(header.status, failures::wrong_format);
         EXPECT_EQ(header.kind, 255);
     }
-    // Texts with wild counts, and without an end.
+    // Texts whose count is wrong, or whose end is missing.
     for (const std::string& text :
          {"\xFF\xFF\xFF\xFE\0\0"s, "\x80\0\0\x01\0\0"s, "\0\0\0\0"s, "\0\0\0\x01\0A"s}) {
         message_reader reader(text);
