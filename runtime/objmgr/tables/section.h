@@ -3,7 +3,7 @@
 
 #include "objmgr/librarylist.h"
 #include "objmgr/openentry.h"
-#include "objmgr/trace.h"
+#include "objmgr/tracecategories.h"
 
 namespace objmgr {
 
