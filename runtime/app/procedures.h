@@ -1,4 +1,4 @@
-// The procedures of windows and controls, and the functions that they share.
+// What the procedures of windows and of controls (app/app.h) share.
 #pragma once
 
 #include "app/records/events.h"
@@ -13,7 +13,7 @@ void store_visible(FN_CTLDATA& record, bool visible);
 LRESULT finish(const kept_control& record, WNDPROC behind, HWND window, std::uint32_t message, WPARAM wparam,
                LPARAM lparam);
 
-// Answers WM_GETOBJECT, for screen readers.
+// Adds the object's accessible name, description and role to the answer to WM_GETOBJECT.
 void describe(const FN_CTLDATA& record, WPARAM wparam, LPARAM part);
 
 // Presses the button that Enter or Escape stands for in the window: keyboard.cpp.
