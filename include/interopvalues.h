@@ -1,4 +1,4 @@
-// Values, arguments and arrays of the language that cross the interop interface. They belong to a session.
+// Quillon values, arguments and arrays that cross the interop interface. They belong to a session.
 // Each is a copy, except that a value with an object refers to that object itself.
 #pragma once
 

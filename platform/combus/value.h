@@ -25,7 +25,7 @@ struct value {
 };
 
 // Converts a value to a type of the bus, whole: else DISP_E_TYPEMISMATCH or DISP_E_OVERFLOW. A date is
-// written as `declared` says, its type in the language (com/declaredtype.h); without that the value decides.
+// written as `declared` says, its Quillon type (com/declaredtype.h); without that the value decides.
 [[nodiscard]] HRESULT to_bus(const VARIANT& given, std::string_view type, value& result,
                              std::u16string_view declared = {});
 

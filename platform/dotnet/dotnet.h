@@ -37,7 +37,7 @@ enum status : std::int32_t {
     no_memory = -47,
 };
 
-// What a cell holds; the numbers are the language's. In `bits` is:
+// What a cell holds; the numbers are Quillon's. In `bits` is:
 enum class kind : std::uint16_t {
     none = 0,       // nothing: what a method without a result answers
     int16 = 1,      // the number, widened to 64 bits; so for all whole numbers
@@ -83,7 +83,7 @@ static_assert(sizeof(cell) == 16);
 inline constexpr unsigned decimal_scale_shift = 8;
 inline constexpr std::uint16_t decimal_negative = 0x8000;
 
-// Item (i, j) of an array with two dimensions is cells[i + j * first], as the language keeps them. Items of
+// Item (i, j) of an array with two dimensions is cells[i + j * first], as Quillon keeps them. Items of
 // an array of objects have each their own type.
 struct items {
     const cell* cells;

@@ -18,7 +18,7 @@ constexpr std::u16string_view greek_and_mathematics(
     u"◊〈®©™∑⎛⎜⎝⎡⎢⎣⎧⎨⎩⎪\0〉∫⌠⎮⌡⎞⎟⎠⎤⎥⎦⎫⎬⎭\0",
     0xE0);
 
-// The bullets and check boxes that documents take from Wingdings.
+// Common signs of Wingdings. All others become a bullet.
 constexpr std::pair<unsigned char, char16_t> dingbats[] = {
     {0x22, u'✂'}, {0x28, u'☎'}, {0x2A, u'✉'}, {0x34, u'✍'}, {0x46, u'☞'}, {0x4A, u'☺'}, {0x4C, u'☹'},
     {0x6C, u'●'}, {0x6E, u'■'}, {0x6F, u'□'}, {0x70, u'□'}, {0x71, u'❑'}, {0x72, u'❒'}, {0x73, u'⬧'},
