@@ -144,7 +144,7 @@ void page_count(const step& own, frame& at, items& made) {
     std::fill_n(made.cells<std::int64_t>(), at.count(own), at.sees().pages);
 }
 
-// Compares each distinct text of the column only once, when there are more rows than texts.
+// Compares each distinct text of the column only once, unless there are fewer rows than texts.
 void compare_with_constant(const step& own, frame& at, items& made) {
     const column& texts = at.sees().rows.columns()[own.operands[0]->source];
     const items& constant = at.of(*own.operands[1]);

@@ -18,7 +18,8 @@ void describe(const FN_CTLDATA& record, WPARAM wparam, LPARAM part);
 
 // Presses the button that Enter or Escape stands for in the window: keyboard.cpp.
 bool press_window_button(FN_CTLDATA& window, WPARAM key);
-// Gives the focus to the control whose accelerator or underlined letter this is, and presses it.
+// Gives the focus to the control whose accelerator or underlined letter this is. Also presses a button whose
+// underlined letter no other control has.
 bool press_letter(FN_CTLDATA& control, char16_t letter);
 bool press_letter_in(FN_CTLDATA& window, char16_t letter);  // looks only among the window's parts
 
