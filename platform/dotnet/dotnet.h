@@ -44,7 +44,7 @@ enum class kind : std::uint16_t {
     int32 = 2,      //
     real = 3,       // the bits of a float
     real64 = 4,     // the bits of a double
-    decimal = 5,    // the low 64 bits of 96; see decimal_scale
+    decimal = 5,    // the low 64 bits of 96; see decimal_scale_shift
     text = 6,       // the address of `length` UTF-16 units
     boolean = 7,    // 0 or 1
     uint16 = 9,     //
