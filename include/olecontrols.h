@@ -207,7 +207,8 @@ OV_EXPORT std::uint32_t OVROI_ControlGetIsExclusive(ole::control* control, std::
 OV_EXPORT std::uint32_t OVROI_ControlGetIsTriState(ole::control* control, std::uint32_t* is);
 OV_EXPORT std::uint32_t OVROI_ControlGetOKToSetFocus(ole::control* control, std::uint32_t* is);
 
-// How the control shows its object, and which objects it takes, as numbers of the script enumerations.
+// How the control shows its object, and which objects it takes: numbers of the script enumerations
+// `oledisplaytype`, `olecontents` and `olelinkupdate`, and of the attribute `sizemode`.
 OV_EXPORT std::uint32_t OVROI_ControlGetDisplayType(ole::control* control, std::uint32_t* code);
 OV_EXPORT std::uint32_t OVROI_ControlSetDisplayType(ole::control* control, std::uint32_t code);
 OV_EXPORT std::uint32_t OVROI_ControlGetContentsAllowed(ole::control* control, std::uint32_t* code);
