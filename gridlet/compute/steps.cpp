@@ -157,7 +157,8 @@ void compare_with_constant(const step& own, frame& at, items& made) {
     const auto cells = texts.cells<texts::number>();
     for (std::size_t i = 0; i < at.at_hand().size(); ++i) {
         const rows::row row = at.at_hand()[i];
-        made.nulls()[i] = texts.is_null(row);
+        made.nulls()[i] = row >= texts.size() || texts.is_null(row);
+        if (made.nulls()[i]) continue;
         std::uint8_t& answer = answers[cells[row]];
         if (answer == unknown)
             answer = holds(own, order_of(texts.texts()[cells[row]], constant.cells<text>()[0])) ? yes : no;

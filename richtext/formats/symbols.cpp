@@ -33,9 +33,8 @@ constexpr std::pair<unsigned char, char16_t> dingbats[] = {
 char16_t letter_of_symbol(char16_t unit, std::u16string_view face) {
     const unsigned code = unit & 0xFF;
     if (face.starts_with(u"Wingdings") || face.starts_with(u"Webdings")) {
-        const auto found = std::find_if(std::begin(dingbats), std::end(dingbats),
-                                        [&](const auto& each) { return each.first == code; });
-        return found == std::end(dingbats) ? u'•' : found->second;
+        const auto found = std::ranges::find(dingbats, code, &std::pair<unsigned char, char16_t>::first);
+        return face != u"Wingdings" || found == std::end(dingbats) ? u'•' : found->second;
     }
     const char16_t letter = code < u' ' ? u'\0' : greek_and_mathematics[code - u' '];
     return letter ? letter : u'•';
