@@ -226,7 +226,8 @@ struct letter_format {
 static_assert(offsetof(letter_format, face) == 22 && sizeof(letter_format) == 86);
 #pragma pack(pop)
 
-// Rows of a Gridlet or data store, counted from 1. They stay readable after that has ended.
+// Rows of a Gridlet or data store, counted from 1. They stay readable after the Gridlet or data store has
+// ended.
 class rows : public std::enable_shared_from_this<rows> {
   public:
     virtual ~rows() = default;
