@@ -65,7 +65,8 @@ expression* script_compiler::analyse_condition(expression* condition) {
     return without_not(condition);
 }
 
-// Returns the test that always runs; null when it has a call, or when a script may run behind it.
+// Returns the test that always runs; null when it has a call, or when a later part of the condition may run a
+// script.
 const expression* script_compiler::first_test(const expression& condition) const {
     const expression* first = &condition;
     while (first->kind == expression_kind::operation && joins_tests(as<operation_use>(*first)))

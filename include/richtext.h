@@ -131,7 +131,8 @@ enum : std::uint32_t {
 };
 }
 
-// What the control knows of itself. The window layer applies the transparency, as always (gui::look).
+// The record that RTC_UtilGetProp gives. The control does not paint by it: the window layer makes windows
+// transparent (gui::look).
 struct properties {
     std::uint16_t transparency = 0;  // percent
 };
