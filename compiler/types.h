@@ -28,7 +28,7 @@ struct unit {
     std::uint32_t declared_cursors = 0;
 };
 
-// The level of a reference to a class that is used as a type.
+// The `level` that tells the object manager to search for a class that is used as a type (objmgr/classes.h).
 inline constexpr std::uint16_t as_type = 2;
 
 // An entry of a namespace is called NAMESPACE::NAME; its main type has the name alone.
