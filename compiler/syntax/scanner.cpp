@@ -85,7 +85,6 @@ bool scanner::resumes_lines() {
         case word::if_:
         case word::elseif_:
         case word::else_:
-        case word::for_:
         case word::while_:
         case word::case_:
         case word::when_:
