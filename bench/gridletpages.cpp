@@ -1,4 +1,5 @@
-// Rows of a Gridlet on the screen and on paper: 50 rows with 8 items each, in the middle of a million.
+// Measures how long a Gridlet takes to paint 50 rows in the middle of a million, and to print 50 rows. Each
+// row has 8 items.
 #include <benchmark/benchmark.h>
 
 #include "../tests/gridlet/host.h"

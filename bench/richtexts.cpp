@@ -1,5 +1,5 @@
-// A rich text of 500 pages, as users work with it. The control has a status bar, so page numbers are always
-// right.
+// A rich text of 500 pages, as users work with it. The control has a status bar with page numbers, so each
+// change lays out the pages.
 #include <benchmark/benchmark.h>
 
 #include <cstdlib>

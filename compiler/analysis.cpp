@@ -277,7 +277,7 @@ value_type script_compiler::analyse_operation(operation_use& use) {
     return compares || use.operation >= operation::and_ ? value_type{type_boolean} : use.operands;
 }
 
-// The items get their common type, or any, until check_as knows the wanted one.
+// A list has the common type of its items, or any, until check_as gives it the type that is wanted.
 value_type script_compiler::analyse_list(list_use& use) {
     value_type item;
     bool is_whole = true;
@@ -413,7 +413,8 @@ bool script_compiler::may_change_variables(const expression& value) const {
     });
 }
 
-// Whether the value asks for the upper bound of an array, which may grow before it is assigned to.
+// Whether the value asks for the upper bound of an array. Assigning to an item behind the last one changes
+// that bound.
 bool script_compiler::asks_for_bound(const expression& value) const {
     return any_part(value, [](const expression& part) {
         const call_target* target = part.kind == expression_kind::call ? as<call_use>(part).target : nullptr;

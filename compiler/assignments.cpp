@@ -114,7 +114,7 @@ expression* script_compiler::appended_to(expression* target, expression* value) 
     return rest;
 }
 
-// Makes the call of set_NAME for a field that a function reads, since another one writes it; else null.
+// If a function get_NAME reads the target, makes the call of set_NAME, which writes it; else returns null.
 call_use* script_compiler::writer_of(const assignment_statement& each) {
     call_use* reader = reader_behind(each.target);
     if (!reader) return nullptr;
@@ -161,7 +161,7 @@ void script_compiler::change(expression& target, operation operation, expression
         use->right = settle(operand, use->operands);
         return assign(target, use);
     }
-    // Only the result is rounded, and has to fit.
+    // The operand keeps all its decimal places: only the result is rounded to those of the target.
     const value_type computed =
         is_exact && !is_whole_number(type.code) ? value_type{type.code} : use->operands;
     expression* value = settle_before(target, operand, computed);

@@ -454,7 +454,7 @@ std::vector<script_compiler::release> script_compiler::emit_dynamic_arguments(co
     return releases;
 }
 
-// Results that don't fit in a value record are returned by opcodes of their own.
+// Some types of results have opcodes of their own.
 opcode script_compiler::call_opcode(const call_target& target) const {
     bool of_class = target.kind == call_target::of_class;
     if (!target.result.is_array) {

@@ -97,7 +97,7 @@ class entry_compilation {
         if (!has_main_type()) return tell();
         std::size_t told = errors_.all().size();
         std::vector<declared_class> classes = declare(unit_, entry_);
-        // Members with types or constants that are still unknown are declared in a later pass.
+        // Members whose types or constants are still unknown are no failure: a later pass declares them.
         if (!with_scripts) return tell() || has_all_types();
         // Wrong declarations would cause messages in many scripts.
         if (with_scripts && declarations_are_sound_ && errors_.all().size() == told)

@@ -34,8 +34,8 @@ OV_EXPORT std::uint32_t cm_same_declarations(const char16_t* source, const char1
 OV_EXPORT std::uint32_t cm_evaluate_expression(compiler_context* context, const char16_t* expression,
                                                value_record* result);
 
-// The steps of a build with machine code, which doesn't exist for this machine: each returns 0 and leaves the
-// error in the request.
+// The steps of a build that writes machine code, which this compiler doesn't do: each returns 0 and leaves
+// the error in the request.
 OV_EXPORT std::uint32_t cm_gen_exe_setup(COB_THIS* session, OB_BUILD_REQUEST* request);
 OV_EXPORT std::uint32_t cm_gen_group_code(COB_THIS* session, OB_BUILD_REQUEST* request,
                                           std::uint16_t group_id);

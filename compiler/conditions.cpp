@@ -44,7 +44,8 @@ operation_use* opposite_of(const expression& condition, arena& memory) {
 
 }  // namespace
 
-// Turns `not (a < 1 or a > 5)` into `a >= 1 and a <= 5`, which also holds for nulls, and may skip a test.
+// Turns `not (a < 1 or a > 5)` into `a >= 1 and a <= 5`, whose second test may be skipped. When `a` is null,
+// neither of them holds.
 expression* script_compiler::without_not(expression* condition) {
     if (condition->kind == expression_kind::sign) {
         const expression& negated = *as<sign_use>(*condition).operand;
@@ -65,7 +66,8 @@ expression* script_compiler::analyse_condition(expression* condition) {
     return without_not(condition);
 }
 
-// Returns the test that always runs; null when it has a call, or when a script may run behind it.
+// Returns the first test, which always runs, so the items that it reads are there. Null when it calls a
+// function, or when the condition may run a script, which could remove these items.
 const expression* script_compiler::first_test(const expression& condition) const {
     const expression* first = &condition;
     while (first->kind == expression_kind::operation && joins_tests(as<operation_use>(*first)))

@@ -89,7 +89,7 @@ const literal* double_result(unit& unit, operation operation, const literal& lef
 }
 
 // Joins texts, or computes one of the four basic operations, with the types that a script would use. Null
-// when the script would raise an error.
+// when the script has to compute the result itself, as after an overflow or a division by zero.
 const literal* result_of(unit& unit, operation operation, const literal* left, const literal* right) {
     if (!left || !right || left->is_null || right->is_null || operation > operation::divide) return nullptr;
     value_type type = common_type(unit, left->type, right->type);

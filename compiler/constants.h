@@ -10,15 +10,16 @@ const literal* constant_of(name_scope& scope, const expression& value);
 // Returns the value of a call such as Date("31/12/2026"), whose text some countries read otherwise: all
 // computers get the same date. Null for a text that is the same everywhere.
 const literal* date_everywhere(name_scope& scope, const call_use& call);
-// The value of a constant that is being declared. Null after a message.
+// Returns the value of a constant that is being declared. When it has none, reports that and returns null.
 const literal* value_of_constant(name_scope& scope, const variable& declared, const value_type& type);
-// Converts a literal to another type. Null after a message, when it has no such value.
+// Converts a literal to another type. When it has no such value, reports that and returns null.
 const literal* turned_into(unit& unit, const literal& value, const value_type& type);
 literal* make_literal(unit& unit, std::uint32_t line, const value_type& type, std::uint64_t bits,
                       const void* cell = nullptr);
-// The arguments of a function that gives one item: the number of subscripts, and these in an array.
+// Returns the arguments for a function that reads one item of an array: the number of subscripts, and an
+// array of them.
 std::vector<expression*> passed_subscripts(unit& unit, const item_use& use);
-// An item of an enumeration, by its name; null for none.
+// Returns the item of an enumeration that has this name; null when there is none.
 const literal* find_item(unit& unit, std::uint32_t line, const name* word);
 
 // The literal as the runtime keeps values. The record owns nothing.

@@ -215,8 +215,8 @@ class declaration {
             initialise(variables_of(session_, unit_.group).entry(index)->value, each, type);
         }
     }
-    // Declares the global variables that every application has. The application's ancestors, which are in
-    // other kinds of entries, use these.
+    // Declares the global variables that every application has. Its ancestors stand in entries that are no
+    // applications: they use these and declare none.
     void declare_usual_globals() {
         if (unit_.group->system_type != system_type::application::id) return;
         auto application = std::find_if(classes_.begin(), classes_.end(), is_application);

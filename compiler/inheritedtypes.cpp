@@ -6,7 +6,7 @@ namespace quillon {
 
 namespace {
 
-// Declares the type under the name that the group has for it, unless that is taken here.
+// Declares the type in this entry under the name that it has in its own group, unless the name is taken here.
 void name_type(unit& unit, const source_entry& entry, ob_group* group, ob_class_id type) {
     COB_THIS* session = unit.session;
     const ob_lookup_entry* named = is_group_class(type) ? group->type_entry(type) : nullptr;
@@ -38,8 +38,8 @@ bool is_known_to_descendants(unit& unit, ob_group* group, const ob_class_entry& 
                             system_type::structure::id);
 }
 
-// Names the parts and structures of the ancestor's entry. They come before the types of fields: a part that
-// the entry extends has no field here, and the ancestor that first had it would give its own one.
+// Names the parts and structures of the ancestor's entry, before the types of fields: a part that this entry
+// only extends has its field in an earlier ancestor, which would give the name to its own part.
 void name_nested_classes(unit& unit, const source_entry& entry, ob_group* group) {
     const ob_class_id main = ob_type_reference(unit.session, group, group->name());
     const ob_type_descript* types = group->types->descriptors;

@@ -21,7 +21,8 @@ constexpr inlined_row rows[] = {
 };
 
 const inlined_row* find_row(std::u16string_view word, std::size_t count, const value_type& type) {
-    // Trigonometry and the like exist for doubles alone, other functions for some types of number.
+    // A number without a row for its type is converted: to a double if there is a row for that, else to the
+    // first type of number that has one.
     const inlined_row* found = nullptr;
     for (const inlined_row& each : rows) {
         if (each.word != word || each.count != count) continue;

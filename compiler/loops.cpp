@@ -37,7 +37,8 @@ void script_compiler::emit_count_test(counting& loop, expression* last, bool goe
     emit_condition(*make_operation(relation, loop.statement.variable, last), loop.end);
 }
 
-// Returns the last value from which a step doesn't overflow the type of the variable. Null if none can.
+// Returns the last value from which the variable can take another step without an overflow; null when that
+// needs no test.
 expression* script_compiler::last_with_next(const counting& loop, bool goes_down) {
     struct range {
         std::uint16_t type;

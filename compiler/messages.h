@@ -21,12 +21,12 @@ std::u16string text_of(message number, std::initializer_list<std::u16string_view
 
 struct reported {
     message number;
-    std::uint32_t line;  // of the entry, from 1
+    std::uint32_t line;  // counts from 1
     std::u16string text;
 };
 
-// Collects the messages about one entry. Only the first message about a line counts: the others mostly follow
-// from it.
+// Collects the messages about one text, such as a source file or an expression of a Gridlet. Only the first
+// message about a line counts: the others mostly follow from it.
 class report {
   public:
     static constexpr std::size_t most = 100;

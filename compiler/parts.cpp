@@ -83,7 +83,8 @@ class script_writer {
                std::ranges::any_of(made_.source->fields,
                                    [](const variable& each) { return each.word->text == u"menuname"; });
     }
-    // Creates the menu that the object's own `menuname` has, and only once, though ancestors may name others.
+    // Creates the menu that the object's own `menuname` names. The scripts of its ancestors do the same, and
+    // the first one that runs creates it.
     void make_menu() {
         write(made_.source->line,
               u"if this.menuname <> \"\" and not IsValid(this.menuobject) then "

@@ -10,7 +10,7 @@ namespace quillon {
 
 namespace {
 
-// A variable of a group, or a constant that is declared like one.
+// Returns the place of a variable or field, or the value of a constant that is declared like one.
 name_scope::meaning meaning_of(unit& unit, std::uint32_t line, ob_group* group, const ob_lookup_entry& entry,
                                const value_type& type, const variable_place& place) {
     if (!(entry.attributes & field_attribute::constant)) return {place, type, 0, true};

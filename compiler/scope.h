@@ -61,7 +61,7 @@ class name_scope {
 
 // Returns the type of a variable in a table. A class has the id that the table's group gives it.
 value_type type_of(unit& unit, const ob_looksym& table, const ob_lookup_entry& entry);
-// Returns the type that a source names. Void, after a message, when the type or a bound is not known.
+// Returns the type that a source names. When the type or a bound is not known, reports that and returns void.
 value_type type_of(name_scope& scope, const type_name& named, bool is_array,
                    std::span<const written_bound> bounds);
 value_type type_of(name_scope& scope, const variable& declared);

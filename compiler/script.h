@@ -46,7 +46,8 @@ class script_compiler {
     void run();
     // Analyses the cursors and procedures of the class, before its scripts are compiled.
     bool declare_cursors();
-    // Writes code that leaves the value on the stack, as seen from the running routine; null for none.
+    // Writes code into `block` that leaves the value on the stack. The expression may use the variables of
+    // the running routine; `running` is null when there is none.
     bool evaluate(expression* value, ob_routine* running, ob_pcode_blk* block);
 
   private:

@@ -210,7 +210,8 @@ void script_compiler::compile_leave(leave_statement& each) {
     code_.jump(op_jump, each.goes_on ? *loop.next : *loop.end);
 }
 
-// Stores a null result for an event that returns none. It also replaces one that an exception has cancelled.
+// Stores a null result for an event that returns none. Otherwise it would return the value of an earlier
+// `return` that an exception has cancelled.
 void script_compiler::emit_null_result() {
     if (has_failed_ || script_.result.code == type_void) return;
     code_.emit(op_push_null, {script_.result.code});

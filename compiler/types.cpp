@@ -85,7 +85,8 @@ type_family family_of(unit& unit, std::uint16_t type) {
 
 std::uint16_t promote(unit& unit, ob_group* group, std::uint16_t type) {
     if (!is_group_class(type)) return type;
-    // A type of another entry that is not its main type may have several names here. One of them counts.
+    // An inherited type may have a second name here, such as ENTRY`TYPE. The id of that name is the one to
+    // use.
     constexpr unsigned inherited = 2;
     const ob_lookup_entry* own = group == unit.group ? group->type_entry(type) : nullptr;
     if (own && own->reference_kind() != inherited) return type;
@@ -134,7 +135,7 @@ std::uint16_t flags_of(unit& unit, const value_type& type) {
     return type.is_array ? flags | value_flag::array : flags;
 }
 
-// Until the blob has bytes, its value is their number.
+// Until a blob of fixed length has bytes, its variable holds their number.
 void give_length(value_record& variable, const value_type& type) {
     if (!type.length) return;
     constexpr std::uint16_t fixed = 1 << 1;

@@ -28,7 +28,7 @@ struct unit {
     std::uint32_t declared_cursors = 0;
 };
 
-// The level of a reference to a class that is used as a type.
+// The `level` that tells the object manager to search for a class that is used as a type (objmgr/classes.h).
 inline constexpr std::uint16_t as_type = 2;
 
 // An entry of a namespace is called NAMESPACE::NAME; its main type has the name alone.
@@ -56,7 +56,7 @@ inline std::u16string_view entry_of(const ob_group* group) {
 
 // The type of that name, no_class when there is none.
 std::uint16_t find_type(unit& unit, const type_name& named);
-// Returns the type of that name. Void, after a message, when there is none.
+// Returns the type of that name. When there is none, reports that and returns void.
 value_type type_of(unit& unit, const type_name& named, bool is_array = false,
                    std::span<const ob_array_bound> bounds = {});
 type_family family_of(unit& unit, std::uint16_t type);

@@ -400,7 +400,7 @@ holding script_compiler::emit_create(const create_use& use) {
         std::uint32_t name;
         std::uint16_t class_id, spare;
     } reference{keep_text(use.of_type.word->text), use.type.code, 0};
-    // A descendant may have extended a part of this class, so that is looked for from the running object.
+    // A descendant may have extended a part of this class, so the part is looked for from the running object.
     bool is_part =
         !use.of_type.outer && ob_get_nested_class(session_, unit_.group, use.type.code) == owner_.id;
     code_.emit_wide(is_part ? op_create : op_create_ext_obj, keep_constant(&reference, sizeof reference));

@@ -14,7 +14,7 @@ struct value_record;
 
 // Calls a function or an event of the object. `arguments` leads to one VARIANT with an array of VARIANTs, of
 // which `count` are passed; each gets back the value that the routine leaves in it. Returns 0 also when the
-// call fails, and 0x80020009 when the arguments are not such an array.
+// call fails, and 0x80020009 when the arguments are not such an array or can't be converted.
 OV_EXPORT std::int32_t OVOLE_InvokeOVFunction(COB_THIS* session, OB_OBJECT* object, std::uint32_t unused,
                                               std::uint32_t is_event, const char16_t* name,
                                               std::uint32_t count, VARIANT* arguments, VARIANT* result);
@@ -30,7 +30,7 @@ OV_EXPORT std::int32_t OVOLE_InvokeOVTimer(COB_THIS* session, OB_OBJECT* window,
 OV_EXPORT std::uint32_t OVOLE_ObGlobalRefInLib(COB_THIS* session, const char16_t* library,
                                                const char16_t* const* names, std::uint32_t count);
 
-// Stores the two numbers in the first two fields of an object that describes the host. Returns 0.
+// Stores `first` in field 1 of the object and `second` in field 2. Returns 0.
 OV_EXPORT std::uint32_t OVOLE_InitContextInfo(COB_THIS* session, std::uint32_t unused, OB_OBJECT** object,
                                               std::uint16_t second, std::uint32_t first);
 // These two always fail with 0x80004005: such objects do not exist.

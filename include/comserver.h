@@ -8,8 +8,8 @@
 
 struct GUID;
 
-// Gives the factory of "Orvant.Application", or of a class that the registry has with its libraries.
-// `interface` is that of IUnknown or IClassFactory.
+// Gives the factory of a class of the runtime, such as "Orvant.Application", or of a class whose entry in the
+// registry names its libraries. `interface` is that of IUnknown or IClassFactory.
 OV_EXPORT_RESULT std::int32_t DllGetClassObject(const GUID& id, const GUID& interface, void** factory);
 // Returns 0 when no object or lock of this server is left; otherwise 1, and always 1 after a runtime has run.
 OV_EXPORT std::int32_t DllCanUnloadNow();

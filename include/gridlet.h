@@ -112,7 +112,8 @@ struct argument_values {
     bool is_array = false;
 };
 
-// Which imported data goes where. All count from 1; a last row or column below 1 means that of the data.
+// Which imported data goes where. All count from 1; a last row or column below the first means that of the
+// data.
 struct import_range {
     std::int32_t first_row = 1, last_row = -1, first_column = 1, last_column = -1;
     std::int32_t gridlet_column = 1;  // where the first imported column goes
@@ -122,7 +123,7 @@ struct import_range {
 
 // Which rows are exported as JSON, and how.
 struct json_choice {
-    // Unset: main, with only_changed also filtered, and if has_states also deleted.
+    // Unset: main; with only_changed also filtered; with only_changed and has_states all three.
     std::optional<std::array<bool, 3>> buffers{};
     bool names_buffers = false, only_changed = false, has_states = false;
     std::int32_t first_row = 1, last_row = -1, first_column = 1, last_column = -1;  // as in import_range
@@ -133,8 +134,8 @@ struct pointed_place {
     std::int32_t row = 0;
     std::u16string element;  // its name, such as a column's; empty for none
 };
-// What the Gridlet's window returns for WM_KEYDOWN: it has used the key, or the key is for the open editor,
-// or for nothing since a script has run. Any other result: the key is free.
+// What the Gridlet's window returns for WM_KEYDOWN: it has used the key, the open editor is to get it, or
+// nobody is, since a script has used the key or ended the Gridlet. Any other result: the key is free.
 enum : std::intptr_t { key_taken = 1, key_of_editor = 2, key_of_script = 3 };
 struct row_mark {
     enum : std::uint8_t { usual, nothing, frame, picture } kind = usual;

@@ -16,7 +16,7 @@ struct country;
 
 namespace gridlet {
 
-enum class graph_kind : std::uint8_t {  // in the order of the script enumeration
+enum class graph_kind : std::uint8_t {  // with the numbers of the script enumeration `graphtype`
     none,
     columns,
     columns_stacked,
@@ -62,7 +62,7 @@ struct graph {
 
     axis category_axis, amount_axis;
     std::vector<std::u16string> categories;
-    std::vector<double> places;  // for a scatter graph with numbers as categories; NaN for none
+    std::vector<double> places;  // of categories that are numbers, in a scatter graph; NaN for none
     std::vector<series> all;
 
     legend_place legend = legend_place::below;

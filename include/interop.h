@@ -46,6 +46,6 @@ OV_EXPORT_RESULT OVRESULT OVUtil_CopyOVCLSID(OVCLSID* target, const OVCLSID* sou
 // Makes a random id; all zero on failure.
 [[nodiscard]] OVRESULT OVUtil_NewOVIID(OVIID* id);
 OV_EXPORT_RESULT OVRESULT OVUtil_DescriptionFor(OVRESULT result, OVIString** text);
-// Puts the folder before every file name in a list of libraries, which are separated by ";".
+// Replaces the folder of each library in a list, whose items are separated by ";".
 OV_EXPORT_RESULT OVRESULT OVUtil_ReplaceLibraryPathsIn(OVIString* libraries, OVIString* folder,
                                                        OVIString** result);

@@ -131,7 +131,7 @@ OV_EXPORT_RESULT OVRESULT CreateOVIDate(std::int16_t year, std::uint32_t month, 
                                         OVIDate** date);
 OV_EXPORT_RESULT OVRESULT CreateOVITime(std::uint8_t hour, std::uint8_t minute, std::uint8_t second,
                                         OVITime** time);
-// With a null date the result has none; a null time means 00:00:00.
+// A null `date` gives a result without a date, a null `time` one with the time 00:00:00.
 OV_EXPORT_RESULT OVRESULT CreateOVIDateTime(OVIDate* date, OVITime* time, OVIDateTime** datetime);
 // By the local clock. Both objects hold the date and the time.
 OV_EXPORT_RESULT OVRESULT CreateOVIDateToday(OVIDate** date);

@@ -1,4 +1,4 @@
-// The registry of component generators: libraries that make components from classes of the language.
+// The registry of component generators: libraries that make components from Quillon classes.
 #pragma once
 
 #include "interop.h"

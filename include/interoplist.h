@@ -1,6 +1,6 @@
 // Lists of interop objects with a cursor. A list holds one reference to each of its items; the caller gets a
 // further one with each item and releases it. Steps past either end fail and give null; the cursor then
-// stands at no item until GetFirst or GetLast.
+// stands at no item until GetFirst, GetLast or Add.
 #pragma once
 
 #include "interop.h"

@@ -1,4 +1,4 @@
-// Lets native code run programs of the language. A session has a runtime for a list of libraries, which
+// Lets native code run Quillon programs. A session has a runtime for a list of libraries, which
 // starts when it is first needed, and makes instances of their classes.
 #pragma once
 
@@ -80,7 +80,7 @@ class OV_INTERFACE OVIException : public OVIUnknown {
     ~OVIException() = default;
 };
 
-// An object of the language. Its members are found by name, or by the ids from GetIDsOfNames.
+// A Quillon object. Its members are found by name, or by the ids from GetIDsOfNames.
 class OV_INTERFACE OVIInstance : public OVIUnknown {
   public:
     virtual OVRESULT GetProperty(OVIString* name, OVIValue** value) = 0;

@@ -1,4 +1,4 @@
-// Values, arguments and arrays of the language that cross the interop interface. They belong to a session.
+// Quillon values, arguments and arrays that cross the interop interface. They belong to a session.
 // Each is a copy, except that a value with an object refers to that object itself.
 #pragma once
 
@@ -23,8 +23,8 @@ enum ov_value_type : std::uint32_t {
     OV_BYTE = 4,
     OV_INT = 5,
     OV_UINT = 6,
-    OV_INT16 = 7,   // can be set as an int; GetType never gives it
-    OV_UINT16 = 8,  // can be set as a uint; GetType never gives it
+    OV_INT16 = 7,   // makes an int; GetType then gives OV_INT
+    OV_UINT16 = 8,  // makes a uint; GetType then gives OV_UINT
     OV_LONG = 9,
     OV_ULONG = 10,
     OV_LONGLONG = 11,
@@ -44,7 +44,7 @@ enum ov_value_type : std::uint32_t {
 class OV_INTERFACE OVIValue : public OVIUnknown {
   public:
     virtual OVRESULT IsNull(std::uint32_t* null) = 0;
-    // Drops the value. With false, it becomes the zero or empty text of its type.
+    // Makes the value null or, with false, the zero or empty text of its type.
     virtual OVRESULT SetNull(bool null) = 0;
     virtual OVRESULT GetType(std::uint32_t* type) = 0;
 
@@ -90,7 +90,8 @@ class OV_INTERFACE OVIValue : public OVIUnknown {
     virtual OVRESULT SetObject(OVIInstance* value) = 0;
     virtual OVRESULT SetArray(OVIArray* value) = 0;
 
-    // Copies the other value, converted to this value's type.
+    // Copies the other value. Fails when that is neither null nor of this value's type, unless this value is
+    // an any.
     virtual OVRESULT SetValue(OVIValue* other) = 0;
     virtual OVRESULT GetSession(OVISession** session) = 0;
     virtual OVRESULT Clone(OVIValue** copy) = 0;

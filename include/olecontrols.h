@@ -59,7 +59,7 @@ static_assert(sizeof(ole_activation) == 38);
 
 // Adds the object's verb to a menu as the command `first`.
 struct ole_verb_menu {
-    std::uint32_t is_set;  // must be 1 when there is an object; for OVROI_ControlSelect: selects it
+    std::uint32_t is_set;  // must not be 0; for OVROI_ControlSelect: whether the object is selected
     std::uint32_t adds;    // for OVROI_ControlSelect: adds the verb, too
     std::uintptr_t menu;   // the number of the menu
     std::uint16_t position, first, last;
@@ -123,8 +123,8 @@ struct ole_binary {
 };
 static_assert(sizeof(ole_binary) == 20);
 
-// Lists the members of the object's class: functions for `kind` 0, events for 1, properties for 2, and their
-// numbers for 3 to 5. 6 declares the events in the class of the ole_events_target that is `context`.
+// Lists the members of the object's class: functions for `kind` 0, events for 1, properties for 2. The kinds
+// 3 to 5 only count them. 6 declares the events in the class of the ole_events_target that is `context`.
 struct ole_members_listing {
     std::uint32_t kind;
     // Returns below 0 to end the list. Gets null for the kinds 3 to 5.
@@ -207,7 +207,8 @@ OV_EXPORT std::uint32_t OVROI_ControlGetIsExclusive(ole::control* control, std::
 OV_EXPORT std::uint32_t OVROI_ControlGetIsTriState(ole::control* control, std::uint32_t* is);
 OV_EXPORT std::uint32_t OVROI_ControlGetOKToSetFocus(ole::control* control, std::uint32_t* is);
 
-// How the control shows its object, and which objects it takes, as numbers of the script enumerations.
+// How the control shows its object, and which objects it takes: numbers of the script enumerations
+// `oledisplaytype`, `olecontents` and `olelinkupdate`, and of the attribute `sizemode`.
 OV_EXPORT std::uint32_t OVROI_ControlGetDisplayType(ole::control* control, std::uint32_t* code);
 OV_EXPORT std::uint32_t OVROI_ControlSetDisplayType(ole::control* control, std::uint32_t code);
 OV_EXPORT std::uint32_t OVROI_ControlGetContentsAllowed(ole::control* control, std::uint32_t* code);
@@ -219,6 +220,7 @@ OV_EXPORT std::uint32_t OVROI_ControlSetIsDropTarget(ole::control* control, std:
 // These only repaint, since objects are always drawn in the size that they get.
 OV_EXPORT std::uint32_t OVROI_ControlSetResizeFlag(ole::control* control, std::uint32_t is_resized);
 OV_EXPORT std::uint32_t OVROI_ControlDrawMode(ole::control* control, std::uint32_t mode);
+// Draws the object on a painter.
 OV_EXPORT std::uint32_t OVROI_ControlShow(ole::control* control, const ole_drawing* how);
 
 // The object's place in a window, while the user works on it there.

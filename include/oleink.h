@@ -49,11 +49,13 @@ struct ole_drawn_ink {
 OV_EXPORT std::uint32_t OVROI_ControlInsert_XPS(ole::control* control);
 // Always fails: there are no such documents here.
 OV_EXPORT std::uint32_t OVROI_ControlInsert_WPF(ole::control* control);
+// Shows, hides or moves an XPS document.
 OV_EXPORT std::uint32_t OVROI_ControlActivate_DNET(ole::control* control, const ole_activation* how);
 
 OV_EXPORT std::uint32_t OVROI_ControlInsert_InkPic(ole::control* control);
 // Shows, hides or moves the picture in which the user draws, and gives it the ink of that place. With `kind`
-// 98 it only says which place the last two functions save. It does nothing while the user draws.
+// 98 it only says which place the last two functions save. It does nothing while the user draws, or while the
+// picture is disabled.
 OV_EXPORT std::uint32_t OVROI_ControlActivate_InkPic(ole::control* control, const ole_ink_activation* how);
 // Draws a place where the user is not drawing.
 OV_EXPORT std::uint32_t OVROI_ControlShow_InkPic(ole::control* control, const ole_ink_drawing* what);

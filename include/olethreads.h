@@ -1,6 +1,7 @@
 // How a thread begins and ends its use of OLE, for native libraries.
 //
-// A status is 0, or has a code in its upper 16 bits; after a failure that is negative, with -99 below it.
+// A status is 0, or has a code in its upper 16 bits. After a failure the code is negative, and the lower 16
+// bits are -99.
 #pragma once
 
 #include <cstdint>

@@ -13,8 +13,8 @@
 //     OVX_Notify                  is called when a session begins or ends to use the library
 //
 // All of them run on the thread of the session. Arguments belong to the runtime, and are valid until the call
-// returns. What a session makes belongs to the innermost frame: it is released when that frame is popped, at
-// the latest when the call returns. AddGlobalRef and AcquireValue keep things for longer.
+// returns. What a session makes belongs to the innermost frame (PushLocalFrame): it is released when that
+// frame is popped, at the latest when the call returns. AddGlobalRef and AcquireValue keep things for longer.
 //
 // Every interface is a table of functions that are called by position, so their order never changes.
 #pragma once

@@ -1,8 +1,7 @@
 // Functions for extensions with windows: making a window, and painting. The runtime exports them.
 //
-// Call ovx_create_window in CreateControl. The window lies in the given parent. It ends with that, or before
-// the object that it belongs to. When its procedure crashes, the message gets no answer and the program goes
-// on.
+// Call ovx_create_window in CreateControl. The window ends with its parent, or else just before the object
+// that has made it. When its procedure crashes, the message gets no answer and the program goes on.
 //
 // Positions and sizes are in pixels, colours 0x00BBGGRR, and texts always UTF-16, also in libraries with
 // 8-bit texts. Call all functions on the thread of the session.
@@ -18,7 +17,7 @@ using OVColour = std::uint32_t;
 inline constexpr OVColour ov_no_colour = 0xFFFFFFFF;
 
 // The messages that most windows handle. For those of the pointer, the lower 16 bits of lparam are x and the
-// next 16 y. WM_CREATE comes first, WM_NCDESTROY last.
+// next 16 y. ov_message_created comes first, ov_message_gone last.
 enum : std::uint32_t {
     ov_message_created = 0x0001,  // the result -1 refuses the window
     ov_message_sized = 0x0005,

@@ -21,7 +21,8 @@ class OV_INTERFACE IOV_ResultSet : public OVIUnknown {
   public:
     virtual OVRESULT GetRowCount(std::uint32_t* count) = 0;
     virtual OVRESULT GetColumnCount(std::uint32_t* count) = 0;
-    // `type` is that of a value record: 1 int, 2 long, ... `other` and `more` get 0. Pointers may be null.
+    // `type` is that of a value record: 1 int, 2 long, ... `other` gets the column's label if the result has
+    // labels, else null. `more` gets 0. Pointers may be null.
     virtual OVRESULT GetColumnMetaData(std::uint32_t column, OVIString** name, OVIString** other,
                                        std::uint16_t* type, std::uint32_t* width, std::uint32_t* more) = 0;
     virtual OVRESULT GetString(std::uint32_t row, std::uint32_t column, OVIString** item) = 0;

@@ -131,7 +131,8 @@ enum : std::uint32_t {
 };
 }
 
-// What the control knows of itself. The window layer applies the transparency, as always (gui::look).
+// The record that RTC_UtilGetProp gives. The control does not paint by it: the window layer makes windows
+// transparent (gui::look).
 struct properties {
     std::uint16_t transparency = 0;  // percent
 };
@@ -226,7 +227,8 @@ struct letter_format {
 static_assert(offsetof(letter_format, face) == 22 && sizeof(letter_format) == 86);
 #pragma pack(pop)
 
-// Rows of a Gridlet or data store, counted from 1. They stay readable after that has ended.
+// Rows of a Gridlet or data store, counted from 1. They stay readable after the Gridlet or data store has
+// ended.
 class rows : public std::enable_shared_from_this<rows> {
   public:
     virtual ~rows() = default;

@@ -160,7 +160,7 @@ OV_EXPORT std::uint16_t FN_ToolGroupNext(ToolBarSet* set, std::uint16_t before);
 OV_EXPORT HWND FN_ToolGroupFind(ToolBarSet* set, std::uint16_t toolbar);  // the window that shows it
 // The title belongs to the set.
 OV_EXPORT void FN_ToolGroupInfo(ToolBarSet* set, std::uint16_t toolbar, toolbar_description* described);
-OV_EXPORT std::uint32_t FN_ToolGroupRemove(ToolBarSet* set, std::uint16_t toolbar);  // only its items
+OV_EXPORT std::uint32_t FN_ToolGroupRemove(ToolBarSet* set, std::uint16_t toolbar);  // removes only its items
 OV_EXPORT void FN_ToolGroupMove(ToolBarSet* set, std::uint16_t toolbar, std::uint16_t side);
 // With `insert`, the toolbars from that row on move to make room.
 OV_EXPORT void FN_ToolGroupSetRow(ToolBarSet* set, std::uint16_t toolbar, std::int32_t row,
@@ -206,8 +206,8 @@ OV_EXPORT void FN_ToolItemSetText(ToolBarSet* set, HWND owner, std::uint16_t com
 
 // For windows that draw buttons themselves: the width is in the lower 16 bits, the height in the upper ones.
 OV_EXPORT std::uint32_t FN_ToolItemGetExtents(ToolBarSet* set);
-// Draws a whole button; the caller deletes the picture. The picture is that of the even command, and the odd
-// one after it draws the button pressed; from 700 to 819 it has an arrow.
+// Draws a whole button; the caller deletes the picture. An odd command gives the button of the even one
+// before it, pressed. Buttons of the commands 700 to 819 have an arrow.
 OV_EXPORT draw::picture* FN_ToolItemGetBitmap(ToolBarSet* set, std::uint16_t command, const char16_t* text,
                                               const draw::picture* picture);
 // Draws a button on the painter with this number. `picture` is a name such as "Save!", or a file.

@@ -1,6 +1,6 @@
 // The table with which a library of machine code tells which functions implement the classes of a library
-// entry. For an entry w_main.win the library exports "_getVtableInfo_w_main@12"; characters that a name can't
-// have are written as "X" and their code. The tables are valid as long as the library is loaded.
+// entry. For an entry w_main.win the library exports "_getVtableInfo_w_main@12"; ob_sanitize_ov_name replaces
+// characters that a symbol can't have. The tables are valid as long as the library is loaded.
 #pragma once
 
 #include <cstdint>

@@ -113,7 +113,7 @@ class served : public com::offered_class {
     const CLSID id_;
 };
 
-// The library files of a class, with their times when the server has started.
+// The library files of a class, with the times that they had when the server started.
 class libraries {
   public:
     explicit libraries(const CLSID& id) {

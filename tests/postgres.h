@@ -2,7 +2,7 @@
 // object, or with the process. Starting a server takes a second, so tests share one and take a database each:
 //
 //     const shr::db::settings login = postgres_server::shared().new_database();
-//     script_program("databases/rows.sru", {{"@CONNECTION@", connection_lines(login)}}).run();
+//     script_program("gridlets/copying.sru", {{"@CONNECTION@", connection_lines(login, "there")}}).run();
 #pragma once
 
 #include <fcntl.h>

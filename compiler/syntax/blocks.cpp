@@ -168,7 +168,7 @@ class block_finder {
     bool in_comment_ = false, has_comment_ = false;
     std::uint32_t nesting_ = 0, comment_line_ = 0;
     const char16_t* end_ = nullptr;  // the word behind the `end` of the open block; null outside of blocks
-    bool continues_ = false;         // the last line began within a parenthesis
+    bool continues_ = false;         // the line that was read last begins within brackets
     bool is_shared_ = false;
     std::vector<ob_source_block> blocks_;
 };

@@ -167,7 +167,7 @@ bool parser::end_block(word begun, std::uint32_t line) {
     return is_ended;
 }
 
-// Checks forward declarations, and keeps their text alone: the types are known without them.
+// Checks forward declarations, but keeps only their text: the types are known without them.
 void parser::parse_forward(source_entry& entry) {
     std::uint32_t line = scanner_.next().line;
     entry.forward_source = scanner_.text();

@@ -61,7 +61,8 @@ class parser {
     void parse_access(variable& words);
     void parse_declarators(variable words, std::vector<variable>& variables);
     void parse_names(const variable& words, std::vector<variable>& variables);
-    // Returns the type named `wanted`, or else the class that the member belongs to; null after a message.
+    // Returns the type named `wanted`, or without a name the class that the member belongs to. When there is
+    // none, reports that and returns null.
     type_declaration* current_type(source_entry& entry, const name* wanted, std::u16string_view member);
     type_name parse_type_name();
     void parse_bounds(bool& is_array, std::span<const written_bound>& bounds);

@@ -73,7 +73,7 @@ struct call_use;
 struct name_use : expression {
     static constexpr expression_kind own_kind = expression_kind::name;
     const name* word;
-    const name* outer = nullptr;  // the entry, for ENTRY::TYPE
+    const name* outer = nullptr;  // the entry, for ENTRY`TYPE
     variable_place place = {};
     std::uint16_t levels = 0;    // steps outward to the object that has the field
     call_use* reader = nullptr;  // the call that reads the field, if a function does
@@ -148,7 +148,7 @@ struct list_use : expression {
 
 struct type_name {
     const name* word = nullptr;   // null for no type
-    const name* outer = nullptr;  // the entry, for ENTRY::TYPE
+    const name* outer = nullptr;  // the entry, for ENTRY`TYPE
     std::uint32_t line = 0;
     std::int32_t detail = -1;
 };
@@ -171,7 +171,8 @@ T* when(expression* each) {
     return each && each->kind == T::own_kind ? static_cast<T*>(each) : nullptr;
 }
 
-// Returns the call that reads a variable; null when no function does.
+// Returns the call that reads a variable or member; null when no function does. For an item, only a call that
+// looks its member up when the program runs counts.
 inline call_use* reader_behind(expression* value) {
     if (auto* name = when<name_use>(value)) return name->reader;
     if (auto* item = when<item_use>(value))

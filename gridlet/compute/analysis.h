@@ -10,7 +10,7 @@ namespace gridlet {
 // The names that an expression may use.
 struct scope {
     const definition& of;
-    gridlet::host* host = nullptr;  // null: no functions are known
+    gridlet::host* host = nullptr;  // null: only the engine's own functions are known
     bool only_computing = false;    // leaves out the application's own functions
     bool has_groups = true;
     bool is_of_script = false;  // a condition from a script may have dates in the user's notation

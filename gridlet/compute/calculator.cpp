@@ -69,7 +69,7 @@ bool calculator::compute(std::size_t element, property which, std::size_t first,
     return !at.has_failed();
 }
 
-// The value is computed without a row, so the expression can't use items.
+// The expression is computed without a row: the columns that it names are null.
 value calculator::initial(std::size_t element) {
     return compute(element, property::value, sees(buffer::deleted), rows::none, 0);
 }

@@ -144,7 +144,7 @@ void page_count(const step& own, frame& at, items& made) {
     std::fill_n(made.cells<std::int64_t>(), at.count(own), at.sees().pages);
 }
 
-// Compares each distinct text of the column only once, when there are more rows than texts.
+// Compares each distinct text of the column only once, unless there are fewer rows than texts.
 void compare_with_constant(const step& own, frame& at, items& made) {
     const column& texts = at.sees().rows.columns()[own.operands[0]->source];
     const items& constant = at.of(*own.operands[1]);
@@ -157,7 +157,8 @@ void compare_with_constant(const step& own, frame& at, items& made) {
     const auto cells = texts.cells<texts::number>();
     for (std::size_t i = 0; i < at.at_hand().size(); ++i) {
         const rows::row row = at.at_hand()[i];
-        made.nulls()[i] = texts.is_null(row);
+        made.nulls()[i] = row >= texts.size() || texts.is_null(row);
+        if (made.nulls()[i]) continue;
         std::uint8_t& answer = answers[cells[row]];
         if (answer == unknown)
             answer = holds(own, order_of(texts.texts()[cells[row]], constant.cells<text>()[0])) ? yes : no;

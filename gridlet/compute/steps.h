@@ -1,7 +1,8 @@
 // The steps of an expression. Each computes its items from those of other steps, for up to 1,024 rows at a
 // time.
 //
-// Only calls can fail: where there is no result, such as for a division by zero, the item is null.
+// Only calls can fail, and texts that would fill the memory. Where there is no result, such as for a division
+// by zero, the item is null.
 #pragma once
 
 #include <deque>
@@ -29,7 +30,7 @@ struct step {
     value constant = {};
     std::u16string text = {};   // holds the text of `constant`
     std::size_t source = 0;     // index of the column that the step reads
-    std::uint8_t relation = 0;  // true for less, equal, greater: 1, 2, 4
+    std::uint8_t relation = 0;  // when a comparison holds: 1 less, 2 equal, 4 greater, or their sum
     std::int32_t level = 0;     // the level of the groups that are summed; 0 sums all rows
     bool is_summary = false;
     const function* called = nullptr;        // the function that the host runs
@@ -70,7 +71,8 @@ class frame {
 
     // Computes up to `block` rows, which stand from place `first` on. The items stay until the next call.
     const items& compute(std::span<const gridlet::rows::row> rows, std::size_t first);
-    // Whether the host has failed to call a function. No function is called after that.
+    // Whether the host has failed to call a function, or texts would have filled the memory. No function is
+    // called after that.
     bool has_failed() const { return has_failed_; }
 
     // The functions below are for the bodies of steps.

@@ -18,7 +18,7 @@ struct opened_document {
         std::shared_ptr<const shr::db::fate> work;
         std::string stored;  // the document before this transaction
     };
-    std::vector<earlier> written = {};  // by transactions that were open then
+    std::vector<earlier> written = {};  // one for each write, until its transaction has been committed
 
     bool has_changed() const { return now != stored; }
     // Call it after `now` was written. `work` is the transaction's fate; null when nothing can undo it.

@@ -3,9 +3,11 @@
 //
 // An update sets only the changed columns. Its condition names the key and the changed columns with their
 // retrieved values; that of a deletion names all columns. So changes of other users are never overwritten
-// unseen. When no row matches, the database may only write a value in another form: the row is then read by
-// its key and compared here. Written rows are read back, so that the next update knows what the table holds,
-// unless the values must be the same (`exactrows.h`).
+// unseen. When no row matches, the reason may be that the database writes a value in another form. So the row
+// is read by its key and compared here.
+//
+// Written rows are read back, so that the next update knows what the table holds, except where it certainly
+// holds the values as they were written (`exactrows.h`).
 #pragma once
 
 #include <deque>
@@ -23,7 +25,7 @@ class updater {
 
     // Returns whether everything was written; if not, undoes it, but nothing else of the transaction.
     [[nodiscard]] bool write(opened_documents& documents);
-    // Marks the written documents as saved, until `work` is lost.
+    // Marks the written documents as saved. They count as changed again if the transaction `work` is lost.
     void keep_documents(const std::shared_ptr<const shr::db::fate>& work);
     // Stores in the rows what the database has made, such as keys, or has changed.
     void take_made();
@@ -98,7 +100,7 @@ class updater {
     bool add_key(sql& to, rows::row row);
     bool add_new_key(sql& to, rows::row row);
     void add_condition(sql& to, std::size_t column, const value& held, std::u16string_view word) const;
-    // What is still to be written into this table.
+    // Tell what is still to be written into this table, and what the table holds now.
     status status_of(rows::row row) const { return rows_.status_for(row, into_); }
     status status_of(rows::row row, std::size_t column) const { return rows_.status_for(row, column, into_); }
     value in_table(rows::row row, std::size_t column) const { return rows_.in_table(row, column, into_); }

@@ -89,7 +89,7 @@ std::vector<column_type> types_of(const definition& given);
 // Returns the indexes of the key columns in columns_of().
 std::vector<std::size_t> key_columns(const definition& given);
 
-// A pair of the property "values".
+// A pair of the property "values", such as "o" = "open". `written` is the whole pair as in the definition.
 struct value_pair {
     std::u16string stored, shown, written;
     bool is_text = false;  // `stored` is a text, not a number
@@ -105,7 +105,8 @@ std::u16string write(const definition& given);
 // Returns a line for each mistake, with its line number in the definition.
 std::u16string text_of(const quillon::report& mistakes, bool names_lines = true);
 
-// Describes "NAME", a whole line, "NAME PROPERTY", a value, or "definition"; nullopt when it isn't there.
+// Returns the whole line of an element for "NAME", the value of one property for "NAME PROPERTY", and the
+// whole text for "definition"; nullopt when there is no such thing.
 std::optional<std::u16string> describe(const definition& given, std::u16string_view what);
 // Each line has a name and properties with their values. Returns the mistakes; then nothing has changed.
 std::u16string modify(definition& changed, std::u16string_view lines);

@@ -346,7 +346,8 @@ element* reader::find(std::u16string_view name) {
 // Returns null when the name is taken.
 element* reader::add(element added) {
     if (failed_) return nullptr;
-    // Lines can begin with these words, so they can't be names.
+    // These words mean something else where a name may stand: in the lines of a band, in Modify and in
+    // Describe.
     const bool is_word = find_kind(added.name) != kinds::whole || same_name(added.name, u"gridlet") ||
                          same_name(added.name, u"definition");
     if (is_word) fail(message::reserved_word, {added.name});

@@ -1,4 +1,4 @@
-// Parses definitions, and lines that change them. Words, texts and expressions are the language's.
+// Parses definitions, and lines that change them. Words, texts and expressions are written as in scripts.
 //
 // Only the first mistake in a line is reported; the rest of the line is skipped.
 #pragma once

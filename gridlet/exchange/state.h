@@ -34,7 +34,7 @@ bytes write_state(const definition& given, std::u16string_view entry, const rows
 // Writes changed, new and deleted rows.
 bytes write_changes(const definition& given, const rows& from);
 
-// Reads a state from beginning to end. The caller keeps its memory.
+// Reads a state from beginning to end. The caller must keep the bytes of the state until then.
 class state_reader {
   public:
     // Items go to the columns of `to` with the same names; where names differ, by their order.
@@ -70,8 +70,9 @@ class state_reader {
     summed_graphs graphs_;
 };
 
-// Both functions return `done`, or `damaged` or `failed` when nothing has changed. `take_rows` replaces all
-// rows; the columns must be the same. Rows that an open transaction has written are recognised by their keys.
+// Both functions return `done`; after `damaged` and `failed` nothing has changed. `take_rows` replaces all
+// rows; the columns must be the same. If a transaction that has written earlier rows is lost, their changes
+// come back, since rows are known again by their keys.
 std::int32_t take_rows(const definition& of, rows& to, std::span<const std::byte> state,
                        summed_graphs* graphs = nullptr);
 // Replaces the rows with the same retrieved keys. New rows go to the end.

@@ -14,7 +14,8 @@ class line_reader {
 
     // Returns false at the end, and when a quote is not closed.
     bool next(text_row& row) {
-        // No Gridlet has so many columns. Only the first text behind them is kept, so that it is refused.
+        // No Gridlet has so many columns. Of the items beyond them, only the first text is kept: it is enough
+        // for the row to be refused.
         constexpr std::size_t most = 1'000'000;
         row.clear();
         if (left_.empty()) return false;
@@ -48,7 +49,7 @@ class line_reader {
             const bool ends_item = left_.empty() || left_[0] == u'\r' || left_[0] == u'\n' ||
                                    (!format_.separator.empty() && left_.starts_with(format_.separator));
             if (ends_item) return true;
-            left_ = whole;  // no quotes: spreadsheets copy the text "Tea" green as it is
+            left_ = whole;  // the quotes belong to the text: spreadsheets copy "Tea" green as it is
             item.reset();
         }
         const char16_t first = format_.separator.empty() ? u'\n' : format_.separator[0];

@@ -24,7 +24,7 @@ inline constexpr char copied_rows[] = "application/x-orvant-copied-rows";  // th
 
 // Finds the separator of a CSV file. Where numbers have a decimal comma, it is an unquoted semicolon if there
 // is one; elsewhere the sign that gives all lines as many items as there are columns, or at least the same
-// number. Returns nullopt when neither sign does.
+// number. Returns nullopt when that leaves both signs or none.
 std::optional<text_format> find_separator(const definition& of, std::u16string_view text,
                                           const shr::country& there);
 

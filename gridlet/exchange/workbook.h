@@ -1,4 +1,4 @@
-// Rows as the first sheet of a workbook, which is made in memory: so a full disk can't leave half a file.
+// Writes rows as the first sheet of a workbook, and reads them from one. The workbook's file is in memory.
 //
 // Numbers with more than 15 digits, which a sheet can't hold exactly, become texts.
 #pragma once
@@ -7,7 +7,8 @@
 
 namespace gridlet {
 
-// Returns an empty string when a text is too long for a cell.
+// Returns an empty string when there are too many rows or columns for a sheet, or a text is too long for a
+// cell.
 std::string write_workbook(const definition& of, const rows& from, bool has_headings);
 // Returns the number of imported rows, or `failed` with the mistake; then nothing has changed.
 std::int32_t read_workbook(const definition& of, rows& to, std::string_view bytes, const import_range& range,

@@ -152,7 +152,7 @@ void write_titles(draw::painter& on, const draw::rectangle& area, const draw::re
     }
 }
 
-// Paints the grid lines of scales, and clearer lines for the axes.
+// Paints the grid lines of scales, and a clearer line where the amount is 0, or nearest to it.
 void paint_lines(draw::painter& on, const plot& made, const axis& beside, const axis& below,
                  const graph_style& style) {
     const draw::rectangle& area = made.area;

@@ -84,7 +84,7 @@ class legend {
         return place;
     }
 
-    // Centres each line of entries. Dots stand for entries that have no room.
+    // Paints the entries, centred when they are side by side. Dots stand for those that have no room.
     void paint_entries(draw::painter& on, const draw::rectangle& place, bool at_side) const {
         const auto inside = on.clip(place);
         int top = place.top;

@@ -18,7 +18,7 @@ class graph_style {
         graph_style::font font;
         draw::colour ink;
     };
-    look of(const graph::look& told) const;  // unset parts are those of small text
+    look of(const graph::look& told) const;  // without a font: that of the graph's text, in a paler colour
     const look& title() const { return title_; }
     draw::colour ground() const { return ground_; }
     draw::colour line() const { return draw::mix(text_.ink, ground_, 65); }
@@ -40,7 +40,7 @@ struct plot {
     bool lies = false;   // horizontal bars: categories are below each other
     bool fills = false;  // areas: the first and last category are on the edges
     scale amounts;
-    std::optional<scale> places;  // the scale of a scatter graph's second axis
+    std::optional<scale> places;  // of the category axis, when the categories of a scatter graph are numbers
     std::size_t categories = 0;
 
     draw::fine_point at(double along, double amount) const;

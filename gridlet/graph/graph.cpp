@@ -80,7 +80,7 @@ class series_painter {
         on_.fill(bar, ink);
     }
 
-    // Calls `use` with the first category and the end of each part of a series without gaps.
+    // Calls `use` for each part of a series without gaps, with its first category and its end.
     template <typename Use>
     void each_part(std::size_t series, const Use& use) const {
         for (std::size_t first = 0; first < in_.categories; ++first) {

@@ -27,7 +27,7 @@ std::vector<double> sums_of(const graph& shown) {
     std::vector<double> sums(shown.categories.size());
     for (const graph::series& each : shown.all)
         for (std::size_t i = 0; i < std::min(sums.size(), each.amounts.size()); ++i)
-            // Halves, so that the sum can't overflow.
+            // Halves, so that two huge amounts don't overflow. The sum of more is limited below.
             if (std::isfinite(each.amounts[i])) sums[i] += each.amounts[i] / 2;
     for (double& each : sums) each = std::clamp(each, 0.0, 1e300);
     return sums;

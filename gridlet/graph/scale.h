@@ -1,4 +1,5 @@
-// The scale of an axis with numbers. It has round steps, and begins and ends with one.
+// The scale of an axis with numbers. It has marks at round steps, and begins and ends at a mark unless the
+// program has set the limits.
 #pragma once
 
 #include <string>

@@ -28,7 +28,8 @@ std::u16string text_for_people(std::u16string_view plain, type of, const shr::co
 
 // Returns an example in plain text; empty for types that can be written in one way only.
 std::u16string_view example_of(type of);
-// Returns what a column takes, for messages: "a date, such as ...". `by_script`: the example is plain text.
+// Returns what a column takes, for messages: "a date, such as ...". With `by_script`, the message has an
+// example in plain text in place of `example`.
 std::u16string wanted_by(type of, std::u16string_view example, bool by_script = false);
 
 }  // namespace gridlet

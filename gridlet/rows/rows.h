@@ -252,12 +252,13 @@ class rows {
     std::vector<status> statuses_;
     std::vector<std::uint32_t> ids_;  // 0 for indexes without a row
     std::vector<row> free_;
-    // The rows' places before the last filter, from 1. Later rows have 0, or UINT32_MAX at the end.
+    // The rows' places before the last filter, from 1. Rows that were inserted since have 0, or UINT32_MAX if
+    // they were added at the end.
     std::vector<std::uint32_t> places_;
     std::array<order, 3> buffers_;
     // A new row that is changed but not listed here was imported or copied: all of its items are marked.
     std::unordered_map<row, change> changes_;
-    std::vector<written_changes> written_;  // in transactions that were open then
+    std::vector<written_changes> written_;  // what was written in transactions that may still be lost
     std::vector<written_update> updates_;   // not yet reset; the last may be running
     std::shared_ptr<const fate> saved_;     // the transaction of an update that has reset itself
     std::vector<std::vector<bool>> made_;   // items that the database has made: [column][row]

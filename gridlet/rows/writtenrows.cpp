@@ -210,15 +210,15 @@ bool rows::has_changes() const {
            std::ranges::any_of(list(buffer::filtered), is_changed);
 }
 
-// Call it after an update that has reset its rows. Once its transaction has ended, rows that are changed now
-// are not in the table; an empty update keeps reset_update() from making them unchanged.
+// After an update that has reset its rows, changes that are there when its transaction ends are not in the
+// table. An empty update then keeps reset_update() from making these rows unchanged.
 void rows::note_saved() {
     if (!saved_ || *saved_ == fate::open) return;
     const bool is_lost = *std::exchange(saved_, nullptr) == fate::lost;
     if (updates_.empty() && (is_lost || has_changes())) updates_.emplace_back();
 }
 
-// Goes from the latest update to the first, so that each finds the rows as they were behind it.
+// Goes from the latest update to the first, so that each finds the rows as it has left them.
 void rows::bring_back_lost_changes() {
     note_saved();
     forget_lost_updates();
@@ -259,8 +259,9 @@ bool rows::may_come_back(std::uint32_t id) const {
 
 // Restores the state of a row from before a lost update. Items that were changed since stay changed.
 void rows::bring_back(written_row& lost, row now) {
-    if (lost.was == status::unchanged) return;                           // only a document was written
-    if (now == none || (is_new(statuses_[now]) && !is_new(lost.was))) {  // made new by a script
+    if (lost.was == status::unchanged) return;  // only a document was written
+    // The row has gone, or a script has made it new.
+    if (now == none || (is_new(statuses_[now]) && !is_new(lost.was))) {
         if (lost.its.retrieved != none) release(lost.its.retrieved);
         return;
     }

@@ -20,7 +20,8 @@ constexpr const char *objects = "/org/a11y/atspi/accessible", *root = "/org/a11y
                      *window_events = "org.a11y.atspi.Event.Window", *registry = "org.a11y.atspi.Registry",
                      *keys_of_registry = "/org/a11y/atspi/registry/deviceeventcontroller";
 constexpr int longest_list = 5'000;
-// Stands for the menu bar of a window, whose own parts are the bar's items. Readers find these inside of it.
+// The part number of a window's menu bar. The items of the bar are parts of the window, but readers find them
+// inside the bar.
 constexpr int menu_bar = INT_MAX;
 
 struct message_owner {
@@ -150,7 +151,7 @@ void server::offer(const gui::display_key& key, gui::key_answer answer) {
     eventfd_write(wake_up_, 1);
 }
 
-// Called when the readers' bus has ended: all waiting keys go on to the program.
+// Called when there is no bus of readers, or it has ended: all waiting keys go on to the program.
 void server::leave() {
     std::vector<std::pair<gui::display_key, gui::key_answer>> keys;
     {

@@ -6,10 +6,11 @@
 
 namespace browser {
 
-// Adds the scheme: that of a file if there is one, else of a web page, or of a page on this machine.
+// Adds a missing scheme: "file:" to an absolute path or the name of an existing file, "http:" to a server on
+// this machine, and "https:" to all others.
 std::string whole_address(std::u16string_view typed);
 
-// Whether the address leads to a file of this machine, also to show its source only.
+// Whether the address leads to a file of this machine, also behind "view-source:".
 bool is_file(std::string_view address);
 
 // Whether a page with this address may open a window with the wanted one: web pages, documents that it has

@@ -157,7 +157,8 @@ class page {
 
 class engine {
   public:
-    // `woken` runs on the engine's thread, until the page is destroyed. Null: no engine is installed.
+    // `woken` runs on the engine's thread, until the page is destroyed. Returns null when no engine is
+    // installed.
     virtual std::unique_ptr<page> open(std::function<void()> woken) = 0;
     // Settings for all pages, before the first one: useragent, language, proxy, datafolder, downloadfolder.
     virtual outcome set(std::u16string_view name, std::u16string_view value) = 0;

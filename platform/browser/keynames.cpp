@@ -15,7 +15,7 @@ struct named_key {
     std::uint16_t key;
     std::string_view name;
 };
-// Keys that type no text.
+// Keys that always have the same name.
 constexpr named_key named_keys[]{
     {VK_BACK, "Backspace"},       {VK_TAB, "Tab"},          {VK_RETURN, "Enter"},
     {VK_SHIFT, "Shift"},          {VK_CONTROL, "Control"},  {VK_MENU, "Alt"},

@@ -32,7 +32,7 @@ void news::paint(std::uint32_t window, draw::size area, const draw::rectangle& p
                  std::span<const std::uint32_t> pixels) {
     const std::scoped_lock guard(lock_);
     auto found = pictures_.find(window);
-    // A new size comes with its pixels, so the old ones stay until then.
+    // After a change of size the first part is the whole window, so nothing of the old picture is needed.
     if (found == pictures_.end() || found->second.area() != area)
         found = pictures_.insert_or_assign(window, draw::picture(area, draw::white)).first;
     const std::span<std::uint32_t> all = found->second.pixels();

@@ -19,7 +19,7 @@ class protocol {
     // Gets the result of a call, or null when the engine has refused it.
     using taker = std::function<void(const json* result)>;
 
-    // Takes a socket twice, or two ends of pipes. The caller closes them.
+    // Takes the sockets to write to and to read from. The caller closes them.
     protocol(int to, int from) : to_(to), from_(from) {}
 
     // Calls a method in a session, or without one for the engine as a whole.

@@ -1,5 +1,5 @@
-// A value becomes a number first, which is a decimal as long as its digits are exact; whole numbers of 64
-// bits and amounts of money lose nothing so. From there it takes its new type, or turns out not to fit.
+// A value becomes a number first, which is a decimal as long as its digits are exact, so that whole numbers
+// of 64 bits and amounts of money lose nothing. From there it takes its new type, or turns out not to fit.
 #include <charconv>
 #include <cmath>
 #include <cstring>

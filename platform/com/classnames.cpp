@@ -9,7 +9,7 @@ namespace com {
 
 namespace {
 
-// The names of which ids were made, since an id doesn't tell its name.
+// The names from which ids were made, since an id doesn't tell its name.
 struct known_names {
     std::mutex lock;
     std::map<CLSID, std::u16string, id_order> names;

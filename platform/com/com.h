@@ -1,4 +1,5 @@
-// Objects with interfaces, the values that they exchange, and their classes. Knows no window and no bus.
+// Objects with interfaces, the values that they exchange, and their classes. Other programs are reached
+// through a `com::transport`.
 #pragma once
 
 #include "com/array.h"

@@ -14,7 +14,8 @@ namespace com {
 
 // Empty when the value has none.
 [[nodiscard]] std::u16string_view declared_type(const VARIANT& value);
-// Adds the declared type to a value. Not for an empty name, nor for decimals, which have no room for one.
+// Adds the declared type to a value. Does nothing for an empty name, nor for decimals, which have no room for
+// one.
 void tell_declared_type(VARIANT& value, std::u16string_view name);
 
 }  // namespace com

@@ -1,4 +1,4 @@
-// Type information of a type in a library.
+// Makes type information (ITypeInfo) of descriptions, and descriptions of type information.
 #pragma once
 
 #include <cstdint>

@@ -8,7 +8,7 @@
 // - `org.orvant.Kind` of an interface: `enum`, whose properties are its items
 // - `org.orvant.Value` of a property: the number of the enumeration's item
 // - `org.orvant.Type` of a property or an argument: the number of its VARTYPE
-// - `org.orvant.Declared` of a property or a result: its type in the language (declaredtype.h)
+// - `org.orvant.Declared` of a property or a result: its Quillon type (declaredtype.h)
 // - `org.orvant.Class` of an interface: id and name of the class whose objects have it
 // - `org.orvant.Library` of any interface: id, version and name of the library, with blanks between them
 // - `org.orvant.About` of the same interface: the library's description
@@ -31,7 +31,7 @@ struct parameter {
     VARTYPE type = VT_VARIANT;  // with VT_ARRAY for arrays
     std::uint16_t flags = PARAMFLAG_FIN;
     std::string signature = {};    // its type on the bus, if it came from there
-    std::u16string declared = {};  // its type in the language (declaredtype.h)
+    std::u16string declared = {};  // its Quillon type (declaredtype.h)
 };
 
 struct named_value {
@@ -57,7 +57,7 @@ struct member {
     bool is_answered = true;
     // For each value of the bus's answer the index of its parameter, or -1 for the result.
     std::vector<int> answers = {};
-    std::u16string declared = {};  // the type of the result or property in the language
+    std::u16string declared = {};  // the Quillon type of the result or property
 };
 
 struct type_description {

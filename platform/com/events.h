@@ -80,7 +80,7 @@ class connection_points {
   public:
     // Makes a point for each interface. The owner must outlive this object.
     connection_points(IConnectionPointContainer& owner, std::span<const IID> interfaces);
-    // Takes the receivers from points that are still referenced.
+    // Releases all receivers, also those of points that others still reference.
     ~connection_points();
     connection_points(const connection_points&) = delete;
     connection_points& operator=(const connection_points&) = delete;

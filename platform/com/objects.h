@@ -17,7 +17,8 @@ HRESULT RevokeActiveObject(std::uint32_t number, void* reserved);
 // `org.example.Shop` means /org/example/Shop. A file is opened by the program that the desktop has for it.
 // MK_E_SYNTAX when the name is neither, MK_E_CANTOPENFILE when no program opens the file.
 [[nodiscard]] HRESULT CoGetObject(const char16_t* name, void* options, const IID& interface, void** object);
-// Opens a file on another machine, with the class `id` or the program that the desktop there has for it.
+// Opens a file, on another machine if `server` names one, with the class `id` or, if that is null, the
+// program that the desktop there has for it.
 [[nodiscard]] HRESULT CoGetInstanceFromFile(const COSERVERINFO* server, const CLSID* id, IUnknown* outer,
                                             std::uint32_t where, std::uint32_t mode, const char16_t* file,
                                             std::uint32_t count, MULTI_QI* interfaces);

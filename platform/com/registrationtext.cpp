@@ -104,7 +104,8 @@ bool registration_text::remove() const {
         const auto key = RegOpenKeyExW(HKEY_CLASSES_ROOT, each.key);
         if (key && RegQueryValueExW(*key, each.name)) is_done &= RegDeleteValueW(*key, each.name);
     }
-    // Deletes empty keys, from the innermost to those above it, which the text may not name.
+    // Deletes each key that is empty now, and then those above it that have become empty, even if the text
+    // does not name them.
     for (auto each = lines.rbegin(); each != lines.rend(); ++each) {
         std::u16string path = each->key;
         for (auto key = RegOpenKeyExW(HKEY_CLASSES_ROOT, path); key && is_empty(*key);

@@ -1,5 +1,5 @@
-// Texts that components hand to each other. A BSTR leads to its first unit. The number of bytes stands in the
-// four bytes before it, a closing 0 behind the text, which may hold zeros. Null means the empty text.
+// Texts that components hand to each other. A BSTR points to the first unit of a text, which may hold zeros.
+// The four bytes before it have the number of bytes, and a 0 follows the text. Null means the empty text.
 #pragma once
 
 #include <cstdint>

@@ -26,7 +26,8 @@ thread_use& thread_use::begin() {
 int thread_use::end() {
     if (!record_here) return 0;
     if (const int left = --record_here->users_; left > 0) return left;
-    // Detached first, so that whatever the record's destructor ends finds no record any more.
+    // The record is detached before it is destroyed, so that the objects in it find no current record while
+    // they end.
     detach();
     return 0;
 }

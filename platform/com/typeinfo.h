@@ -27,7 +27,8 @@ enum TYPEKIND : std::uint32_t {
     TKIND_UNION
 };
 
-// Variables and arrays of a type have VT_BYREF or VT_ARRAY, or lead to it by VT_PTR or VT_SAFEARRAY.
+// `vt` has VT_BYREF for a reference and VT_ARRAY for an array. Some components say VT_PTR and VT_SAFEARRAY
+// instead, with the type itself at `lptdesc`.
 struct TYPEDESC {
     union {
         TYPEDESC* lptdesc;          // VT_PTR, VT_SAFEARRAY

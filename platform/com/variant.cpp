@@ -133,7 +133,7 @@ void replace(const VARIANT& reference, variant value) {
     else
         std::memcpy(reference.byref, &made.byref,
                     made.vt & VT_ARRAY ? sizeof(SAFEARRAY*) : item_size(made.vt));
-    // Leaves an array in use to those who use it.
+    // An old array whose items are in use is not freed.
     VariantClear(&old);
 }
 

@@ -62,6 +62,7 @@ enum : VARTYPE {
     VT_BLOB_OBJECT = 70,
     VT_CF = 71,
     VT_CLSID = 72,
+    // The bits of the type itself, and those that are added to it.
     VT_TYPEMASK = 0x0FFF,
     VT_ARRAY = 0x2000,
     VT_BYREF = 0x4000
@@ -153,7 +154,7 @@ static_assert(sizeof(VARIANT) == 24 && offsetof(VARIANT, lVal) == 8);
 void VariantInit(VARIANT* variant);
 // Frees what the variant owns and makes it empty. DISP_E_ARRAYISLOCKED while the array's items are in use.
 HRESULT VariantClear(VARIANT* variant);
-// Frees what the target held, which may be the source. Texts and arrays are copied, objects referenced.
+// Frees what the target held. Texts and arrays are copied, objects referenced. The target may be the source.
 [[nodiscard]] HRESULT VariantCopy(VARIANT* target, const VARIANT* source);
 // Works as VariantCopy, but copies the value that a source with VT_BYREF leads to.
 [[nodiscard]] HRESULT VariantCopyInd(VARIANT* target, const VARIANT* source);
@@ -207,7 +208,7 @@ class variant : public VARIANT {
     static variant taken(const VARIANT& value);
     static variant taken(SAFEARRAY* array);
 
-    // The copy is empty when there is no memory for its array.
+    // The copy is empty when there is no memory for its text or array.
     variant(const variant& other);
     variant(variant&& other) noexcept : VARIANT(other.release()) {}
     variant& operator=(variant other) noexcept {
@@ -216,7 +217,7 @@ class variant : public VARIANT {
     }
     ~variant() { VariantClear(this); }
 
-    // Hands the value over, and is empty.
+    // Hands the value over, and is empty afterwards.
     [[nodiscard]] VARIANT release() {
         const VARIANT value = *this;
         VariantInit(this);

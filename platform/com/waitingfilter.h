@@ -15,7 +15,8 @@ class waiting_filter : public object<IMessageFilter> {
     static constexpr std::int32_t usual_time_out = 300'000;
 
     std::int32_t time_out = usual_time_out;  // milliseconds
-    reference<IMessageFilter> before;  // the thread's earlier filter, which decides instead if there is one
+    // the thread's earlier filter; if there is one, its MessagePending decides
+    reference<IMessageFilter> before;
 
     std::uint32_t HandleInComingCall(std::uint32_t, std::uint32_t, std::uint32_t, void*) override {
         return SERVERCALL_ISHANDLED;

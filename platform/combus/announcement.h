@@ -16,7 +16,8 @@ inline constexpr std::string_view class_interface = "org.orvant.Class";
 // as often as it was given the object.
 inline constexpr std::string_view object_interface = "org.orvant.Object";
 
-// The members that the bus can carry, without hidden ones, under names in small letters that it allows.
+// Returns the members that the bus can carry, without hidden ones. Members without a name on the bus get one
+// in small letters.
 std::shared_ptr<const com::type_description> announced(const com::type_description& type,
                                                        const std::string& interface);
 // Makes an interface name of the class's name, for objects that are not served under that name.

@@ -1,5 +1,5 @@
-// The answer belongs to the thread that waits and to the connection, since the caller may give up before. The
-// connection's share is an `expected_answer`, whose end wakes the caller, whatever has ended it.
+// The answer belongs to the thread that waits and to the connection, since the caller may give up before it
+// arrives. The connection's share is an `expected_answer`, whose end wakes the caller, whatever has ended it.
 #include "combus/calls.h"
 
 #include <cerrno>

@@ -1,5 +1,5 @@
-// A dictionary of the bus: an object with `Item(name)`, `Keys`, `Count`, and its names as properties. As an
-// argument it is the dictionary again.
+// A dictionary of the bus: an object with `Item(name)`, `Keys`, `Count`, and its names as properties. When it
+// is an argument of a call on the bus, the other program gets the dictionary.
 #pragma once
 
 #include <string>

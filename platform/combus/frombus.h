@@ -11,7 +11,6 @@
 
 namespace combus {
 
-// Makes the object for an object path.
 using object_maker = std::function<com::variant(std::string path)>;
 
 // Reads all values of the message. False when it is damaged, or nested too deeply.

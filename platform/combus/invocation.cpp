@@ -25,7 +25,8 @@ void give_declared_type(variant& given, VARTYPE declared, const std::string& sig
         (void)given.change_type(declared);
 }
 
-// Converts an item of a list to the text that the bus would get for the value alone.
+// Converts a value that is assigned to an item of a list of texts: it becomes the same text as a value that
+// is sent alone.
 HRESULT text_on_bus(const VARIANT& given, variant& text) {
     value sent;
     const HRESULT converted = to_bus(given, "s", sent);
@@ -79,7 +80,8 @@ HRESULT invocation::prepare_assignment(const VARIANT& given, request& sent) cons
     return to_bus(given, member_.signature, std::get<std::vector<value>>(assigned.held)[0]);
 }
 
-// Lengthens a list when an item behind its end is assigned. An array that is no list is refused by its owner.
+// Lengthens a list when an item behind its end is assigned. If the array has a fixed length, the object that
+// owns it refuses the longer one.
 bool invocation::make_room(const VARIANT& property) const {
     constexpr std::int64_t most_bytes = 1 << 26;  // in an array on the bus
     SAFEARRAY& items = *property.parray;

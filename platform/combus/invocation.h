@@ -32,7 +32,8 @@ class invocation {
     bool is_assignment() const { return flags_ & (DISPATCH_PROPERTYPUT | DISPATCH_PROPERTYPUTREF); }
     std::uint32_t place_of(std::uint32_t argument) const { return given_.cArgs - 1 - argument; }
     HRESULT prepare_assignment(const VARIANT& given, request& sent) const;
-    // make_room lengthens a list up to the item that the subscripts name; find_item refers to that item.
+    // make_room lengthens a list up to the item that the subscripts name; find_item gives a reference to that
+    // item.
     bool make_room(const VARIANT& property) const;
     HRESULT find_item(const VARIANT& property, VARIANT& item) const;
     HRESULT choose(com::variant& property) const;

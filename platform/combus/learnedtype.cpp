@@ -34,7 +34,8 @@ all_types& all() {
 // Limits the cache, since services may hand out a new path with each answer.
 constexpr std::size_t most_types = 1'000;
 
-// Makes the type's name of the path. Among members of one name, the interface with this name goes first.
+// Makes the type's name of the path: `/org/example/Shop` gives `org.example.Shop`. Among members of one name,
+// those of the interface with the type's name go first.
 std::u16string name_of(const std::string& path) {
     std::u16string name = win::from_utf8(path.substr(1));
     std::ranges::replace(name, u'/', u'.');

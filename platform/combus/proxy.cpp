@@ -179,7 +179,8 @@ HRESULT proxy::Invoke(DISPID id, const IID&, LCID, std::uint16_t flags, DISPPARA
     std::uint32_t wrong = 0;
     HRESULT sent = send(*called, flags, *arguments, result, told, wrong);
     if (sent == DISP_E_MEMBERNOTFOUND) {
-        // The object still has the member, so that has run: the error came from a service that it called.
+        // If the object still has the member, the member has run, and the error came from a service that it
+        // called.
         if (FAILED(type().learn_again(object_, known)) || known->choose(id, flags, count))
             sent = DISP_E_EXCEPTION;
     }

@@ -87,8 +87,8 @@ bool received_call::to_value(const com::variant& given, const com::parameter& to
     return false;
 }
 
-// Calls the object. The answer is made before the call ends, so that the call fails as after any error when
-// the answer can't be sent. The error null_value counts as an answer.
+// Calls the object. One with com::answered_call has the answer made before its call ends, so that the call
+// itself fails when the answer can't be sent. The error null_value counts as an answer.
 received_call::results received_call::invoke(IDispatch& called, DISPID id, std::uint16_t flags,
                                              DISPPARAMS& parameters, com::variant& result,
                                              const std::function<results()>& take, failure& why) const {

@@ -18,7 +18,7 @@ struct received_call {
     std::string interface, member;  // an empty interface means that of the object
     std::vector<com::variant> arguments;
 
-    // Calls the object, on its own thread, and answers the message in any case.
+    // Calls the object, on its own thread, and answers the message, also after a failure.
     void run(served_object& object);
 
   private:

@@ -21,7 +21,7 @@ class received_message {
     received_message& operator=(const received_message&) = delete;
 
     bool wants_answer() const { return wants_answer_; }
-    // False for results that are too long.
+    // Replaces objects in the results by their paths. Returns false for results that are too long.
     bool can_send(std::vector<value>& results) const;
     // One of these two is called, once. A caller that has left the bus gets nothing.
     void answer(std::vector<value> results) const;

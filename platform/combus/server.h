@@ -34,7 +34,8 @@ class server {
     void pass_on(const std::string& name, const std::string& peer);
     // Releases all that the peer, or the name, holds: it has left the bus.
     void forget(const std::string& peer);
-    // Releases what a caller holds if it left the bus during its call: the bus doesn't tell that again.
+    // Releases the objects of an answer whose caller left the bus during its call: forget() ran before they
+    // were given to the caller.
     void look_for_caller(const std::string& peer);
     bool has_caller(const std::string& peer);
     // Returns the object for a path that a peer has sent. An object of this program that lives on the

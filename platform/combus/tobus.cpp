@@ -89,7 +89,8 @@ HRESULT to_text(char type, const VARIANT& given, std::u16string_view declared, s
 
 // ---- what a value is by itself, for places that take any
 
-// Empty for types that are no values. Numbers of 16 bits get 32, since services ignore short ones silently.
+// Empty for types that are no values. Numbers of 16 bits, and signed ones of 8, get 32, since some services
+// silently ignore shorter ones.
 std::string own_type_of(VARTYPE type) {
     switch (type) {
         case VT_EMPTY:

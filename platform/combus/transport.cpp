@@ -119,7 +119,8 @@ HRESULT bus_transport::find_object(const com::bus_place& asked, place& found) {
         learned_type::description known;
         if (const HRESULT told = type->get(found, known); FAILED(told)) return told;
         if (asked.path.empty() ? !type->has_interface() : known->members.empty()) continue;
-        // An object of such a class lives in one process, so the proxy calls that connection, not the name.
+        // Objects of a class with `class_interface` live in one process, so the proxy calls that connection,
+        // not the name.
         found.counts_objects = type->has_interface(class_interface);
         if (!found.counts_objects) return S_OK;
         // The type may be known from a server that has ended since: asking again starts a new one.

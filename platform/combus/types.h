@@ -30,7 +30,7 @@ void put_item(SAFEARRAY& array, std::size_t place, com::variant item);
 bool change_items(com::variant& given, VARTYPE wanted);
 
 // Turns an array of arrays into one with several dimensions, the outer array's first. Returns it as it is
-// where lengths or types differ. Null without memory.
+// where lengths or types differ. Without memory the result is the array as it is, or null.
 com::owned_array with_dimensions(com::owned_array outer, std::string_view items);
 
 }  // namespace combus

@@ -1,4 +1,5 @@
-// A value as the bus has it, ready for a message. Made before the bus is used, since that may call objects.
+// A value as the bus has it, ready for a message. It is made before the bus is used, since making it may call
+// objects.
 #pragma once
 
 #include <systemd/sd-bus.h>
@@ -24,8 +25,8 @@ struct value {
     bool operator==(const value& other) const { return type == other.type && held == other.held; }
 };
 
-// Converts a value to a type of the bus, whole: else DISP_E_TYPEMISMATCH or DISP_E_OVERFLOW. A date is
-// written as `declared` says, its type in the language (com/declaredtype.h); without that the value decides.
+// Converts a value to a type of the bus without loss: else DISP_E_TYPEMISMATCH or DISP_E_OVERFLOW. A date is
+// written as `declared` says, its Quillon type (com/declaredtype.h); without that the value decides.
 [[nodiscard]] HRESULT to_bus(const VARIANT& given, std::string_view type, value& result,
                              std::u16string_view declared = {});
 

@@ -37,18 +37,18 @@ enum status : std::int32_t {
     no_memory = -47,
 };
 
-// What a cell holds; the numbers are the language's. In `bits` is:
+// What a cell holds; the numbers are Quillon's. In `bits` is:
 enum class kind : std::uint16_t {
-    none = 0,       // nothing: what a method without a result answers
-    int16 = 1,      // the number, widened to 64 bits; so for all whole numbers
-    int32 = 2,      //
-    real = 3,       // the bits of a float
-    real64 = 4,     // the bits of a double
-    decimal = 5,    // the low 64 bits of 96; see decimal_scale
-    text = 6,       // the address of `length` UTF-16 units
-    boolean = 7,    // 0 or 1
-    uint16 = 9,     //
-    uint32 = 10,    //
+    none = 0,   // nothing: what a method without a result answers
+    int16 = 1,  // the number, widened to 64 bits; so for all whole numbers
+    int32 = 2,
+    real = 3,     // the bits of a float
+    real64 = 4,   // the bits of a double
+    decimal = 5,  // the low 64 bits of 96; see decimal_scale_shift
+    text = 6,     // the address of `length` UTF-16 units
+    boolean = 7,  // 0 or 1
+    uint16 = 9,
+    uint32 = 10,
     blob = 11,      // the address of `length` bytes
     date = 12,      // a moment in units of 100 ns since the beginning of the year 1
     time = 13,      // units of 100 ns since midnight
@@ -83,7 +83,7 @@ static_assert(sizeof(cell) == 16);
 inline constexpr unsigned decimal_scale_shift = 8;
 inline constexpr std::uint16_t decimal_negative = 0x8000;
 
-// Item (i, j) of an array with two dimensions is cells[i + j * first], as the language keeps them. Items of
+// Item (i, j) of an array with two dimensions is cells[i + j * first], as Quillon keeps them. Items of
 // an array of objects have each their own type.
 struct items {
     const cell* cells;
@@ -102,7 +102,8 @@ enum class member : std::int32_t {
 };
 
 // One place in a program that uses a member. It remembers what the name meant there, so that the next call
-// with such an object and such arguments is quick. Names count as written, then without regard to case.
+// with such an object and such arguments is quick. Names are looked up as written, then without regard to
+// case.
 struct place {
     member kind;
     std::u16string name;

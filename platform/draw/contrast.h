@@ -1,4 +1,5 @@
-// Returns `ink` if text in it can be read on this ground; otherwise mixes it with `usual` until it can.
+// Inks that can be read on their ground. Both functions return `ink` if it can be read; otherwise they mix it
+// with `usual` until it can.
 #pragma once
 
 #include "draw/colour.h"

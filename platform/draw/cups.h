@@ -1,4 +1,4 @@
-// CUPS, the print service's client library, loaded for the first print job. It may be missing.
+// CUPS, the print service's client library, loaded at first use. It may be missing.
 #pragma once
 
 #include <cups/cups.h>

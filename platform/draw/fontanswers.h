@@ -1,5 +1,5 @@
-// A file in which the answers of fontconfig are kept for the user. To read its settings, fontconfig needs
-// longer than a program for everything else that it does with text before its first window opens.
+// A file in which the answers of fontconfig are kept for the user. Reading its settings takes fontconfig
+// longer than all else that a program does with text before its first window opens.
 //
 // The file also says what the answers depend on: the files and folders that fontconfig has read, the places
 // where it would find others, and the environment. An answer is valid as long as none of that has changed.

@@ -1,4 +1,5 @@
-// How a photograph must be turned: a camera stores the pixels as its sensor lay, and adds the way upright.
+// How a photograph must be turned: a camera stores the pixels as its sensor lay, and says how to turn them
+// upright.
 #pragma once
 
 #include <cstddef>

@@ -2,7 +2,8 @@
 // commands can keep a decoder busy for hours or take all memory, and the decoders trust what they read. The
 // program ends when it has had nothing to do for a while.
 //
-// It gets a `drawing_task` and the bytes of the file, and returns a `drawing_answer`, then the pixels.
+// It gets a `drawing_task` and the bytes of the metafile, or the path of the XPS document. It returns a
+// `drawing_answer`, then the pixels.
 #pragma once
 
 #include <cstddef>

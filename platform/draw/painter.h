@@ -134,7 +134,7 @@ class painter {
 
     rectangle clipped() const;  // only what is drawn inside it can be seen
     double pixels_per_unit() const;
-    // On paper, which is finer than pixels_per_unit() says.
+    // Whether it draws on paper, which is finer than pixels_per_unit() says.
     bool is_paper() const;
 
     // The number by which scripts get a painter in events. of_number finds it on the painter's own thread and

@@ -106,7 +106,7 @@ struct painter::state {
     }
     // Draws a box with round corners in device units; its line is `thick` wide. False when cairo must do it.
     bool rounded_box(const rectangle&, double radius, int thick, colour line, colour inside);
-    void set_source(cairo_t*, const brush&);  // for cairo, in both ways to draw
+    void set_source(cairo_t*, const brush&);  // for cairo, whether or not it draws everything
 
     void enter();  // begins a new level
     void leave();

@@ -219,7 +219,8 @@ cairo_font_face_t* cairo_face_of(const typeface& face) {
 }
 
 // Text that cairo draws has no hints, since its glyphs don't stand on whole pixels. Except on paper their
-// outlines are filled: older versions put glyphs on whole pixels, and turned texts would look uneven.
+// outlines are filled: older versions of cairo put glyphs on whole pixels, and turned texts would look
+// uneven.
 class cairo_writer {
   public:
     cairo_writer(cairo_t* on, const scaled_font& font, bool paper) : on_(on), paper_(paper) {

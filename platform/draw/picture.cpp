@@ -28,7 +28,8 @@ void tell_drawn_apart(const void* (*by)()) { told_apart_by = by; }
 
 // Keeps all sizes that it has drawn, since other threads may be painting them.
 struct picture::drawing {
-    static constexpr int largest = 256;  // larger sizes are scaled from this one, which can't be seen
+    // larger sizes are scaled from this one, without a visible difference
+    static constexpr int largest = 256;
     std::function<void(painter&, int)> draw;
     std::mutex lock;
     std::map<std::tuple<const void*, int, int>, picture> sizes;

@@ -82,7 +82,7 @@ class picture {
 void tell_drawn_apart(const void* (*by)());
 
 // Returns null for an unknown format or a damaged file. Of an icon or pointer with several sizes, the result
-// has the size `wanted`, or 32 by 32 pixels for {}; it holds the others.
+// is the smallest that is as wide as `wanted`, or as 32 pixels for {}, else the largest. It holds the others.
 std::shared_ptr<picture> read_picture(std::span<const std::byte>, size wanted = {});
 // Returns a PNG file, for the clipboard and other programs.
 std::vector<std::byte> write_picture(const picture&, int frame = 0);

@@ -1,5 +1,5 @@
-// Reads pictures from files, databases, the clipboard and other programs. The first bytes tell the format, so
-// only decoders that are named here get such bytes. Icons and pointers are split first, since a decoder would
+// Reads pictures from files, databases, the clipboard and other programs. The first bytes tell the format,
+// and only decoders that are named here are used. Icons and pointers are split first, since a decoder would
 // give only one of their pictures.
 #include <algorithm>
 #include <cstring>

@@ -60,7 +60,8 @@ struct text_span {
 std::vector<text_span> spans_of(const font&, std::u16string_view line, std::size_t begin, std::size_t end,
                                 const text_options& = {});
 
-// Returns the position after or before the letter at `position`, which may consist of several units.
+// next_letter returns where the letter at `position` ends, previous_letter where the one before it begins. A
+// letter may consist of several units.
 std::size_t next_letter(std::u16string_view, std::size_t position);
 std::size_t previous_letter(std::u16string_view, std::size_t position);
 

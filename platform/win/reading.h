@@ -7,7 +7,8 @@ namespace win {
 class waiting_reader {
   public:
     virtual ~waiting_reader() = default;
-    // Returns the socket to wait for, and end() is called later. Or -1, while another thread reads from it.
+    // Returns the socket to wait for, or -1 while another thread reads from it. After a socket, end() is
+    // called when the wait is over.
     virtual int begin() = 0;
     // Called when the socket has something to read.
     virtual void read() = 0;

@@ -27,7 +27,8 @@ namespace win {
 namespace {
 
 constexpr std::string_view prefix = ".orvant-", suffix = ".new";
-constexpr std::time_t surely_abandoned = 10;  // seconds; a new file is locked only after it has been made
+// In seconds. The process that makes a younger file may not have locked it yet.
+constexpr std::time_t surely_abandoned = 10;
 
 std::string folder_of(const std::string& path) { return path.substr(0, path.rfind('/') + 1) + "./"; }
 

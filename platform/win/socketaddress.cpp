@@ -1,8 +1,9 @@
 // The addresses of streams: ports, and the names of pipes.
 //
-// The pipe NAME is the socket NAME in pipe_folder(), with each byte that is no letter or digit as %XX, so no
-// name leads out of the folder. The program that listens holds the lock of the file NAME.lock. A socket whose
-// lock is free was left behind by a program that was killed, and is replaced.
+// The pipe NAME is the socket NAME in pipe_folder(). There, capital letters of ASCII are small, and each byte
+// that is no letter or digit is written as %XX, so no name leads out of the folder. The program that listens
+// holds the lock of the file NAME.lock. A socket whose lock is free was left behind by a program that was
+// killed, and is replaced.
 #include <fcntl.h>
 #include <netdb.h>
 #include <sys/file.h>
@@ -123,7 +124,7 @@ std::u16string name_of_file(std::string_view file) {
     return from_utf8(result);
 }
 
-// Returns false when the name is empty or too long.
+// Returns false when the name is empty or too long, or when pipe_folder() fails.
 bool find_pipe(std::u16string_view name, sockaddr_un& address) {
     const std::string folder = pipe_folder();
     if (folder.empty()) return false;

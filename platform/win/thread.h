@@ -57,7 +57,8 @@ struct thread : std::enable_shared_from_this<thread> {
     sleeper sleep;
     message_queue queue{sleep};
     timer_list timers;
-    moment looks_until = never;  // the limit of the next look at the queue, see earlier_messages
+    // The next look at the queue ignores messages that came after this: see earlier_messages (moment.h).
+    moment looks_until = never;
     // Messages of other threads that are being handled, the latest last.
     std::vector<std::shared_ptr<sent_message>> handling;
     std::vector<work> works;     // latest last; all but the last wait for the next one to end
@@ -85,7 +86,8 @@ std::shared_ptr<thread> find_thread(std::uint32_t id);
 
 // Runs the window procedures for messages that other threads sent to this one; false when there were none.
 bool handle_sent(thread& me);
-// Answers 0 to the senders whose messages were handled deeper than this when a crash ended the handling.
+// Answers 0 to the senders of the messages in `handling` from index `depth` on, since a crash has ended their
+// handling.
 void answer_abandoned(thread& me, std::size_t depth);
 
 // These do parts of the work when a thread ends.

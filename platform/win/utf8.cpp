@@ -13,7 +13,7 @@ namespace win {
 
 namespace {
 
-// Stores whole characters while there is room, and counts them all.
+// Stores whole characters while there is room, and counts the units of all.
 template <typename Unit>
 class sink {
   public:

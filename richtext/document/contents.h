@@ -68,7 +68,6 @@ struct selection {
 bool is_empty(const story& which);  // no text, fields or tables
 place end_of(const story& which);
 range all_of(const story& which);
-// Returns the place in the story that is nearest to `wanted`.
 place nearest(const story& in, place wanted);
 
 }  // namespace rich_text

@@ -18,7 +18,7 @@ constexpr std::u16string_view greek_and_mathematics(
     u"◊〈®©™∑⎛⎜⎝⎡⎢⎣⎧⎨⎩⎪\0〉∫⌠⎮⌡⎞⎟⎠⎤⎥⎦⎫⎬⎭\0",
     0xE0);
 
-// The bullets and check boxes that documents take from Wingdings.
+// Common signs of Wingdings. All others become a bullet.
 constexpr std::pair<unsigned char, char16_t> dingbats[] = {
     {0x22, u'✂'}, {0x28, u'☎'}, {0x2A, u'✉'}, {0x34, u'✍'}, {0x46, u'☞'}, {0x4A, u'☺'}, {0x4C, u'☹'},
     {0x6C, u'●'}, {0x6E, u'■'}, {0x6F, u'□'}, {0x70, u'□'}, {0x71, u'❑'}, {0x72, u'❒'}, {0x73, u'⬧'},
@@ -33,9 +33,8 @@ constexpr std::pair<unsigned char, char16_t> dingbats[] = {
 char16_t letter_of_symbol(char16_t unit, std::u16string_view face) {
     const unsigned code = unit & 0xFF;
     if (face.starts_with(u"Wingdings") || face.starts_with(u"Webdings")) {
-        const auto found = std::find_if(std::begin(dingbats), std::end(dingbats),
-                                        [&](const auto& each) { return each.first == code; });
-        return found == std::end(dingbats) ? u'•' : found->second;
+        const auto found = std::ranges::find(dingbats, code, &std::pair<unsigned char, char16_t>::first);
+        return face != u"Wingdings" || found == std::end(dingbats) ? u'•' : found->second;
     }
     const char16_t letter = code < u' ' ? u'\0' : greek_and_mathematics[code - u' '];
     return letter ? letter : u'•';

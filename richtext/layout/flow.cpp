@@ -39,7 +39,8 @@ std::size_t flow::lay_out_block(const story& of, std::size_t first) {
 }
 
 // Extends a range of paragraphs to whole rows, since a change in one cell may change its row's height.
-// Includes the row above, whose line below the table may change, and rows with merged cells.
+// Includes the row above, since only the last row of a table has a line below it, and the rows whose cells
+// are merged with these.
 paragraphs flow::whole_rows(const story& of, paragraphs in) {
     if (in.begin > 0 && of[in.begin - 1]->row) in.begin = row_around(of, in.begin - 1).begin;
     in.begin = first_joined(of, in.begin);
@@ -66,7 +67,7 @@ moved_text flow::lay_out_again(const story& of, std::size_t from, std::size_t re
 }
 
 void flow::move_rest(std::size_t first, std::int32_t down) {
-    // Wraps around when there are fewer.
+    // When there are fewer lines than before, this wraps around, and so does the addition below.
     const std::uint32_t lines = lines_above(first) - paragraphs_[first].first_line;
     if (down == 0 && lines == 0) return;
     for (std::size_t i = first; i < paragraphs_.size(); ++i) {

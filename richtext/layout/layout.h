@@ -52,7 +52,7 @@ class layout {
     layout& operator=(const layout&) = delete;
 
     const layout_options& options() const;
-    // Lays out everything: after other options, other contents or another page setup.
+    // Lays out everything anew. Call it when the options, the contents or the page setup were replaced.
     void lay_out(const layout_options& options);
     void lay_out() { lay_out(options()); }
     // Lays out a changed story. Returns the area to repaint.

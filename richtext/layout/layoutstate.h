@@ -43,7 +43,7 @@ struct layout::state {
     // The distance from the top of one page to that of the next.
     std::int32_t paper_distance() const { return std::max(paper.height + options.between, 1); }
     std::int32_t paper_top(std::size_t page) const;
-    stretch columns() const;  // the left and right margin
+    stretch columns() const;  // the left and right edge of the text
     const stretch& rows(std::size_t page) const { return rows_of_body[page > 0]; }
     draw::point origin(band which, std::size_t page) const;
     // Returns the page of a line; for headers and footers `wanted`.

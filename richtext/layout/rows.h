@@ -1,5 +1,5 @@
-// Lays out table rows in a flow. Cells are side by side, with their paragraphs below each other. A cell that
-// is merged with the one above leaves it its room, and shows no text of its own.
+// Lays out table rows in a flow. Cells are side by side, with their paragraphs below each other. The text of
+// a cell goes on through the cells below that are merged with it, which show no text of their own.
 #pragma once
 
 #include "../document/tables.h"

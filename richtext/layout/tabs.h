@@ -14,7 +14,7 @@ namespace rich_text {
 // The part of a line between two tabs, or before the first.
 struct line_section {
     std::int32_t from = 0;  // the end of the section before
-    tab_stop stop;          // at the beginning of a line: `from`
+    tab_stop stop;          // where the tab before the section leads; at the beginning of a line: `from`
     std::int32_t width = 0;
     std::int32_t before_point = -1;  // the width before the decimal point; negative: none yet
 

@@ -1,4 +1,5 @@
-// Fields with the name of a column show the item of a row as the user sees it.
+// A field with the name of a column shows the column's item in a row of a Gridlet or data store, as the user
+// sees it.
 #pragma once
 
 #include <map>
@@ -8,7 +9,8 @@
 
 namespace rich_text {
 
-std::u16string column_of(std::u16string_view field);  // ignores case
+// Returns the name in small letters, which is the key in field_items.
+std::u16string column_of(std::u16string_view field);
 
 // The items by column, for all fields that have one.
 using field_items = std::map<std::u16string, std::u16string>;

@@ -114,7 +114,7 @@ bool rich_control::choose_colour() {
     return true;
 }
 
-// Returns false when the number is no command for formats.
+// Returns false for numbers below those of `command`, which belong to the menu of all text controls.
 bool rich_control::do_command(std::uint16_t number) {
     const auto which = static_cast<command>(number);
     const bool is_face =

@@ -25,7 +25,7 @@ void tell_focus(const kept_control& record, bool has_it) {
     if (code != control_kind::no_code) notify_parent(record->window, code);
 }
 
-// Lets the window's event `drawitem` draw a text, picture or picture button. Returns whether it has.
+// Lets the window's event for WM_DRAWITEM draw a text, picture or picture button. Returns whether it has.
 bool is_drawn_by_script(const kept_control& record) {
     constexpr std::uint32_t kind = 0x0F;
     FN_CTLDATA* const window = record->window_around();

@@ -15,7 +15,8 @@ struct notification {
     std::int32_t code = 0;
 };
 
-// Reads the sender and the code, as the class texts have it. Codes of an NMHDR are below 0.
+// Reads the sender and the code, as the class texts (runtime/classes/*.txt) have it. Codes of an NMHDR are
+// below 0.
 notification read(std::uint32_t message, WPARAM wparam, LPARAM lparam) {
     if (message == WM_NOTIFY) {
         NMHDR header{};

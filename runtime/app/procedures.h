@@ -1,4 +1,4 @@
-// The procedures of windows and controls, and the functions that they share.
+// What the procedures of windows and of controls (app/app.h) share.
 #pragma once
 
 #include "app/records/events.h"
@@ -13,12 +13,13 @@ void store_visible(FN_CTLDATA& record, bool visible);
 LRESULT finish(const kept_control& record, WNDPROC behind, HWND window, std::uint32_t message, WPARAM wparam,
                LPARAM lparam);
 
-// Answers WM_GETOBJECT, for screen readers.
+// Adds the object's accessible name, description and role to the answer to WM_GETOBJECT.
 void describe(const FN_CTLDATA& record, WPARAM wparam, LPARAM part);
 
 // Presses the button that Enter or Escape stands for in the window: keyboard.cpp.
 bool press_window_button(FN_CTLDATA& window, WPARAM key);
-// Gives the focus to the control whose accelerator or underlined letter this is, and presses it.
+// Gives the focus to the control whose accelerator or underlined letter this is. Also presses a button whose
+// underlined letter no other control has.
 bool press_letter(FN_CTLDATA& control, char16_t letter);
 bool press_letter_in(FN_CTLDATA& window, char16_t letter);  // looks only among the window's parts
 

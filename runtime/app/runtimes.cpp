@@ -111,7 +111,8 @@ std::uint32_t FN_RuntimeDestroyMinimum(COB_THIS* session) {
     return 1;
 }
 
-// Until an application has started, variables with constructors get no objects: here none starts.
+// No application starts here, so `application_starts` stays set: variables get no objects whose constructors
+// would run.
 COB_THIS* reflection::open_types(COB_THIS* asking, const std::vector<std::u16string>& libraries) {
     kept_current_session current;
     std::vector<const char16_t*> names;

@@ -1,6 +1,6 @@
 // Values of components on their way to scripts.
 //
-// A value that comes alone gets the type of the language that holds it. A variable or an item keeps its type:
+// A value that comes alone gets the Quillon type that holds it. A variable or an item keeps its type:
 // the value is changed to what components have for that type, which refuses any loss, and then read.
 #include <cmath>
 #include <cstring>
@@ -37,7 +37,7 @@ VARIANT plainly_named(VARIANT value) {
     return value;
 }
 
-// The type that a script sees. type_void for what the language can't hold.
+// The type that a script sees. type_void for what Quillon can't hold.
 std::uint16_t natural_type(const VARIANT& value) {
     switch (value.vt) {
         case VT_I1: return type_char;

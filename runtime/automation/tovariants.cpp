@@ -101,7 +101,7 @@ outcome put_simple(COB_THIS* session, object_gate& objects, const value_record& 
     return is_number ? outcome::ok : outcome::value_unsupported;
 }
 
-// Indices begin at 0, whatever those of the language's array.
+// Indices begin at 0, whatever those of the Quillon array.
 com::owned_array make_array(const ob_array& array, VARTYPE item_type) {
     if (array.is_unbounded()) return com::owned_array(SafeArrayCreateVector(item_type, 0, array.size()));
     std::vector<SAFEARRAYBOUND> bounds;

@@ -19,7 +19,7 @@ struct prototype {
     std::optional<std::uint16_t> token;
     signature shape;
     std::string exported;
-    std::optional<std::uint16_t> slot;  // from the text, or from number_classes
+    std::optional<std::uint16_t> slot;  // from the class text, or from number_classes
     bool only_computes = false;
 
     // Whether one takes the other's slot in a descendant.

@@ -2,7 +2,8 @@
 //
 // A class has the fields and slots of its ancestor under the same numbers, and its own behind them. An event
 // takes the slot of an inherited event with its name, a function that of one with the same name and argument
-// types. Numbers in the text must come out the same; hidden fields fill the gaps between them.
+// types. Where a class text (*.txt) gives a number, the member must get this one; hidden fields fill the gaps
+// between such numbers.
 #pragma once
 
 #include <memory>

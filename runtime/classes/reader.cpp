@@ -9,7 +9,8 @@ namespace {
 
 std::u16string widen(std::string_view text) { return {text.begin(), text.end()}; }
 
-// Cuts comment and note off; inside quotes there are none.
+// Cuts off a comment, which begins with "#", or a note, which begins with " -- " and is stored in `note`.
+// Neither begins inside quotes.
 std::string_view without_comment(std::string_view line, std::string& note) {
     constexpr std::string_view mark = " -- ";
     bool quoted = false;

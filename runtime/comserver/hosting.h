@@ -1,4 +1,4 @@
-// Makes objects for a host, whose record is set before any of their scripts run.
+// Makes objects of deployed classes for a host. Their session gets the host's record before any script runs.
 #pragma once
 
 #include "com/unknown.h"

@@ -2,6 +2,7 @@
 //
 //     w_order.u_address.sle_name        this control, by the classes around it
 //     w_order.u_address.sle_name$singlelineedit
+//     u_base                            if the control is itself a user object that inherits from u_base
 //     w_order.u_base.sle_name           in any user object that inherits from u_base
 //     w_order$singlelineedit            all of its kind in the window
 //     singlelineedit                    all of its kind
@@ -21,7 +22,7 @@ using namespace system_type;
 using gui::theme::element;
 
 struct own_choice {
-    bool built_in = false;  // a script has chosen the built-in look
+    bool built_in = false;  // keeps the built-in look, by a script's choice or while it is printed
 };
 
 std::u16string name_of(const FN_CTLDATA& control) {

@@ -17,7 +17,7 @@
 //     item_place             counts from 1 for scripts, from 0 here
 //     std::u16string_view    borrowed; a 0 follows its end
 //     blob                   borrowed
-//     std::int32_t, bool, an enumeration of the class texts, shr_datetime
+//     std::int32_t, bool, an enumeration from runtime/classes, shr_datetime
 //     passed_object          becomes null when a script destroys the object
 //     sysfunc::variable      passed by reference
 //     std::optional<...>     may be left out
@@ -186,7 +186,6 @@ std::uint32_t call_coded(COB_THIS* session, std::uint32_t count, failures failed
         return ctlmethods::call_coded(session, given, {without_control, with_null}, body); \
     }
 
-// Sends a message to the control.
 inline std::int64_t send(HWND control, std::uint32_t message, std::int64_t first = 0,
                          std::int64_t second = 0) {
     return SendMessageW(control, message, static_cast<WPARAM>(first), second);

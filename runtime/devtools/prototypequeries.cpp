@@ -130,7 +130,8 @@ const char16_t* ob_get_method_signature(COB_THIS* session, ob_class_hndl handle,
     return found ? found.signature() : nullptr;
 }
 
-// The class's own prototype of an inherited event is a copy of the one that its script was written for.
+// The class has a copy of the inherited event's prototype, made when its script was written. The two differ
+// when the ancestor has changed the event since.
 ob_flag ob_was_event_prototype_changed(COB_THIS* session, ob_class_hndl handle, std::uint16_t slot) {
     const found_prototype own(session, handle, slot);
     const ob_class_hndl parent = ob_classhndl_indirect(session, ob_get_parent_class(session, handle));

@@ -22,7 +22,7 @@ std::ptrdiff_t most_strangers() {
                : most;
 }
 
-// Returns the milliseconds until the connection has been idle for too long.
+// Returns the milliseconds until the connection has been idle, or without a session, for too long.
 std::uint32_t time_left(const connection& each, std::uint32_t idle_limit) {
     const auto rest = [](std::uint32_t limit, std::uint32_t passed) {
         return limit - std::min(limit, passed);

@@ -1,7 +1,7 @@
 // Links over sockets: "Winsock" for TCP ports, "NamedPipes" for pipes on this machine. Both carry the format
 // of records.h.
 //
-// The end that closes a link sends a farewell behind all its messages, and reads on until the answer comes:
+// The end that closes a link sends a farewell after all its messages, and reads on until the answer comes:
 // if it closed the socket earlier, the system would drop what is still on its way.
 //
 // Each link has a thread that reads, except while a thread that waits for an answer reads itself

@@ -1,4 +1,4 @@
-// Arithmetic of the language's typed numbers, for the opcodes and translated code.
+// Arithmetic of Quillon's typed numbers, for the opcodes and translated code.
 //
 // Each operation is a type: its function `of` takes two numbers and returns the outcome (numbers.h). A result
 // is null when an operand is.

@@ -28,7 +28,7 @@ struct rt_gosub_record {
     OB_OBJECT* saved;
 };
 
-// Returns 0, after the error, when memory runs out.
+// When memory runs out, raises an error and returns 0.
 std::uint32_t ob_push_exception(COB_THIS* session, std::uint32_t catch_at, std::uint32_t finally_at);
 // These return the new innermost record. An exception that no catch clause claimed is pending again.
 rt_exception_record* ob_pop_exception(COB_THIS* session);

@@ -33,7 +33,7 @@ void settle(named_field* field, std::uint16_t number) {
     __atomic_fetch_or(&field->name, settled, __ATOMIC_RELEASE);
 }
 
-// Finds a field by name. Returns 65535, after the error, when the class has no such field any more.
+// Finds a field by name. When the class has no such field any more, raises an error and returns 65535.
 [[gnu::noinline]] ob_index find_field(COB_THIS* session, OB_OBJECT* object, named_field* field,
                                       std::uint32_t name) {
     const ob_group* running = session->current_group;

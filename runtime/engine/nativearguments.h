@@ -13,10 +13,12 @@ class native_arguments {
     native_arguments(native_values& native, const char16_t* function, bool is_packed)
         : native_(native), function_(function), is_packed_(is_packed) {}
 
-    // Makes the words, from one operand for each parameter. False, after the error, when one can't be passed.
+    // Makes the words, from one operand for each parameter. When one can't be passed, raises an error and
+    // returns false.
     [[nodiscard]] bool build(std::span<expr_stack_slot> operands, const ob_prototype_argument* parameters);
     std::uint64_t* words() { return words_; }
-    // Gives variables their new values, and then tells the windows that show them.
+    // Gives variables their new values, and then tells the native code behind objects whose fields were
+    // passed.
     void write_back() {
         if (!references_.empty()) write_back_references();
     }

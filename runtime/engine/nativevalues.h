@@ -49,7 +49,8 @@ class native_values {
     // from one variable to another.
     void take_text(value_record& target, std::uint64_t address);
     void finish();
-    // Returns the text at the address. Text that is invalid in the code page is repaired, or else empty.
+    // Returns the text at the address. Bytes that are invalid in the code page are replaced if
+    // `replaces_bad_bytes`; otherwise they make the text empty.
     std::u16string text_at(std::uint64_t address, bool replaces_bad_bytes);
     bool read(void* copy, std::uint64_t address, std::size_t size);
 

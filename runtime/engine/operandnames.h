@@ -8,7 +8,7 @@
 namespace engine {
 
 // Returns the expression that the operand comes from, as in "order.lines[row].article()"; empty when a part
-// has no name. The topmost operand is 1; for 0 see assigned_object.
+// has no name. `from_top` is 1 for the topmost operand, or `assigned_object` (missingobject.h).
 std::u16string name_of_operand(COB_THIS* session, std::uint32_t from_top);
 
 }  // namespace engine

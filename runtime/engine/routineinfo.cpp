@@ -50,7 +50,6 @@ std::uint16_t group_of_value(COB_THIS* session, const value_record& value) {
     return group_of(session->running_class_handle);
 }
 
-// Returns a null value of the described type.
 value_record null_value(const value_record& described) {
     return {0, static_cast<std::uint16_t>((described.flags & ~value_flag::reference_mode) | value_flag::null),
             described.type};

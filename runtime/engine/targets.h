@@ -12,7 +12,7 @@ struct target {
     ot_refpak* packet = nullptr;
 
     explicit operator bool() const { return record || packet; }
-    // What the place holds. Null, after the error, when the packet's object is gone.
+    // Returns what the place holds. When the packet's object is gone, raises an error and returns null.
     value_record* current(COB_THIS* session) const {
         return packet ? objmgr::packet_target(session, *packet) : record;
     }

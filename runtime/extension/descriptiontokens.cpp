@@ -38,7 +38,7 @@ constexpr keyword keywords[] = {{u"class", token_kind::class_},
                                 {u"forward", token_kind::forward_},
                                 {u"type", token_kind::type_}};
 
-// Letters are those that may stand in a name of the language.
+// Letters are those that may stand in a Quillon name.
 bool is_letter(char16_t unit) { return (unit >= u'a' && unit <= u'z') || unit >= 0xAA; }
 
 bool is_word(std::u16string_view text) {

@@ -1,7 +1,8 @@
-// Variables that an entry shares among its instances, and global ones.
+// Variables that an entry shares among its instances, and global ones. Extensions name both by numbers.
 //
-// A global variable is also shared by its entry. Those of the application have the same number in both ways;
-// others get one here, which leads to their own entry.
+// A global variable is also a shared variable of the entry that declares it. One of the application has the
+// same number as there. One of another entry gets a number here, which stands for its place in
+// `globals_of_entries_`.
 #include "objmgr/variables.h"
 
 #include "located.h"

@@ -7,7 +7,7 @@
 
 #include "interop.h"
 
-// A list with a cursor. Steps past either end leave the cursor at no item, until GetFirst or GetLast.
+// A list with a cursor. Steps past either end leave the cursor at no item, until GetFirst, GetLast or Append.
 class OVLinkedList {
   public:
     // The new item becomes the current one.

@@ -1,4 +1,4 @@
-// Objects of the language that components use.
+// Quillon objects that components use.
 //
 // A call runs on the caller's thread, and no other thread uses the runtime meanwhile. An exception that the
 // script did not handle goes to the caller, and the runtime goes on.

@@ -63,7 +63,7 @@ value_record* record_for(COB_THIS* runtime, OVIValue* value);
 value_record* record_for(COB_THIS* runtime, OVIArray* array);
 
 // Whether a component's value is a number that the type can hold, except for digits behind the point. True
-// for types that are no numbers. The language itself would convert any value to a number.
+// for types that are no numbers. Quillon itself would convert any value to a number.
 bool fits_number(COB_THIS* runtime, std::uint16_t type, const value_record& value);
 
 // The runtime's type for the code of an interop type.

@@ -16,7 +16,7 @@ struct databases {
     std::shared_ptr<sql::pool> pool;  // other sessions read it under the session's lock
     bool had_pool = false;            // the session had a pool, and makes no other
     bool have_failed = false;         // the program has ended with an error; other sessions read this, too
-    shr::db::outcome refused;         // see take_refusal
+    shr::db::outcome refused;         // the last failure to commit what was left open, for take_refusal()
     std::uint32_t last_event = 1;
     std::vector<std::uint32_t> events{last_event};  // the running ones, each of which waits for the next
 };

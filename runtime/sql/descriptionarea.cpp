@@ -7,7 +7,7 @@ namespace sql {
 
 namespace {
 
-// In the order of the enumeration, which is that of the arrays.
+// In the order of the script enumeration `parametertype`, which is also that of the arrays.
 constexpr std::uint16_t simple_types[] = {
     type_int,  type_long,  type_real, type_double, type_decimal,  type_string,   type_boolean,
     type_uint, type_ulong, type_date, type_time,   type_datetime, type_longlong, type_byte};

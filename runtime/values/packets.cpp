@@ -70,7 +70,7 @@ bool is_told(OB_OBJECT* object, std::uint32_t field) {
     return its_class && !its_class->backings.empty() && field < its_class->record->ext->first_user_field;
 }
 
-// Returns the packet's object; null, after the error, when the object has ended.
+// Returns the packet's object. When that has ended, raises an error and returns null.
 OB_OBJECT* object_of(COB_THIS* session, const ot_refpak* packet) {
     auto* object = static_cast<OB_OBJECT*>(packet->target);
     if (!object) engine::raise_missing_object(session, engine::assigned_object);

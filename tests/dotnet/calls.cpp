@@ -48,7 +48,7 @@ std::string number(double value) {
     return buffer;
 }
 
-// Returns a value as text: "2:5" is the long 5, after the number that the language has for its type.
+// Returns a value as text: "2:5" is the long 5, after the number that Quillon has for its type.
 std::string show(const cell& value) {
     std::string shown = std::to_string(static_cast<int>(value.type)) + ":";
     if (value.flags & dotnet::array) shown += "array ";

@@ -136,6 +136,9 @@ TEST(GridletCheck, SeesTheNewValue) {
     EXPECT_FALSE(orders.calculator.meets_check(0, 0, {type::int32, true}));
     EXPECT_TRUE(orders.calculator.meets_check(1, 0, number(9)));
     EXPECT_EQ(shown(orders.calculator.initial(1)), "7");
+    // A new row has no items yet, so an initial value that needs them is null.
+    const sample people(u"string name\nboolean is_ada = name = 'Ada'", {});
+    EXPECT_TRUE(people.calculator.initial(1).is_null);
 }
 
 }  // namespace

@@ -1,5 +1,5 @@
-// Programs in p-code give the same results in the exact loop, as translated code, and as translated code in
-// which one opcode after the other runs by its handler.
+// Programs in p-code give the same results in the exact loop (engine/loop.h), as translated code, and as
+// translated code in which one opcode after the other runs by its handler.
 #include <set>
 
 #include "../../runtime/engine/translation/translations.h"

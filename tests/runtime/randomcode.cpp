@@ -1,4 +1,4 @@
-// Random routines give the same results in the exact loop and as translated code.
+// Random routines give the same results in the exact loop (engine/loop.h) and as translated code.
 #include <random>
 
 #include "../../runtime/engine/translation/translations.h"

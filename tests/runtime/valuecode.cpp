@@ -10,7 +10,8 @@ struct code_case {
     std::uint32_t error = 0;
 };
 
-// Runs each case translated and in the exact loop. Repeated runs must leave nothing in memory.
+// Runs each case as translated code, and instruction by instruction in the exact loop (engine/loop.h).
+// Repeated runs must leave nothing in memory.
 class ValueCode : public testing::Test {
   protected:
     void expect(const code_case& each) {
@@ -305,7 +306,7 @@ TEST_F(ValueCode, RoundsWholePowersAwayFromZero) {
 }
 
 TEST_F(ValueCode, FreesTheArgumentsOfAnInvocation) {
-    // The constant's first word says that the call owns the text.
+    // The constant \3 says that the call owns its only argument.
     expect({"",
             "push_const_string \"a\" / copy_const_string 1 / build_unbounded_arraylist string 0x0D00 1"
             " free_inv_meth_args 1 \"\3\" / pop / push_const_int 1 / store_return_val 1",

@@ -17,7 +17,7 @@ TEST(ValueTypes, KeywordsAndProperties) {
         {u"longlong", type_longlong, 1, 1, 3, 0x0C00, 0x0C00},
         {u"char", type_char, 2, 0, 1, 0x0400, 0x0400},
         {u"boolean", type_boolean, 3, 0, 1, 0x0400, 0x0400},
-        {u"\1cursor", type_cursor, 3, 1, 4, 0x1000, 0xFEC1},  // any flags stay, except detail and bit 8
+        {u"\1cursor", type_cursor, 3, 1, 4, 0x1000, 0xFEC1},  // the record keeps its flags
         {u"vartype", type_any, 0, 0, 1, 0x0400, 0xFEC1},
     };
     test_session session;

@@ -1,5 +1,7 @@
-// The script `gridlets/every`, a test of its own, calls the functions of Gridlets. Here it is checked that
-// none is missing, and that they work for child Gridlets, too.
+// Gridlets with documents that people change, with a database that goes away, and without their engine.
+//
+// The script `gridlets/every`, a test of its own, calls all functions of Gridlets. Here it is checked that
+// none is missing there, and that they work for child Gridlets, too.
 #include <fcntl.h>
 
 #include <algorithm>

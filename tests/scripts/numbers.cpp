@@ -1,5 +1,5 @@
 // Statements on amounts and other numbers, each run for many pairs of values. Translated code, also as
-// machine code, must give what the exact loop gives.
+// machine code, must give what the exact loop (engine/loop.h) gives.
 #include <array>
 
 #include "../../runtime/engine/translation/translations.h"

@@ -24,8 +24,8 @@
 // content alone; a text may stand in double quotes, with ~r, ~n and ~t for those characters.
 //
 // Each file or folder data/scripts/AREA/NAME is the test AREA.NAME. It runs in translated code, and again in
-// the exact loop, where a collection precedes each new object, unless the main entry has the line
-// "// many objects". Each run has a runtime of its own, and an empty folder as working and home folder.
+// the exact loop (engine/loop.h), where a collection precedes each new object, unless the main entry has the
+// line "// many objects". Each run has a runtime of its own, and an empty folder as working and home folder.
 #pragma once
 
 #include <gtest/gtest.h>

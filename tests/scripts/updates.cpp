@@ -7,8 +7,9 @@
 
 namespace {
 
-// Finds out which rows must be there, from the steps that tests/data/transactions/updating reports. Rows that
-// events insert during an update belong to that update.
+// Finds out which rows must be there, from the steps that tests/data/transactions/updating reports. The head
+// of that script explains the letters of events and steps. Rows that events insert during an update belong to
+// that update.
 class model {
   public:
     explicit model(bool autocommit) : autocommit_(autocommit) {}

@@ -93,7 +93,7 @@ class typist {
         user_.wait();
         if (what == u"window") user_.close(user_.find(u"Aside"));
     }
-    // Types the text, and lets something happen behind its first letters.
+    // Types the text, and lets something happen after its first letters.
     void type(std::u16string_view typed, std::size_t first, std::u16string_view what) {
         user_.type(typed.substr(0, first));
         if (!what.empty()) happens(what);

@@ -47,7 +47,7 @@ kept<GXPSFile> open_document(const std::string& path) {
 }
 
 // Returns the page with this number, from 1. A file may hold several documents, whose pages are counted on.
-// Returns null beyond the last page, and sets `number` to that.
+// Beyond the last page it returns null, and sets `number` to that of the last page.
 kept<GXPSPage> open_page(GXPSFile& file, std::int32_t& number) {
     std::int32_t before = 0;
     const std::uint32_t documents = GXPS_CALL(gxps_file_get_n_documents)(&file);

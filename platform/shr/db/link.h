@@ -21,9 +21,9 @@ class link;
 // The transaction of an ODBC handle, shared by all connections over it.
 struct open_transaction {
     std::vector<whole_work*> works;               // the open ones, the outermost first
-    std::vector<std::shared_ptr<fate>> followed;  // see connection::follow_work
+    std::vector<std::shared_ptr<fate>> followed;  // what connection::follow_work() has returned
     std::vector<const link*> writers;             // connections that have changed something in it
-    std::uint32_t begun_by = 0;                   // see connection::begun_by
+    std::uint32_t begun_by = 0;                   // the number of connection::begun_by()
     std::uint64_t names = 0;
     std::u16string port;         // of the server, which drivers don't tell
     bool has_begun = false;      // a BEGIN has run, the layer's or the caller's
@@ -97,7 +97,7 @@ class link {
     std::vector<whole_work*>& works = transaction_->works;
 
     bool autocommit = true;
-    bool is_ended_by_host = false;  // see connection::reserve_end
+    bool is_ended_by_host = false;  // set by connection::reserve_end()
 
   private:
     void learn(const options& given);

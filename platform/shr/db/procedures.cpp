@@ -329,7 +329,7 @@ outcome call_standard(cursor& into, const written_call& called, std::span<argume
                            each.is_output ? SQL_PARAM_INPUT_OUTPUT : SQL_PARAM_INPUT);
     result& made = into.results.emplace_back(*into.over);
     outcome step = made.execute_bound(call_escape(called, wanted), bound);
-    while (step) step = made.advance();  // outputs may come behind all result sets
+    while (step) step = made.advance();  // outputs may come after all result sets
     if (step.code == outcome::failure) return step;
     step = wanted ? bound[0].read(*wanted) : outcome{};
     for (std::size_t i = 0; step && i < arguments.size(); ++i)

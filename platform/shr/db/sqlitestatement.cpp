@@ -113,7 +113,7 @@ outcome sqlite_statement::fetch(std::span<value> row, bool exactly) {
     for (std::size_t i = 0; i < row.size(); ++i)
         if (!read(static_cast<int>(i), row[i], exactly))
             return failure(u"The value of column " + columns_[i].name + u" does not fit its variable");
-    step();  // behind the last row this ends the statement
+    step();  // after the last row this ends the statement
     return {.rows = 1};
 }
 

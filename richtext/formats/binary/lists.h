@@ -14,7 +14,7 @@ class list_table {
 
     struct level {
         std::int32_t start = 1;
-        std::uint32_t kind = 0;  // the kind of number
+        std::uint32_t kind = 0;  // a `numbering` (listmarks.h); 23: a bullet; 255: no mark
         std::u16string text;     // U+0000 to U+0008 stand for the number of that level
         char16_t behind = u'\t';
         std::string_view paragraph;  // format changes

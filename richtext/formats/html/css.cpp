@@ -59,7 +59,8 @@ std::string without_comments(std::string_view text) {
     return made;
 }
 
-// Returns a rule's selector; empty when it depends on other elements. "a:link" stands for any link.
+// Returns a rule's selector in small letters; empty unless it is like "p", ".note" or "p.note". "a:link"
+// stands for any link.
 std::string selector_of(std::string_view text) {
     std::string made = in_small_letters(trimmed(text));
     if (made.ends_with(":link")) made.resize(made.size() - 5);

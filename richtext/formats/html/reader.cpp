@@ -199,7 +199,8 @@ std::shared_ptr<const inset> reader::picture_of(const std::string& source, bool 
     const auto [same, is_new] = files_.try_emplace(std::hash<std::string>()(file));
     if (!is_new) return same->second;
     if (!is_own) win::add_to_allowance(file.size());
-    // External files must be readable pictures, even when the document gives their size.
+    // A metafile inside the document is kept unread when its size is given. All other files must be readable
+    // pictures.
     const bool is_kept = is_own && has_size && is_metafile(kind_of_picture(file));
     const std::int32_t known = is_kept ? units_per_inch : 0;
     return same->second = inset_of_picture(std::move(file), known, known);

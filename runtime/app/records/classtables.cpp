@@ -39,7 +39,7 @@ struct class_row {
 
 constexpr std::size_t attribute_count = static_cast<std::size_t>(attribute::none_) + 1;
 
-// The class texts list codes in an order that suits readers.
+// The class texts (runtime/classes/*.txt) list codes in an order that suits readers.
 constexpr auto sorted_codes = [] {
     auto rows = std::to_array(code_rows);
     for (const kind_row& each : kind_rows) {

@@ -1,4 +1,5 @@
-// The arguments of an event, made from the parameters of its message as the class texts declare.
+// The arguments of an event, made from the parameters of its message as the class texts
+// (runtime/classes/*.txt) declare.
 #pragma once
 
 #include <array>

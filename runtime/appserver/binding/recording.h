@@ -1,5 +1,5 @@
-// Records the values of a call for the ORB, which may write them several times, and when they have changed in
-// the session.
+// Records the values of a call for the ORB, which may write them several times, even after they have changed
+// in the session.
 #pragma once
 
 #include <cstring>

@@ -1,4 +1,4 @@
-// One table has the types of the language with their way to .NET and back. Numbers, letters and truth values
+// One table has the Quillon types with their way to .NET and back. Numbers, letters and truth values
 // have the same bits on both sides.
 #include "values.h"
 

@@ -10,7 +10,7 @@
 namespace controls {
 
 // Runs the event with this name and these types of arguments, and writes back arguments by reference. A
-// script puts `OCX_` before a name that the language uses itself. Returns DISP_E_MEMBERNOTFOUND when there is
+// script puts `OCX_` before a name that Quillon uses itself. Returns DISP_E_MEMBERNOTFOUND when there is
 // no such script, and DISP_E_EXCEPTION with the error in `told` when it has failed.
 HRESULT run_event(const FN_CTLDATA& record, std::u16string name, std::span<const VARIANT> arguments,
                   VARIANT* result = nullptr, EXCEPINFO* told = nullptr);

@@ -5,7 +5,7 @@
 //     if (auto done = convert.to_variant(value, sent); is_failure(done)) return done;
 //
 // Nothing is cut or lost on the way: what has no place in the other world is refused, and then nothing has
-// changed. Only a text ends at its first zero, as all texts of the language do. An array with a null among
+// changed. Only a text ends at its first zero, as all Quillon texts do. An array with a null among
 // its items is one of any type.
 //
 // Objects get across by the caller's `object_gate`: dispatchers and published classes are unknown here.
@@ -73,7 +73,7 @@ enum class losses { as_components, none };
 enum class decimals { as_doubles, kept, as_texts };
 
 // Components get a single letter as the number of its code. The bus, .NET and callers of our own classes get
-// it as a text; values tell their type in the language there (com/declaredtype.h).
+// it as a text; values tell their Quillon type there (com/declaredtype.h).
 enum class letters { as_numbers, as_texts };
 
 // Whether arrays with one dimension keep their bounds: scripts may declare them with the same or with none.

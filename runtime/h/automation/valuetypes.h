@@ -1,4 +1,4 @@
-// Which type of components holds a value of the language whole.
+// Which type of components holds a Quillon value whole.
 #pragma once
 
 #include "com/variant.h"
@@ -34,7 +34,7 @@ constexpr VARTYPE component_type(const value_record& declared) {
     }
 }
 
-// The type of a script's variable for this VARTYPE; type_void for what the language can't hold.
+// The type of a script's variable for this VARTYPE; type_void for what Quillon can't hold.
 std::uint16_t type_of_variable(VARTYPE type);
 
 }  // namespace automation

@@ -11,8 +11,8 @@ enum build_progress : std::uint32_t { build_begins = 0, build_adds_entry = 1 };
 
 // Copies the source library, without sources, to the output.
 OV_EXPORT std::uint32_t ob_create_library(COB_THIS* session, OB_BUILD_REQUEST* request);
-// Copies the named entries to the output library, which must exist. Entries that it has already aren't
-// replaced, but listed in the buffer `duplicates` of `size` bytes.
+// Copies the named entries, except sources, to the output library, which must exist. Entries that it has
+// already aren't replaced, but listed in the buffer `duplicates` of `size` bytes.
 OV_EXPORT ob_flag ob_copy_lib_entries(COB_THIS* session, OB_BUILD_REQUEST* request, shr_list* names,
                                       char16_t* duplicates, std::uint32_t size);
 
@@ -53,7 +53,7 @@ struct OB_REPORT_NODE {
     char16_t* name;           // without its extension
     shr_list* children;
     std::uint32_t kind;            // the system class; no_class if the name wasn't found
-    std::uint32_t reference_flag;  // bit 11 of the reference to this node
+    std::uint32_t reference_flag;  // 0x800 if ob_update_glob_class_instflag has marked the reference, else 0
 };
 // Reports all that the session's default application refers to. A name that several objects refer to is
 // listed below each of them, but only the first node has children. Returns null without an application.
@@ -67,5 +67,5 @@ OV_EXPORT void ob_free_appl_report(COB_THIS* session, OB_REPORT_NODE* node);
 OV_EXPORT bool ob_is_executable(const char16_t* library);
 
 // Gives a session without libraries those of an executable, and makes its application the default one.
-// Returns a class with the id no_class after a runtime error.
+// Returns a class with the id no_class when the file is no executable, or after a runtime error.
 OV_EXPORT ob_class_hndl ob_init_executable(COB_THIS* session, const char16_t* executable);

@@ -7,7 +7,6 @@
 #include "controls/pageholder.h"
 #include "shr/datetime.h"
 
-// The page_holder of tabs.
 const page_holder& tab_pages();
 
 // Keeps a month calendar's event "datechanged" from running inside itself.

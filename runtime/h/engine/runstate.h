@@ -50,7 +50,7 @@ struct rt_run_state {
     // Set by a HALT, and by an error that no script has handled: posted calls are dropped from then on. Stays
     // false when the host has an error hook, since the host decides whether the run goes on.
     bool is_given_up;
-    std::uint32_t waiting_errors;  // exceptions that wait while destructors run; see errors_on_their_way
+    std::uint32_t waiting_errors;  // exceptions that wait while destructors run
     std::uint32_t runs_posted_call;
     ob_loaded_library* native_libraries;
 

@@ -1,5 +1,6 @@
 // Connects the objects of a system class with the subsystem that shows them, links them to a database or
-// keeps other data for them. The class text names a function, and the subsystem defines it:
+// keeps other data for them. The class text (runtime/classes/*.txt) names a function, and the subsystem
+// defines it:
 //
 //     class pipeline 16538 < nonvisualobject
 //       backing pipelines

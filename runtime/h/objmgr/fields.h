@@ -21,16 +21,6 @@ inline constexpr std::uint16_t instance_variable = 0x0200;  // declared in the c
 inline constexpr unsigned access_shift = 14;
 }  // namespace field_flag
 
-// The functions of an indirect attribute, each with its kind in the last word, are stored in the order set,
-// get, lower bound, upper bound, item. Those that it lacks have no name.
-enum attribute_function_kind : std::uint16_t {
-    attribute_get = 0,
-    attribute_set = 1,
-    attribute_lower_bound = 2,
-    attribute_upper_bound = 3,
-    attribute_item = 4
-};
-
 // Where the code stands that uses a member, as seen from the member's class.
 enum reference_situation : std::uint32_t {
     from_anywhere = 0,  // nothing is hidden

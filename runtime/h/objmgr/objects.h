@@ -358,7 +358,8 @@ void put_object(value_record* record, OB_OBJECT* object, std::uint16_t type);
 void destroy_unused(COB_THIS* session, OB_OBJECT* object);
 }  // namespace objmgr
 
-// Get and set fields by number. Setting fails only when there is no such field; those of class texts exist.
+// Get and set fields by number. Setting fails only when there is no such field; those of system classes
+// exist.
 OV_EXPORT value_record* ob_get_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t field,
                                      value_record* value);
 OV_EXPORT ob_minor_status ob_set_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t field,

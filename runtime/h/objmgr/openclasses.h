@@ -1,5 +1,6 @@
 // Classes whose members are looked up when a program runs, since other programs or libraries have them. Their
-// class texts say `open`, and what a script writes becomes a call of one of five functions:
+// class texts (runtime/classes/*.txt) say `open`, and what a script writes becomes a call of one of five
+// functions:
 //
 //     o.name            getproperty("name")
 //     o.name = 5        setproperty("name", 5)

@@ -88,7 +88,7 @@ class OV_INTERFACE OB_REQUEST_QUEUE {
     ~OB_REQUEST_QUEUE();
     // Whether a caller that waits for a reply can run the requests whose keepsBooks() is true, which would
     // pile up while a script calls in a loop. It runs them up to the first other request, which may need an
-    // object that is released behind it.
+    // object that is released after it.
     bool can_keep_books() const;
     bool is_nested(OB_REQUEST* synchronous) const;
     // Puts a request in its list. False for a synchronous one of the owner itself, which runs at once.

@@ -1,4 +1,4 @@
-// Hosts that run components of the language, perhaps in a transaction.
+// Hosts that run Quillon components, perhaps in a transaction.
 //
 // The host that calls a component fills in the record of its session before the first call, and reads the
 // vote when the transaction ends. All threads of the session share the record; they vote one after the other.

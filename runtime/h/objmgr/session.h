@@ -117,7 +117,7 @@ struct OV_INTERFACE ob_this : OVIUnknown {
     std::uint32_t native_code_app;          // the application is machine code, with a table of its functions
     char16_t* exe_path;                     // of the program, in which its machine code may lie
     value_record* arg_values;               // of the running system function: the first argument
-    std::uint16_t* arg_groups;              // whose class numbers the arguments use; null: the values tell it
+    std::uint16_t* arg_groups;              // the group of each argument's type; null: its stack slot has it
     std::uint32_t arg_next;                 // the argument to be read next, from 0
     std::uint32_t arg_size;                 // bytes from one record of arg_values to the next
     expr_stack_slot* return_record;         // takes the result of the running call
@@ -151,7 +151,7 @@ struct OV_INTERFACE ob_this : OVIUnknown {
     ob_instance_frame* rtinst_limit;
 
     std::uint32_t routine_done;     // the running routine has returned
-    std::uint32_t routine_failed;   // a handler ended the running routine without an error
+    std::uint32_t routine_failed;   // the running scripts are broken off, though no exception is pending
     std::uint32_t shared_operands;  // operands of calling routines that share data, see calls.h
     std::uint32_t native_caller;    // the routine runs for native code outside the scripts
 };

@@ -1,6 +1,6 @@
 // The types of a group: classes, structures and enumerations that it declares, and references to types of
-// other groups. A class id indexes the type names; what kind of entry it finds says where the type really
-// lives (ob_class_indirect follows it).
+// other groups. A class id is an index into `type_names`. The name there belongs to a type of this group, or
+// leads to one of another group, which ob_class_indirect finds.
 #pragma once
 
 #include "objmgr/routinelist.h"
@@ -70,6 +70,7 @@ struct ob_vtable_override {
     std::uint16_t prototype;
     std::uint16_t class_id;
 };
+// A function that reads or writes an attribute for scripts (fields.h). `first` is its name in the name pool.
 struct ob_indattr_item {
     std::uint32_t first;
     std::uint32_t second;

@@ -251,7 +251,6 @@ class control : public std::enable_shared_from_this<control> {
     // For controls from shared objects. Documents answer like controls that take no text. Crashes are caught.
     bool is_component() const { return component().get() != nullptr; }
     std::uint32_t manners() const;  // flags of embed::manner
-    // Whether it has a property of that type.
     bool has_property_of(const GUID& type) const;
     std::optional<CLSID> class_id() const;
     bool wants_key(std::uint32_t key) const;

@@ -12,7 +12,8 @@ namespace reflection {
 // the session's table.
 void free_caches(COB_THIS* session);
 }  // namespace reflection
-// Called when a run ends. Definitions that are still held return only not_found from then on.
+// Called when a run ends. From then on all functions of definitions that are still held return
+// reflection::not_found.
 void ob_free_reflection_sessions(COB_THIS* session);
 
 namespace reflection {

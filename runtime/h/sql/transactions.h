@@ -25,7 +25,7 @@ struct open_cursor {
     virtual ~open_cursor() = default;
 };
 
-// Items of the enumeration that the sqlpreview event is given.
+// Items of the script enumeration `sqlfunction`, which the event sqlpreview gets.
 enum class statement_kind : std::uint16_t { other, select, insert, delete_, update, execute, remote_call };
 
 }  // namespace sql
@@ -43,7 +43,8 @@ struct rtdb_transaction : std::enable_shared_from_this<rtdb_transaction> {
     std::vector<std::shared_ptr<sql::open_cursor>> cursors;
 };
 
-// Connect, disconnect, commit and rollback. They return 1, or what rt_error does for a null object.
+// Connect, disconnect, commit and rollback. They return 1; for a null object they raise a runtime error and
+// return the result of rt_error.
 OV_EXPORT std::int32_t rtdb_start(COB_THIS* session, OB_OBJECT* transaction);
 OV_EXPORT std::int32_t rtdb_stop(COB_THIS* session, OB_OBJECT* transaction);
 OV_EXPORT std::int32_t rtdb_commit(COB_THIS* session, OB_OBJECT* transaction);

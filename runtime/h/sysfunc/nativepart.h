@@ -1,7 +1,7 @@
 // The native part of an object, such as the document of a JSON parser.
 //
 //     OV_EXPORT std::uint32_t fnJsonParser_CreateObject(COB_THIS* session, std::uint32_t) {
-//         return sysfunc::give_new_part<parser_part>(session, interface_field);
+//         return sysfunc::give_new_part<document>(session, self::interface);
 //     }
 //
 // A private field of the object holds the part's number, never an address: objects of autoinstantiated

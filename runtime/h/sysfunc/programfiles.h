@@ -15,7 +15,6 @@ std::u16string program_file(COB_THIS* session);
 // Searches the folder of sources that was started, the folder of program_file(), and where the system looks.
 std::optional<std::u16string> find_file(COB_THIS* session, std::u16string_view name);
 
-// Whether the name stands for the built-in theme.
 bool is_built_in_theme(std::u16string_view name);
 // Returns the file of a theme, which programs name by its folder in "theme190" or by a path. A program that
 // is handed out has the file as an entry of that name.

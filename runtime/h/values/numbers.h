@@ -1,4 +1,4 @@
-// The numbers of the language: where records hold them, how they are converted, and their arithmetic.
+// The numbers of Quillon: where records hold them, how they are converted, and their arithmetic.
 //
 // The interpreter's loops and values of type any share these operations. Each takes two numbers of one type
 // and knows nothing of null. Integers wrap. An operation that fails returns the error beside its value: the

@@ -1,10 +1,12 @@
 // Steps that call and return.
 //
 // A frame keeps the instruction that called its routine. That has: a, the number of arguments; b, the
-// distance of the new frame; c, the place of the first argument or of the object, and then of the result. A
-// method is called by two instructions: the first has the place of the object in a and the slot of the method
-// in c; the frame keeps the second, which runs nothing. An object that is a whole operand stays one while its
-// method runs: c is the place behind it, and replace_object follows.
+// distance of the new frame; c, the place of the first argument or of the object, and then of the result.
+//
+// A method is called by two instructions: the first has the place of the object in a and the slot of the
+// method in c; the frame keeps the second, which runs nothing. An object that was pushed on the stack stays
+// there while its method runs. Then c is the place behind it, and the instruction replace_object follows,
+// which puts the result in its place.
 #pragma once
 
 #include "../translation.h"
@@ -13,14 +15,15 @@ namespace engine {
 
 // Find the routine, and become the step that calls it. For a system function b is its slot.
 step call_first, call_system_first, call_method_first;
-// Calls a method that is looked up by its name. bits: 0 at first.
+// Calls a method that is looked up by its name. `data` has what earlier calls have found, null at first.
 step call_named;
-// Calls the event that the first argument of TriggerEvent names, instead of that function. tell_triggered
-// turns the result at a into that of the function. b of the call is this mark.
+// Calls the event that the first argument of TriggerEvent names, instead of that function. The call has
+// `triggers` in b. tell_triggered turns the event's result at a into that of the function.
 inline constexpr std::int32_t triggers = -1;
 step trigger_event, tell_triggered;
 void put_triggered(expr_stack_slot& result, bool has_run);
-// Call on the own object: an ancestor's event, as functions are called, and the ancestor's method in `bits`.
+// Call a routine of an ancestor on the own object. An event is called by one instruction, as functions are; a
+// method by two, with the ancestor's class in `bits` of the first.
 step call_ancestor_event_first, call_inherited_first;
 
 // Returns to native code that has called a routine (run_above in loop.cpp). Two such instructions stand in
@@ -36,7 +39,7 @@ bool link_beginning(COB_THIS* session, const OB_RUNTIME_CLASS* its_class, rt_ins
 // Counts the calls of a routine, at its start; bits: how many are left until it becomes machine code.
 step count_call;
 
-// Reports the call of a system function that the steps before have computed, such as to a trace.
+// Reports, for instance to a trace, the call of a system function that the steps before have computed.
 step tell_computed;
 // Reports that the line in `bits` begins.
 step tell_line;

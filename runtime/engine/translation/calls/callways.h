@@ -40,9 +40,9 @@ inline expr_stack_slot& operand_of_object(const rt_instruction* ip, frame* at) {
     return *(&slot(at, first_argument(ip + 1)) - 1);
 }
 
-// ---- longer ways
+// ---- slower calls
 
-// Opens the routine, and goes on in it. The arguments are whole and have been converted.
+// Opens the routine, and goes on in it. The arguments are on the stack, and have been converted.
 position open_script(COB_THIS* session, const rt_instruction* call, frame* at, const call_target& target,
                      OB_OBJECT* object);
 // Ends the calling routine, too, with the error unless another one is pending.

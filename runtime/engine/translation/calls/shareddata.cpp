@@ -1,4 +1,4 @@
-// Finds data that routines with incomplete frames share with others. Nothing counts these uses.
+// Finds data that routines with incomplete frames (frames.h) share with others. Nothing counts these uses.
 #include "../patterns/lending.h"
 #include "../steps/steps.h"
 #include "engine/itemplaces.h"
@@ -30,8 +30,8 @@ struct light_frames {
                                                           : argument.flags & expr_stack_slot::owns_value;
     }
 
-    // Whether the test holds for anything that the frames may share. The variables of their routines share
-    // nothing, but for the arguments that these were lent.
+    // Whether the test holds for anything that the frames may share: an argument, or an operand that waits
+    // below the arguments of a call. Other variables share nothing.
     template <bool only_data, typename Test>
     bool any_of(Test&& test) const {
         const rt_translation* routine = translation_of(innermost);
@@ -67,7 +67,8 @@ struct light_frames {
         }
         return found;
     }
-    // Tests the caller's operands below the arguments. The object whose method is called is no data.
+    // Tests the caller's operands below the arguments, if there are any but the object whose method is
+    // called: that is no data.
     template <bool only_data, typename Test>
     static bool any_waiting(frame* caller, const rt_translation& code, const rt_instruction* call,
                             Test&& test) {
@@ -123,7 +124,8 @@ class shared_data {
     }
 
   private:
-    // Lasting texts are never freed. Those of fields and items always lie in blocks.
+    // Lasting texts are never freed, so nobody needs to know who shares them. Strings in fields and items
+    // always lie in blocks of a heap, as is_lasting() requires.
     static bool is_lasting(const value_record& value) {
         return value.type == type_string && values::owns_text(value) &&
                values::is_lasting(value.pointer<char16_t>());

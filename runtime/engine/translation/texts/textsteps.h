@@ -74,7 +74,8 @@ enum class writing { usual, through_mask, through_plain_mask };
 step* find_number_writer(std::uint16_t type, writing how);
 
 // Writes the date or time that the next instruction names as a text to c, with the compiled mask in the
-// instruction after that, or without one in the usual form. a: the shr_moment_kind.
+// instruction after that, or without one in the usual form. a: shr_kind_date, shr_kind_time or
+// shr_kind_datetime.
 step write_moment;
 
 // Returns an empty text with room for so many units. Null when memory runs out; no error is raised.

@@ -39,8 +39,8 @@ struct code_row {
     std::uint16_t event;
 };
 
-// The notifications that a kind of control sends to its parent, with their events. A code is that of
-// WM_COMMAND or of a scroll message, with its sign, or that of WM_NOTIFY, which is below 0.
+// The notifications that a kind of control sends to its parent, with their events. The code of WM_COMMAND or
+// of a scroll message is a signed 16-bit number; that of WM_NOTIFY is always below 0.
 struct control_kind {
     static constexpr std::int32_t no_code = 0x7FFFFFFF;
 

@@ -7,8 +7,9 @@
 // `message.processed`. A notification goes to the procedure of the parent window, which finds the sender,
 // stores its new state in the object's fields and fires the event.
 //
-// The class texts tell which event a message or a notification code stands for (classtables.h), and where its
-// arguments come from (systemevents.h). Constants such as ovm_open name the events.
+// The class texts (runtime/classes/*.txt) tell which event a message or a notification code stands for
+// (classtables.h), and where its arguments come from (systemevents.h). Constants such as ovm_open name the
+// events.
 #pragma once
 
 #include <span>

@@ -1,7 +1,7 @@
 // Fields of visible objects, and control_family, which does what is special about a class of controls.
 //
-// The class text names the function that returns its family, so a new control needs only a source of its own
-// and its class text:
+// The class text (runtime/classes/*.txt) names the function that returns its family, so a new control needs
+// only a source of its own and its class text:
 //
 //     class tab 16579 < dragobject
 //       family tabs
