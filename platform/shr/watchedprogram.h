@@ -16,8 +16,8 @@
 namespace shr {
 
 struct program_request {
-    std::vector<std::string>
-        words;  // the program, looked for along PATH unless it has a folder, and its arguments
+    // The program, looked for along PATH unless it has a folder, and its arguments.
+    std::vector<std::string> words;
     // `NAME=VALUE` is added to our environment or replaces what is there; `NAME` alone is removed.
     std::vector<std::string> environment;
     std::string folder;  // its working folder; empty: ours
