@@ -49,7 +49,8 @@ const country& user_country();
 // language. The result is never freed.
 const country* find_country(std::string_view name);
 
-// Returns the letter by which menus, lists and keys find it: the small one, and i for the Turkish ı and İ.
+// Returns the letter that stands for this one and its other case when menus, lists and keys compare letters:
+// the small one, and i for the Turkish ı and İ.
 char16_t folded_letter(char16_t unit);
 // Change the case by the rules of the country: in Turkish i becomes İ.
 void make_upper(std::span<char16_t> text, const country& there);

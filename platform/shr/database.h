@@ -143,7 +143,7 @@ class connection {
     outcome rollback();
     // Whether a statement has changed something in a transaction that is still open.
     bool has_begun() const;
-    // The user's own number for the transaction, such as the event that has begun it; 0 when it begins.
+    // The caller's own number for the transaction, such as the event that has begun it; 0 when it begins.
     std::uint32_t& begun_by();
     // Whether the text surely changes nothing. A query may call a function that does.
     bool only_reads(std::u16string_view sql) const;

@@ -267,7 +267,7 @@ draw::rectangle frame_bar_place(const facts&);         // counted from the outer
 std::shared_ptr<frame_bar> frame_bar_of(HWND window);
 
 // geometry.cpp
-// Areas on the screen. A `win::window` may only be passed with the lock held.
+// Areas on the screen. A `win::window` may only be passed while `win::the_desk().lock` is held.
 draw::rectangle outer_on_screen(const win::window&);
 draw::rectangle inner_on_screen(const win::window&);
 draw::rectangle outer_on_screen(HWND);
