@@ -227,7 +227,8 @@ struct ssl_settings {
 
 // A process has one ORB. The first `start` counts for all.
 struct settings {
-    // HOST:PORT for calls to own objects; port 0 is any free one. Nothing listens before the first `add`.
+    // HOST:PORT for calls to own objects; port 0 is any free one. Nothing listens before the first `add` or
+    // `listens_at`.
     std::string listen = "127.0.0.1:0";
     std::string listen_ssl = {};              // a further address, with SSL; empty: none
     std::chrono::milliseconds time_limit{0};  // of calls; 0: none
@@ -272,7 +273,8 @@ class adapter {
     // Later calls get `object_not_exist`; running ones come to their end, and the servant is released after
     // them. The handle still has to be released.
     virtual void remove(handle own) = 0;
-    // Where own objects are called, HOST:PORT; empty when nothing listens.
+    // Where own objects are called, HOST:PORT, after beginning to listen there. Empty when that fails, and
+    // with `ssl` when the settings have no such address.
     virtual std::string listens_at(bool ssl = false) = 0;
     // Refuses new calls with `transient`, and returns when the running ones have ended, but does not wait for
     // callers that have sent half of a call, or never read their answer. Calls to other programs go on.

@@ -241,7 +241,7 @@ constexpr draw::point unpack(LPARAM both) {
     return {static_cast<std::int16_t>(both), static_cast<std::int16_t>(both >> 16)};
 }
 
-// Adds and removes bits of the style, under the lock.
+// Adds and removes bits of the style. It takes `win::the_desk().lock` itself.
 void change_style(HWND window, std::uint32_t add, std::uint32_t remove);
 
 // Returns the top-level window around this one, or itself.
