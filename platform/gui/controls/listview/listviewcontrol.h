@@ -71,7 +71,7 @@ class list_view_control final : public label_control {
         list_view_control& in_;
         int at_;
     };
-    // Calls for each number that must follow its row. `pressed_` may be a column.
+    // Runs `call` for each number that must follow its row. `pressed_` may be a column.
     template <class Call>
     void for_each_followed(const Call& call) {
         for (int* const each : {&right_row_, &edited_}) call(*each);
