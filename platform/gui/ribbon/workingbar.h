@@ -1,7 +1,7 @@
 // The bar that the user of a thread works with, as long as this is more than a press on a button: pages are
 // open in windows of their own, a field of it has the focus, or keys choose its items. Meanwhile keys and
-// presses come here first. A press elsewhere ends it, and so does another window that becomes active; only a
-// field of the bar itself gets the focus back then. Menus open above it, and get all input first.
+// presses come here first. A press elsewhere ends it, and so does another window that becomes active; a field
+// keeps the focus then, unless its page closes. Menus open above it, and get all input first.
 #pragma once
 
 #include <algorithm>

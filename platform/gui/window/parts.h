@@ -343,7 +343,8 @@ void drag_bar(draw::point on_screen, bool released);
 
 // defaults.cpp
 std::intptr_t answer(HWND window, std::uint32_t message, std::uintptr_t first, std::intptr_t second);
-// Returns the background colour of a window's look, else that of its class, a COLOR_ number plus 1.
+// Returns the background colour of a window's look, else that of its class; nothing when what lies below
+// shows.
 std::optional<draw::colour> ground_of(HWND window);
 
 // reader.cpp: what screen readers are told
