@@ -80,7 +80,7 @@ class working_bar final : public input_taker, public std::enable_shared_from_thi
     void go_across(int step);
     void go_down(int step);
     void act(int handle, bool on_arrow);
-    void give_back_focus() const;
+    void give_back_focus() const;  // workingbar.cpp
 
     std::shared_ptr<bar> bar_;
     std::vector<opened> pages_;
