@@ -76,7 +76,8 @@ class menu : public std::enable_shared_from_this<menu> {  // made by std::make_s
     static std::shared_ptr<menu> of_number(std::uint32_t number);
 
     const std::vector<menu_item>& items() const { return items_; }
-    // Returns the place; below 0 or beyond the end: the last. -1: it would open a menu inside of itself.
+    // Returns the place of the new item. A `place` below 0 or beyond the end means the end. Returns -1 when
+    // the item would open this menu inside of itself.
     int insert(int place, menu_item item);
     void remove(int place);
     bool replace(int place, menu_item item);

@@ -6,7 +6,7 @@
 
 namespace gui {
 
-// Returns a name such as "WM_SIZE", or the number in hexadecimal digits when it is unknown or ambiguous.
+// Returns a name such as "WM_SIZE", or the number in hexadecimal digits when it has no name.
 std::string name_of_message(std::uint32_t message);
 
 }  // namespace gui

@@ -191,7 +191,7 @@ class items {
     int insert_before(int before, int parent, const item& given);
     int insert_first(int parent, const item& given);
     int insert_last(int parent, const item& given);
-    // Return whether it could be done. `set` keeps the item's kind, handle and children.
+    // Return whether it could be done. `set` needs an item of the same kind, and keeps handle and children.
     bool set(int handle, const item& given);
     bool remove(int handle);
     bool set_application_button(const item& given);  // replaces the present one

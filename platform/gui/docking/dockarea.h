@@ -103,7 +103,7 @@ class dock_area final : public sheet_holder {
     // dockview.cpp
     void paint(draw::painter&) override;
     void repaint_titles();
-    void name_window();
+    void name_window();  // dockarea.cpp
     layout layout_of(const docking::node& group) const;
     layout layout_without_tabs(const docking::node& group) const;
     void place_tabs(const docking::node& group, layout& made) const;

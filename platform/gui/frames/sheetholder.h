@@ -16,7 +16,7 @@ class sheet_holder : public control {
     ~sheet_holder() override;
     std::intptr_t handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) override;
 
-    // The area in the frame: itself, unless its sheets have left the frame.
+    // Returns the area in the frame; a floating sheet stands in another one, in a window of its own.
     virtual sheet_holder* home() { return this; }
     // The sheets that can be seen or would be with their tab, except those with one of these styles.
     virtual std::vector<HWND> sheets(std::uint32_t without = 0) const = 0;
@@ -25,7 +25,7 @@ class sheet_holder : public control {
     virtual void leave_icon() {}  // the active sheet has become an icon
     virtual void retitled(HWND) {}
     virtual void placed(HWND, const WINDOWPOS&) {}   // moved, sized, shown or hidden
-    virtual void confine(HWND, WINDOWPOS&) const {}  // to its place, where it has one
+    virtual void confine(HWND, WINDOWPOS&) const {}  // keeps a docked sheet as large as its page
     virtual void frame_activates(bool active);
 
     HWND active() const { return active_; }
@@ -38,8 +38,10 @@ class sheet_holder : public control {
   protected:
     // The sheet becomes the active one in place of another, which was maximised or not.
     virtual void bring_up(HWND sheet, HWND old, bool was_large) = 0;
-    virtual HWND successor(HWND sheet) const;          // the active one when this one goes; null: none
-    virtual bool shares_focus(HWND active_top) const;  // a sheet that is activated gets the focus at once
+    virtual HWND successor(HWND sheet) const;  // the active one when this one goes; null: none
+    // Whether the active top-level window shows sheets of this area: one that is activated then gets the
+    // focus.
+    virtual bool shares_focus(HWND active_top) const;
     const std::vector<HWND>& in_order() const { return in_order_; }
     void add(HWND sheet) { in_order_.push_back(sheet); }
 

@@ -1,5 +1,5 @@
-// What a bar does by itself, with or without a window. Each event may run a script that ends the bar, so it
-// keeps itself as long as one of its functions runs.
+// What a bar does by itself, with or without a window. Each event may run a script that ends the bar, so the
+// bar keeps itself alive until its functions have returned.
 #include <algorithm>
 
 #include "gui/ribbon.h"

@@ -11,7 +11,7 @@ class bar_window final : public item_window {
     using item_window::item_window;
 
     std::intptr_t handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) override;
-    bool knows_double_clicks() const override;  // not under a theme
+    bool knows_double_clicks() const override;  // false while the program has a theme
 
     void show(std::shared_ptr<ribbon::bar> of);
     HWND page() const { return page_; }

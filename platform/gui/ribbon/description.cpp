@@ -169,7 +169,8 @@ std::optional<kind> kind_named(std::u16string_view name) {
 
 }  // namespace
 
-// Returns false for an item of an unknown type. Other elements that we don't know are left out.
+// Returns false when an item stands where it can't, or a panel or group holds an element of an unknown type.
+// Elsewhere unknown elements are left out.
 bool items::read(const element& from, std::optional<kind> above, std::vector<branch>& to) {
     for (const element& each : from.below) {
         const std::optional<kind> type = kind_named(each.type);

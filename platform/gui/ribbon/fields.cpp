@@ -148,7 +148,7 @@ void fields::fill_list(field& which, const item& now) {
     if (!SendMessageW(which.window, CB_GETDROPPEDSTATE, 0, 0)) which.shown.selected_position = 0;
 }
 
-// Takes over font and colours of the bar, which may have changed.
+// Gives a field the font of the page and the colours of the theme, which may have changed.
 void fields::take_look(HWND window) const {
     const theme::palette& colours = theme::colours();
     const look now = look_of(window), its_look{look_of(page_).font, colours.text, colours.window};
@@ -299,7 +299,7 @@ void fields::take(int handle) {
     leave_dropped(window_of(handle));  // closing the list completes what is typed
     field* const which = find(handle);
     if (!which || !std::exchange(which->is_typed, false)) return;
-    // 12.5 is no whole number.
+    // The value is empty when the typed text is no whole number, such as 12.5.
     if (which->shown.kind == kind::spin && text_of(*which).empty() && GetWindowTextLengthW(which->window))
         return write_anew(*which, item(which->shown));
     const told its = take_typed(*which);

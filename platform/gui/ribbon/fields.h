@@ -22,7 +22,7 @@ class fields {
     HWND window_of(int handle) const;
     int item_of(HWND window) const;  // also of a window within its field; 0: none
     void answer(HWND field, std::uint16_t code);
-    int typed_one() const;  // has a typed text that isn't taken, also in an inactive window; 0: none
+    int typed_one() const;  // the field whose typed text isn't taken yet; 0: none
     void take(int handle);  // takes what is typed; the user may go on, or give it up
     void finish(int handle, bool takes_it);
 

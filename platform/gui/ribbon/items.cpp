@@ -31,7 +31,8 @@ void tidy(item& given) {
         given.selected_position = 0;
 }
 
-// When a script changes the text alone, the row with that text is selected, or none.
+// When a script changes only the text while a row is selected, the row with the new text is selected, or
+// none.
 void follow_text(item& given, const item& before) {
     list_text list;
     if (given.text == before.text || !given.selected_position ||

@@ -74,7 +74,8 @@ void item_window::paint_cells(draw::painter& on, const measures& by) {
                            theme::when(can && (is_held || is_open(each.handle)), state::pressed),
                     .on_arrow = hot_.on_arrow,
                     .mirrored = is_mirrored()});
-        if (can && marked_ == each.handle)  // around a field, not below it
+        // A field covers what lies below it, so the focus frame is larger than the field.
+        if (can && marked_ == each.handle)
             theme::paint(on, theme::part::focus, theme::state::normal, place.shrunk(0, each.box.empty()));
     }
 }

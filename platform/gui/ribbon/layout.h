@@ -54,7 +54,7 @@ split_text split(const measures&, std::u16string_view text, bool has_arrow);
 inline constexpr int arrow_width = 12, before_arrow = 4, large_picture = 32, small_picture = 16,
                      beside_text = 5;
 
-// The picture of an item; a panel without one has that of its first item.
+// The picture of an item. A panel or group without one has the first picture among its items.
 std::shared_ptr<const draw::picture> picture_of(const measures&, const item& which);
 // The width of a button in one row.
 int button_width(const measures&, const item& which, bool has_text);

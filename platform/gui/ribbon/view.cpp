@@ -73,7 +73,8 @@ class item_painter {
         return {left, in.top, left + width, in.bottom};
     }
 
-    // Where only a part of it opens the menu, a line parts both as long as the pointer is over it.
+    // When only a part of the button opens its menu, a line separates that part while the pointer is over the
+    // button.
     void paint_face(int height_of_upper) {
         theme::paint(on_, theme::part::tool_button, state_.how, place_.shrunk(0, 1));
         const bool is_split = which_.default_command && opens() && !which_.clicked.empty();

@@ -1,7 +1,7 @@
 // The bar that the user of a thread works with, as long as this is more than a press on a button: pages are
 // open in windows of their own, a field of it has the focus, or keys choose its items. Meanwhile keys and
-// presses come here first. A press elsewhere ends it, and so does another window that becomes active; only a
-// field of the bar itself gets the focus back then. Menus open above it, and get all input first.
+// presses come here first. A press elsewhere ends it, and so does another window that becomes active; a field
+// keeps the focus then, unless its page closes. Menus open above it, and get all input first.
 #pragma once
 
 #include <algorithm>
@@ -80,7 +80,7 @@ class working_bar final : public input_taker, public std::enable_shared_from_thi
     void go_across(int step);
     void go_down(int step);
     void act(int handle, bool on_arrow);
-    void give_back_focus() const;
+    void give_back_focus() const;  // workingbar.cpp
 
     std::shared_ptr<bar> bar_;
     std::vector<opened> pages_;

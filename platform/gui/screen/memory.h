@@ -67,7 +67,8 @@ class memory_screen final : public screen {
     // Returns what a window has answered last to data that is dragged over it, also from this program.
     drop_effect drag_answer();
 
-    std::atomic<std::uint32_t> pause{0};  // typing_pause(); 0: a test's user first looks at a new window
+    // What typing_pause() returns: 0, since the user of a test looks at a new window before typing.
+    std::atomic<std::uint32_t> pause{0};
 
     // Called when a thread has taken all messages and would wait for more: there the user of a test goes on.
     // Returns true when it did something.

@@ -117,7 +117,7 @@ void row(const job& j) {
         j.on.fill(j.area, j.c.hot);
 }
 
-// Draws a line one pixel thick at any scale, at the upper or left edge of a unit.
+// Draws a line that is one pixel thick at any scale, along the upper or left edge of the area.
 void thin_line(const job& j, const rectangle& a, draw::colour ink) {
     const auto inside = j.on.clip(a);
     const bool upright = a.height() > a.width();

@@ -188,7 +188,8 @@ void raise_modal_over(HWND disabled) {
     }
     if (!best) return;
     const top_part* const top = top_part_of(best);
-    if (mine().active == best && top && top->shown) top->shown->activate();  // inactive on the display
+    // For the display another window may be active.
+    if (mine().active == best && top && top->shown) top->shown->activate();
     activate(best, reason::click);
     BringWindowToTop(best);
 }

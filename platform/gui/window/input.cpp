@@ -96,7 +96,7 @@ bool is_known(const target& to) {
     return state.capture || (state.under_pointer == to.window && state.inside == (to.hit == HTCLIENT));
 }
 
-// Tells the window that the pointer has left.
+// Tells the previous window that the pointer has left it.
 void follow_pointer(const target& to) {
     thread_state& state = mine();
     const bool inside = to.hit == HTCLIENT;
@@ -234,7 +234,7 @@ bool may_be_input(const win::message_filter& filter) {
 
 }  // namespace
 
-// Several moves become one with the whole way. Of several changes of the active window the last counts.
+// Of several moves, places or changes of the active window, only the last counts.
 bool waiting_input::join(const raw_input& next) {
     const input& later = static_cast<const waiting_input&>(next).what;
     const auto about_activity = [](const input& one) {

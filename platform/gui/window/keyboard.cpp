@@ -104,7 +104,7 @@ bool is_written(const MSG& pressed) {
 
 std::uint32_t time_of_letter() { return win::cause() ? mine().key_time : GetTickCount(); }
 
-// Posts a letter with the age of its key: a loop that takes only earlier messages must not take the next key
+// Posts a letter as older than all input: a loop that takes only earlier messages must not take the next key
 // first.
 void post_letter(const MSG& letter) { win::this_thread().queue.post(letter, nullptr, 0); }
 

@@ -67,7 +67,7 @@ facts facts_of(HWND window) {
     const win::window* record = win::the_desk().find(window);
     if (!record || !record->part) return found;
     found.window = window;
-    found.parent = record->parent->handle;  // null for the two roots
+    found.parent = record->parent->handle;  // null for top-level windows
     found.owner = record->owner;
     found.style = record->style;
     found.extended_style = record->extended_style;

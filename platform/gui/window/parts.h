@@ -312,7 +312,7 @@ void leave_active(HWND window);
 void let_go(HWND window);
 bool is_barred(HWND top);  // disabled, or behind a modal window, though the program may have enabled it since
 bool lies_in(HWND outer, HWND window);  // whether `window` is `outer` or inside of it
-HWND window_around(HWND control);       // the sheet or top-level window around it
+HWND window_around(HWND control);       // typing.cpp: the sheet or top-level window around it
 void raise_modal_over(HWND disabled);
 
 // paint.cpp
@@ -343,7 +343,8 @@ void drag_bar(draw::point on_screen, bool released);
 
 // defaults.cpp
 std::intptr_t answer(HWND window, std::uint32_t message, std::uintptr_t first, std::intptr_t second);
-// Returns the background colour of a window's look, else that of its class, a COLOR_ number plus 1.
+// Returns the background colour of a window's look, else that of its class; nothing when what lies below
+// shows.
 std::optional<draw::colour> ground_of(HWND window);
 
 // reader.cpp: what screen readers are told
@@ -361,7 +362,7 @@ void paint_caret(draw::painter& on, HWND window);
 // with the letter that was pressed with it, or 0. False when there is no bar for the key.
 bool give_key_to_ribbon(HWND window, std::uintptr_t key, char16_t letter = 0);
 
-// frames/sheetarea.cpp: called when a child is destroyed, which may be a sheet
+// frames/sheetholder.cpp: called when a child is destroyed, which may be a sheet
 void forget_sheet(HWND parent, HWND child);
 
 // control.cpp

@@ -220,7 +220,7 @@ accessible* asked_by(std::uintptr_t first) {
 void describe(HWND window, accessible& what, std::intptr_t part) {
     const auto bar = menu_bar_object(window);
     if (bar && part > 0) bar->describe_item(what, part);
-    if (part != OBJID_CLIENT) return;  // the control has answered what it has
+    if (part != OBJID_CLIENT) return;  // what follows is about the whole window
     if (bar) bar->describe(what);
     const facts found = facts_of(window);
     const std::u16string kind = class_of(window);

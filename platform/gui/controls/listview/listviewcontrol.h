@@ -100,7 +100,7 @@ class list_view_control final : public label_control {
     bool has_row(std::int64_t at) const { return at >= 0 && at < static_cast<std::int64_t>(rows_.size()); }
     bool has_extended(std::uint32_t bits) const { return extended_ & bits; }
     bool has_marks() const { return has_extended(LVS_EX_CHECKBOXES) || pictures_[LVSIL_STATE]; }
-    draw::size icon() const;  // the size of a large picture, at least as high as a check box
+    draw::size icon() const;  // listviewlook.cpp: of pictures, at least as high as a check box
     row& at(std::int64_t place) { return rows_[static_cast<std::size_t>(place)]; }
     const row& at(std::int64_t place) const { return rows_[static_cast<std::size_t>(place)]; }
 

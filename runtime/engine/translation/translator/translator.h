@@ -262,7 +262,7 @@ class translator {
     void make_items();
     void keep_item(operand& item, std::int32_t own);
 
-    // translateloops.cpp
+    // patterns/translateloops.cpp
     bool may_join_lines() const;
     access find_array(named_array& array) const;
     bool name_number(loop_number& number) const;
