@@ -1,8 +1,8 @@
 // Another program that works for this one, and ends with it.
 //
 // It gets a process group of its own. The whole group is ended when the program has ended by itself, when its
-// time is over, when its watched_program is destroyed, and when this process dies in whatever way. No shell
-// is used.
+// time is over, when its watched_program is destroyed, and when this process dies in whatever way. The
+// program gets its arguments as they are, since no shell reads them.
 #pragma once
 
 #include <cstdint>
@@ -16,8 +16,8 @@
 namespace shr {
 
 struct program_request {
-    std::vector<std::string>
-        words;  // the program, looked for along PATH unless it has a folder, and its arguments
+    // The program and its arguments. It is looked for along PATH unless its name has a folder.
+    std::vector<std::string> words;
     // `NAME=VALUE` is added to our environment or replaces what is there; `NAME` alone is removed.
     std::vector<std::string> environment;
     std::string folder;  // its working folder; empty: ours

@@ -54,7 +54,7 @@ std::intptr_t exchange_field(HWND handle, int field, std::intptr_t value, bool c
     }
 }
 
-// Calls with the window's list of properties and an iterator to the one with this name, or to the end.
+// Runs `call` with the window's list of properties and an iterator to the one with this name, or to the end.
 template <class Call>
 auto with_property(HWND handle, const char16_t* name, Call call)
     -> decltype(call(std::declval<window&>().properties, window{}.properties.begin())) {

@@ -88,7 +88,7 @@ class rich_control : public gui::text_control<place> {
     bool put_picture(std::string bytes, std::int32_t percent);  // 0: its own size
     std::string document_as_rtf() const;                        // empty when the document is
     std::string selected_as_rtf() const;                        // empty without a selection
-    // Calls with each format of the selected text, or with the format of the letter typed next.
+    // Runs `call` with each format of the selected text, or with the format of the letter typed next.
     void each_selected_format(const std::function<void(const text_format&)>& call) const;
 
     void replace_all(contents wanted);

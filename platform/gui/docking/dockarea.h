@@ -73,7 +73,7 @@ class dock_area final : public sheet_holder {
 
     // dockarea.cpp
     dock_area* home_area();
-    // Calls with the area in the frame, which lives on until the call has returned.
+    // Runs `call` with the area in the frame, which lives on until the call has returned.
     void at_home(const std::function<void(dock_area&)>& call);
     void bring_up(HWND sheet, HWND old, bool was_large) override;
     HWND successor(HWND sheet) const override;
