@@ -277,7 +277,7 @@ class script_compiler {
     std::vector<local>& locals_ = scope_.locals;
     std::vector<loop> loops_;
     std::vector<attempt> attempts_;
-    // Hidden variables that may keep an object, until their statement ends.
+    // Hidden variables that may keep an object until their statement ends.
     std::vector<const expression*> holders_;
     std::vector<ob_class_hndl> namesakes_;  // classes whose routines have the name of a call, but don't fit
     bool in_finally_ = false, has_failed_ = false;

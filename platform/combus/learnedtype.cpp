@@ -88,7 +88,7 @@ HRESULT learned_type::learn_again(const place& object, description& known) {
     return S_OK;
 }
 
-// Numbers the members; the caller holds the lock. A type without any isn't kept: some may come later.
+// Numbers the members; the caller holds `lock_`. A type without any isn't kept: some may come later.
 learned_type::description learned_type::keep(com::type_description type) {
     for (const com::member& each : properties_)
         if (std::ranges::find(type.members, key_of(each), key_of) == type.members.end())

@@ -220,7 +220,7 @@ std::string control_base::state() {
         com::variant value = each.get(*this);
         std::u16string text;
         if (!write_fraction(value, text)) {
-            if (FAILED(value.change_type(VT_BSTR))) continue;  // no type of a property fails
+            if (FAILED(value.change_type(VT_BSTR))) continue;  // every value of a property becomes a text
             text = com::view(value.bstrVal);
         }
         put_number(all, static_cast<std::uint32_t>(each.id));
@@ -244,7 +244,8 @@ bool control_base::set_state(std::string_view bytes) {
         if (found && SUCCEEDED(read_value(text, found->type, value)))
             read.push_back({found, std::move(value)});
     }
-    // A control may well be without a file that it names, but not with half of its own data.
+    // A setter returns E_INVALIDARG for damaged data, such as ink that can't be read. After any other
+    // failure, such as a missing file, the control can still be used.
     for (const kept_value& each : read)
         if (each.whose->set(*this, each.value) == E_INVALIDARG) return false;
     changed(all_properties);

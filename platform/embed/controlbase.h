@@ -106,7 +106,7 @@ class control_base
     // Adds a button to a window made by `work_place::add_tools`, behind the others. Clicks come to `command`.
     static HWND add_button(HWND tools, const std::u16string& text, std::uint16_t number);
 
-    // The functions below are for the control itself. Any event may end its window.
+    // The functions below are for the control itself. A script that handles an event may destroy its window.
     void repaint();
     // Sets a property as scripts do: they are told, and may refuse it.
     HRESULT set(DISPID property, const com::variant& value);

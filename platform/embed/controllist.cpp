@@ -101,7 +101,7 @@ void control_list::register_new(HWND owner) {
         if (!files || !IsWindow(owner)) return;
         last = register_file(owner, files->front());
         if (last != answer::done) continue;
-        com::publish_classes();  // leaves out names that other programs have
+        com::publish_classes();  // the names that it returns stay with other programs
         if (IsWindow(owner)) fill();
     }
 }
@@ -122,7 +122,7 @@ void control_list::unregister(HWND owner) {
         tell(owner, control.name + problem, false);
         return;
     }
-    com::publish_classes();  // leaves out names that other programs have
+    com::publish_classes();  // the names that it returns stay with other programs
     fill();
 }
 

@@ -22,7 +22,7 @@ class control_list {
     bool is_empty() const { return controls_.empty(); }
     const com::class_entry* chosen() const;
 
-    // Both ask the user and show messages. The owner may be gone then.
+    // Both show messages to the user. `owner` may have been destroyed when they return.
     void register_new(HWND owner);
     void unregister(HWND owner);
 

@@ -61,7 +61,7 @@ control_object::control_object(folder place, com::reference<window_control> cont
 }
 
 control_object::~control_object() {
-    // The references are gone in any case, also after a crash.
+    // The members are emptied before Release is called: after a crash they must not call it again.
     if (in_place_) (void)guarded([held = in_place_.release()] { held->Release(); });
     (void)guarded([held = control_.release()] { held->Release(); });
 }

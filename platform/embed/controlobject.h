@@ -1,4 +1,4 @@
-// Controls from shared objects as objects that forms hold.
+// Controls that forms hold. They come from shared objects or are built in.
 #pragma once
 
 #include "embed/heldobject.h"

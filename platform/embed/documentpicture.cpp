@@ -105,7 +105,7 @@ std::string office_profile() {
     return made ? profile : "";
 }
 
-// Only one conversion at a time may use the profile, in all programs.
+// Only one conversion at a time may use the profile, so other processes wait for the lock.
 bool convert_office_file(const std::string& file, const std::string& folder, const std::stop_token& ended) {
     const std::string profile = office_profile();
     if (profile.empty()) return false;

@@ -57,7 +57,8 @@ class document : public held_object {
     std::shared_ptr<draw::picture> fitted_;
     bool knows_picture_ = false, needs_picture_ = false;
 
-    // The members below are filled on other threads, which end before them.
+    // Other threads fill `saved_` and `made_`. `opened_` and `job_` stand last, so that their threads end
+    // first.
     std::mutex guard_;
     std::optional<std::string> saved_;
     struct made_picture {

@@ -1,4 +1,4 @@
-// What a control in a form holds: a document, a link to one, or a control from a shared object.
+// What a control in a form holds: a document, a link to one, or a component that is a control itself.
 //
 // An object lives in a folder of a compound file and keeps all its data there, so storing the folder stores
 // the object. It belongs to one thread. What programs of the desktop do for it arrives on other threads and
@@ -51,7 +51,8 @@ class held_object {
     [[nodiscard]] virtual HRESULT run(int verb) = 0;
     // Puts all that the document's program has saved into the folder. False when there was nothing new.
     virtual bool take_back() = 0;
-    // Readies the folder to be stored: takes back, and adds a picture for programs that can't paint it.
+    // Readies the folder to be stored: takes back, and adds a picture for programs that can't paint the
+    // object. Returns whether the folder has changed.
     virtual bool settle() = 0;
     // What has arrived since the last call.
     virtual news take_news() = 0;
@@ -67,14 +68,15 @@ class held_object {
     virtual std::u16string name() const = 0;  // of the document
     // Of a link: the file that it leads to.
     virtual std::u16string source() const { return {}; }
-    // A link follows its file from now on, or only when it is told to update.
+    // True: a link follows its file from now on. False: it changes only by `update`.
     virtual void follow(bool) {}
     // Gives a link another file. False when the object is no link, or there is no such file.
     [[nodiscard]] virtual bool lead_to(std::u16string_view) { return false; }
     // Updates a link. False when its file is not there.
     [[nodiscard]] virtual bool update() { return true; }
     virtual std::optional<stored_file> file() const = 0;  // the document
-    // The document's bytes, which may be many, without a copy where there is one.
+    // Calls `use` with the document's bytes, without a copy if the folder has them in one piece. Doesn't call
+    // it when there is no document.
     virtual void lend(const std::function<void(std::string_view)>& use) const {
         if (const auto document = file()) use(document->bytes);
     }

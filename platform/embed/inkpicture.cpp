@@ -24,10 +24,11 @@ class ink_picture : public control_base, private gui::ink_board_window {
     bool takes_pen = true, smooth = true, ignores_pressure = false, always_readable = false,
          shows_while_drawn = true, auto_erase = false, enabled = true;
     std::int16_t mode = 0, eraser = 0, tip = 0, transparency = 0, collects = 0, fit = 2;
-    std::int32_t colour = 0, width = 53, height = 1, eraser_width = 212;  // 0x00BBGGRR, 0.01 mm
-    std::int32_t margin_x = 0, margin_y = 0;                              // pixels
-    std::int32_t background = -1;  // as the colour; below 0 that of the window
-    std::int32_t pointer = 0;      // 0 shows what the pen does, other values leave the pointer as it is
+    // The colour is 0x00BBGGRR, the lengths are in 0.01 mm.
+    std::int32_t colour = 0, width = 53, height = 1, eraser_width = 212;
+    std::int32_t margin_x = 0, margin_y = 0;  // pixels
+    std::int32_t background = -1;             // 0x00BBGGRR; below 0: the window's
+    std::int32_t pointer = 0;  // 0 shows what the pen does, other values leave the pointer as it is
 
     static com::variant get_ink(const control_base& control) {
         const auto& its = static_cast<const ink_picture&>(control);

@@ -46,10 +46,11 @@ class work_place {
   public:
     // Replaces the object's menus.
     virtual void show_menus(work_menus menus) = 0;
-    // An empty window along that side, for the object to make its tools in. Null when the object would no
-    // longer be seen. It ends with the work.
+    // Returns an empty window along that side, in which the object makes its tools. It is destroyed when the
+    // work ends. Null when the tools would leave no room for the object.
     virtual HWND add_tools(tool_border at, tool_side side, int thickness) = 0;
-    // An object that has refused to end could do so now. That ends it, and closes the window that waits.
+    // For an object whose `may_end_work` has refused: it could end now. Its work then ends, and a window that
+    // was about to close closes.
     virtual void can_end() = 0;
 
   protected:

@@ -36,7 +36,8 @@ bool is_kept(const std::string& file) {
     return length > 0 && time_of(now) == std::string(mark, static_cast<std::size_t>(length));
 }
 
-// Whether a leftover folder may be removed. One that was closed can't have been written to since.
+// Whether a leftover folder may be removed. ~private_folder makes its folder read-only, so nothing was
+// saved there afterwards.
 bool can_go(const std::string& folder, const struct stat& told) {
     if (told.st_mtime > std::time(nullptr) - week) return false;
     if ((told.st_mode & S_IWUSR) == 0) return true;
@@ -58,7 +59,7 @@ void remove_leftovers(const std::string& all) {
         // A folder whose owner still runs is locked.
         if (flock(opened, LOCK_EX | LOCK_NB) == 0 && fstat(opened, &told) == 0 && can_go(folder, told) &&
             fchmod(opened, S_IRWXU) == 0) {
-            std::error_code failed;  // the next start tries again
+            std::error_code failed;  // the next private_folder tries again
             fs::remove_all(folder, failed);
         }
         close(opened);
@@ -94,7 +95,7 @@ private_folder::~private_folder() {
         (void)chmod(file().c_str(), S_IRUSR);
         (void)fchmod(lock_, S_IRUSR | S_IXUSR);
     } else {
-        std::error_code failed;  // an empty folder goes in a week
+        std::error_code failed;  // what stays is removed after a week
         fs::remove_all(path_, failed);
     }
     close(lock_);

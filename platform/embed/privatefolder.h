@@ -10,7 +10,8 @@ std::string user_cache();
 
 class private_folder {
   public:
-    // Makes a folder for one file in the user's cache, and removes leftovers of other programs before.
+    // Makes a folder for one file in the user's cache. Before that it removes old folders that no process
+    // uses.
     private_folder(const std::string& name, const std::string& bytes);
     // An open file stays readable, but nothing can be saved any more.
     ~private_folder();

@@ -72,7 +72,8 @@ class ISpecifyPropertyPages : public IUnknown {
     ~ISpecifyPropertyPages() = default;
 };
 
-// Returns when the user has closed the dialog. Pages that fail are left out; E_FAIL without any, or a screen.
+// Returns when the user has closed the dialog. Leaves out pages that can't be made. Returns E_FAIL when none
+// is left, or there is no screen.
 HRESULT OleCreatePropertyFrame(HWND owner, std::uint32_t x, std::uint32_t y, const char16_t* caption,
                                std::uint32_t object_count, IUnknown** objects, std::uint32_t page_count,
                                const CLSID* pages, LCID locale, std::uint32_t reserved, void* reserved_too);

@@ -30,11 +30,12 @@ std::u16string_view name_by_content(std::string_view bytes);
 // The document in a storage, whichever program wrote it. One that has no name gets one that tells its type.
 // Nothing when there is none, or it is damaged.
 std::optional<stored_file> file_in(const shr::compound_member& storage);
-// The document's bytes without a copy; nothing, too, when they would have to be put together.
+// The document's bytes without a copy. Also nothing for a document of an old office program, whose bytes
+// `file_in` has to put together.
 std::optional<std::string_view> bytes_in(const shr::compound_member& storage);
 bool has_file(const shr::compound_member& storage);
-// A name for a storage that is itself the document of an old office program; empty for all others. Such a
-// document in a form has a picture beside it, and gives an empty name, too.
+// A name for a storage that is itself the document of an old office program. Empty for all others, and for
+// such a document in a form, which has a picture beside it.
 std::u16string_view name_of_plain_document(const shr::compound_member& storage);
 
 // The name that the object's own program gives its type; empty when there is none.

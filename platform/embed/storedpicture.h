@@ -28,7 +28,7 @@ bool has_picture(const shr::compound_member& storage);
 // Nothing when there is none that can be read.
 std::optional<stored_picture> picture_in(const shr::compound_member& storage);
 
-// Pixels as bitmaps of 24 bits have them, behind their header; on white paper.
+// Makes a bitmap of 24 bits a pixel, with its header, on white paper.
 std::string bitmap_of(const draw::picture& from);
 
 // Makes a file of this media type, `image/png` or `image/bmp`. Nothing for others.

@@ -46,8 +46,8 @@ class control_host {
     virtual void has_changed(std::u16string_view property) = 0;
     // All such controls beside this one, in their order, and itself among them.
     virtual std::vector<com::reference<IUnknown>> objects_around() = 0;
-    // Works as `form_value`, for values of any type. Also knows `name`, the class of the object in the form,
-    // `hwnd`, and `parent`, which is null.
+    // Works as `form_value`, for values of any type. Also knows `name` (the class of the object in the form),
+    // `hwnd`, and `parent` (always null).
     [[nodiscard]] virtual HRESULT form_property(std::u16string_view name, com::variant& value) = 0;
 
   protected:

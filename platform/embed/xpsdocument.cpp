@@ -67,7 +67,7 @@ struct xps_document : control_base {
         return draw::ask_for_xps_page(win::native_path(path), page, pixels);
     }
 
-    draw::xps_page page_;  // as it was painted last
+    draw::xps_page page_;  // number and size of the page, and its picture once it is painted
     draw::size drawn_;     // the size for which the page was drawn, or could not be
 };
 

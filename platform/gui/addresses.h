@@ -8,6 +8,7 @@
 
 namespace gui {
 
+// What the parameters lead to; addresses.def explains each.
 enum class leads_to : std::uint8_t { nothing, memory, both, own };
 leads_to parameters_of(HWND window, std::uint32_t message);
 

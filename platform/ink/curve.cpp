@@ -27,7 +27,7 @@ way direction_at(point before, point at, point after, double length) {
     return {through.x * factor, through.y * factor};
 }
 
-// Returns the direction at an end of the stroke, so that its last piece bends equally at both ends.
+// Returns the direction at an end of the stroke, so that the piece there bends equally at both of its ends.
 way before_bend(point a, point b, way other) {
     const way straight = from_to(a, b);
     return {1.5 * straight.x - 0.5 * other.x, 1.5 * straight.y - 0.5 * other.y};

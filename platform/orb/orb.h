@@ -126,7 +126,7 @@ class stream {
 // Writes the same values each time: it may be called more than once.
 using writer = std::function<void(stream&)>;
 // Reads all of the reply, while the call is open; or the members of the user exception that `outcome` names,
-// which may be left. Must not run scripts or call other programs.
+// which need not all be read. Must not run scripts or call other programs.
 using reader = std::function<void(const outcome&, stream&)>;
 
 // What travels beside the arguments, such as the transaction of a call. Numbers below 0x4F560000 belong to
@@ -203,8 +203,9 @@ class ssl_questions {
     // Whether to go on although the certificate is not good.
     virtual bool trusts(const peer_certificate& peer) = 0;
 
-    // The functions below are called when a server wants to know its client, once for each server until the
-    // settings change. No value gives the connection up; an empty text goes on with what there is.
+    // The functions below are called when a server wants to know its client. Until the settings change, each
+    // server gets the certificate that was chosen for it without further questions. No value gives the
+    // connection up; an empty text goes on with what there is.
     using answer = std::optional<std::string>;
     // The file with our certificate, when the settings have none. `signers` are those that the server trusts.
     virtual answer own_file(const peer_certificate& peer, const std::vector<std::string>& signers) = 0;
@@ -226,7 +227,8 @@ struct ssl_settings {
 
 // A process has one ORB. The first `start` counts for all.
 struct settings {
-    // HOST:PORT for calls of own objects; port 0 is any free one. Nothing listens before the first `add`.
+    // HOST:PORT for calls to own objects; port 0 is any free one. Nothing listens before the first `add` or
+    // `listens_at`.
     std::string listen = "127.0.0.1:0";
     std::string listen_ssl = {};              // a further address, with SSL; empty: none
     std::chrono::milliseconds time_limit{0};  // of calls; 0: none
@@ -271,7 +273,8 @@ class adapter {
     // Later calls get `object_not_exist`; running ones come to their end, and the servant is released after
     // them. The handle still has to be released.
     virtual void remove(handle own) = 0;
-    // Where own objects are called, HOST:PORT; empty when nothing listens.
+    // Where own objects are called, HOST:PORT, after beginning to listen there. Empty when that fails, and
+    // with `ssl` when the settings have no such address.
     virtual std::string listens_at(bool ssl = false) = 0;
     // Refuses new calls with `transient`, and returns when the running ones have ended, but does not wait for
     // callers that have sent half of a call, or never read their answer. Calls to other programs go on.

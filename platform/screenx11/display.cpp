@@ -208,7 +208,8 @@ void display::lose() {
 void display::handle(event next) {
     const int type = next->response_type & 0x7F;
     if (type == 0) {
-        // Mostly about windows that are gone. After an error in showing pixels no other event follows.
+        // Mostly about windows that are gone. When pixels can't be shown, no other event says that the
+        // display has done with them.
         const auto& error = as<xcb_generic_error_t>(*next);
         const auto* const shared = xcb_get_extension_data(*connection_, &xcb_shm_id);
         if (shared && error.major_code == shared->major_opcode)
@@ -216,7 +217,7 @@ void display::handle(event next) {
         return;
     }
     if (input_method.handle(*next) || handle_shared(*next) || offered_keys_.take(next)) return;
-    // The other events have their window at the same place, except for these two.
+    // All other events about a window have its number at the same place.
     xcb_window_t about = as<xcb_expose_event_t>(*next).window;
     if (type == XCB_CLIENT_MESSAGE) about = as<xcb_client_message_event_t>(*next).window;
     if (toplevel* const window = find(about)) window->handle(*next);
@@ -507,7 +508,7 @@ void display::grab_for(toplevel& window, bool grab) {
 }
 
 void display::grab_again() {
-    if (grabs_.empty() || !grabs_.back()->shown()) return;  // grabs when the popup is shown
+    if (grabs_.empty() || !grabs_.back()->shown()) return;  // called again when the popup is shown
     const owned<xcb_grab_pointer_reply_t> answer(xcb_grab_pointer_reply(
         *connection_,
         xcb_grab_pointer(*connection_, 1, grabs_.back()->number(), pointer_events, XCB_GRAB_MODE_ASYNC,

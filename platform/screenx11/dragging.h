@@ -20,8 +20,7 @@ class dragging {
 
     clipboard data;
 
-    // Call these on the display's thread.
-    // false: the message is about something else
+    // Call these on the display's thread. `take` returns false when the message is about something else.
     bool take(const toplevel&, const xcb_client_message_event_t&);
     void answer(HWND window, gui::drop_effect, bool is_dropped);
     void begin(HWND from);

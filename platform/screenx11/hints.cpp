@@ -45,7 +45,8 @@ std::vector<std::uint32_t> icon_data(const draw::picture& icon) {
 void toplevel::describe() {
     const atom_table& atoms = connection_.atoms();
     xcb_atom_t kind = atoms.kind_normal;
-    // Some window managers give all other kinds a button that minimises the window.
+    // A window that has neither button counts as a dialog, since some window managers let the user minimise
+    // all other kinds.
     const bool is_plain =
         !request_.minimise && !request_.maximise && request_.kind == gui::surface_kind::window;
     if (request_.kind == gui::surface_kind::dialog || is_plain) kind = atoms.kind_dialog;
@@ -108,7 +109,8 @@ void toplevel::write_size_hints() {
     hints[4] = static_cast<std::uint32_t>(wanted_.height());
     hints[5] = static_cast<std::uint32_t>(std::max(least_.width, 1));
     hints[6] = static_cast<std::uint32_t>(std::max(least_.height, 1));
-    // A window that is maximised by a button but not resized by its edges exists: leave that to the frame.
+    // A window may be maximised by its button though its edges can't be dragged. Then its size is not limited
+    // here, and `write_frame_hints` alone forbids dragging.
     if (!request_.resizable && !request_.maximise) {
         hints[0] |= most;
         hints[5] = hints[7] = hints[3];

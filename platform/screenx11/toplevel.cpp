@@ -439,8 +439,9 @@ void toplevel::compare_state() {
     const gui::surface_state now_is = managed_state();
     const moment now = loop::clock::now();
     if (now_is == state_) {
-        // The window manager has changed the state, but may still be moving the window. Only a maximised one
-        // gets a place that the program doesn't know; an icon may be shown on its way to the old one.
+        // The window manager has changed the state, but may still be moving the window. A maximised one gets
+        // a place that the program doesn't know, which is reported after a short wait. Others go to a known
+        // place, so where they are on their way is not reported.
         if (std::exchange(state_patience_, {}) > now && state_ == gui::surface_state::maximised)
             look_again(place_patience_ = now + short_patience / 4);
         return;

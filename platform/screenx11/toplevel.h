@@ -45,7 +45,8 @@ class toplevel : public std::enable_shared_from_this<toplevel> {
     void presented();  // the display has taken the pixels that it got last
     void settle();     // after the events at hand: compares the actual state with the wanted one
     void rescale();
-    // Called when an event tells where the window's corner is: users press where they see the window.
+    // Called when an event tells where the window's corner is. `pressed`: the user has pressed a button
+    // there. Then this place counts, and no longer the one that the program has asked for.
     void stands_at(draw::point corner, bool pressed);
 
     xcb_window_t number() const { return number_; }

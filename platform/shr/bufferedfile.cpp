@@ -152,9 +152,9 @@ bool buffered_file::flush() {
     return is_written;
 }
 
-// Whether the file ends in the middle of a line that no other process is still writing. A long line grows in
-// steps; where the file system can reserve room, doing so waits for that writer. Half a line of a writer that
-// was killed stays as it is.
+// Whether the file ends in the middle of a line that no other process is still writing, as when its writer
+// was killed. A long line grows in steps; where the file system can reserve room, doing so waits for its
+// writer.
 bool buffered_file::ends_within_line(encoding which) {
     constexpr std::uint32_t usual_write = 10;  // in milliseconds
     char last[2];

@@ -1,4 +1,5 @@
-// Starts a program with only the standard files and given descriptors, and no signals blocked or ignored.
+// Starts a program with only the standard files and given descriptors. It has no signals blocked, and SIGPIPE
+// ends it as usual.
 #pragma once
 
 #include <spawn.h>

@@ -1,4 +1,5 @@
-// Compound files, in which office programs keep folders and streams. A file is read and written as a whole.
+// Compound files, in which office programs keep folders and streams. A file is read and written as a whole,
+// by libgsf; without that library these functions fail.
 #pragma once
 
 #include <array>

@@ -49,7 +49,8 @@ const country& user_country();
 // language. The result is never freed.
 const country* find_country(std::string_view name);
 
-// Returns the letter by which menus, lists and keys find it: the small one, and i for the Turkish ı and İ.
+// Returns the letter that stands for this one and its other case when menus, lists and keys compare letters:
+// the small one, and i for the Turkish ı and İ.
 char16_t folded_letter(char16_t unit);
 // Change the case by the rules of the country: in Turkish i becomes İ.
 void make_upper(std::span<char16_t> text, const country& there);
@@ -81,7 +82,7 @@ std::u16string_view without_empty_cents(std::u16string_view text);
 // Converts a date in numbers to a form that datetime.h reads: 3/5/26 becomes 3.5.26 where the day stands
 // before the month. The other order is never tried.
 std::u16string date_as_plain(std::u16string_view text, const country& there);
-// Converts a date to numbers in the country's order: 5. März 2026 becomes 5.3.2026, and Do 05.03.2026 loses
+// Converts a date to numbers that date_as_plain reads: 5. März 2026 becomes 5.3.2026, and Do 05.03.2026 loses
 // its weekday. A date without a year gets `this_year`, unless it is 0. Returns any other text unchanged.
 std::u16string date_in_numbers(std::u16string_view text, const country& there, int this_year = 0);
 // Converts a time of day to the form of masks, wherever it stands in the text: 14 Uhr 30 becomes 14:30, and

@@ -94,7 +94,7 @@ struct settings {
 };
 
 struct capabilities {
-    bool binds_parameters = true;  // false after DisableBind=1: values are to be written with append_literal
+    bool binds_parameters = true;       // false after DisableBind=1 with a known database: use append_literal
     bool commits_at_disconnect = true;  // false after CommitOnDisconnect=No
     bool scrolls = false;               // fetches first, last and prior
     bool current_of = false;
@@ -143,7 +143,7 @@ class connection {
     outcome rollback();
     // Whether a statement has changed something in a transaction that is still open.
     bool has_begun() const;
-    // The user's own number for the transaction, such as the event that has begun it; 0 when it begins.
+    // The caller's own number for the transaction, such as the event that has begun it; 0 when it begins.
     std::uint32_t& begun_by();
     // Whether the text surely changes nothing. A query may call a function that does.
     bool only_reads(std::u16string_view sql) const;
@@ -154,7 +154,8 @@ class connection {
 
     // Rolls everything back, and all statements fail until the caller has ended the transaction.
     void lose_work();
-    // Returns the fate of what has been done so far, which is updated later; null when nothing is open.
+    // Returns the fate of what has been done so far, which is updated later; null when the transaction has
+    // changed nothing.
     std::shared_ptr<const fate> follow_work();
 
     // Prepares for the next user: rolls back, cuts statements off, and checks that the server still answers.

@@ -61,7 +61,7 @@ inline bool shorten(small_decimal::parts& result, const shr_dec& value, unsigned
     return true;
 }
 
-// Computes a sum or difference with `places`, of a number with no more places and a longer one.
+// Computes a sum or difference rounded to `places`. One of the numbers must have no more places than that.
 template <bool (*operation)(small_decimal::parts&, small_decimal::parts)>
 inline bool compute_rounded(shr_dec& result, const shr_dec& a, const shr_dec& b, unsigned places) {
     constexpr auto shorten_it = shorten<small_decimal::ending::rounded>;

@@ -48,7 +48,7 @@ class content {
     content(content&& other) noexcept { *this = std::move(other); }
     content& operator=(content&& other) noexcept;
 
-    // Can't append to lent bytes. Returns false and changes nothing when there is no room.
+    // Must not be called on lent bytes. Returns false and changes nothing when there is no room.
     [[nodiscard]] bool append(std::string_view bytes);
     std::uint64_t size() const { return size_; }
     // Returns the number of bytes, less than asked for only at the end, or when the file can't be read.

@@ -102,14 +102,15 @@ class document {
         bool is_gone = false;
         mutable std::uint16_t searches = 0;
     };
-    // Sorts members by their keys, first without regard to case, then exactly, then by age. So a member is
-    // found as fast in an object that has many with one key.
+    // Keys to look for in a key_index: in any case of letters, or exactly as written.
     struct alike {
         std::string_view key;
     };
     struct exact {
         std::string_view key;
     };
+    // Sorts members by their keys, first without regard to case, then exactly, then by age. So a member is
+    // found as fast in an object that has many with one key.
     struct key_order {
         using is_transparent = void;
         const document* owner;
@@ -130,7 +131,8 @@ class document {
     std::size_t size() const { return texts_.size() + nodes_.size() * sizeof(node); }
 
     void clear();
-    // Reads UTF-8 and appends the items without a parent. When it fails, nothing has been appended.
+    // Reads UTF-8 and appends its items, of which the outermost has no parent yet. When it fails, nothing has
+    // been appended.
     std::u16string append(std::string_view text);
     piece keep(std::string_view text);
     std::optional<place> make(const value& given);

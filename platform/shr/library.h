@@ -65,7 +65,7 @@ std::int32_t shr_lib_binary_type(shr_heap* heap, const char16_t* path);
 // Why a library is refused.
 enum class shr_lib_refusal { missing, no_right, locked, no_library, newer, damaged };
 
-// Returns null, and sets the reason, when no library can be opened in that mode. The options are 0.
+// Returns null, and sets the reason, when no library can be opened in that mode. The options are ignored.
 [[nodiscard]] shr_lib* shr_lib_open(shr_heap* heap, const char16_t* path, std::int32_t mode,
                                     std::int32_t options = 0, shr_lib_refusal* reason = nullptr);
 [[nodiscard]] inline shr_lib* shr_lib_open_for_read(void*, shr_heap* heap, const char16_t* path) {
@@ -103,8 +103,8 @@ std::int32_t shr_lib_close(shr_lib* lib);
 [[nodiscard]] std::int32_t shr_lib_commit(shr_lib* lib);
 void shr_lib_rollback(shr_lib* lib);
 
-// Calls for each entry, in their order. The pattern is a regular expression that the whole name matches,
-// without regard to case; null takes every entry. The callback may use the library, and change it.
+// Runs `callback` for each entry, in their order. The pattern is a regular expression that the whole name
+// matches, without regard to case; null takes every entry. The callback may use the library, and change it.
 using shr_lib_entry_callback = void (*)(const shr_lib_entry* entry, void* context);
 std::int32_t shr_lib_enum_entries(shr_lib* lib, const char16_t* pattern, shr_lib_entry_callback callback,
                                   void* context);
@@ -134,11 +134,11 @@ std::int32_t shr_lib_entry_delete(shr_lib* lib, const char16_t* entry);
 // Replaces an entry of that name in the target.
 std::int32_t shr_lib_entry_copy(shr_lib* from, shr_lib* to, const char16_t* entry,
                                 const char16_t* new_name = nullptr);
-// Replaces an entry of that name in the target. The options are 0.
+// Replaces an entry of that name in the target. The options are ignored.
 std::int32_t shr_lib_entry_move(shr_heap* heap, const char16_t* entry, std::int32_t options,
                                 const char16_t* from, const char16_t* to);
-// Reads the entry as text into a block of the heap that the caller frees; null when there is none. Found
-// becomes 1 when the library holds the entry.
+// Reads the entry as text into a block of the heap that the caller frees; null when that fails. `found`
+// becomes 0 when the entry is missing or can't be read, else 1.
 std::int32_t shr_lib_entry_read_text(shr_lib* lib, const char16_t* entry, shr_heap* heap, char16_t** text,
                                      std::int32_t* found);
 

@@ -8,7 +8,7 @@
 
 namespace shr {
 
-// Sets no microseconds. Returns false and leaves the record when the year is outside its range.
+// Sets the microseconds to 0. Returns false and leaves the record when the year is outside its range.
 [[nodiscard]] bool local_time(shr_datetime& record, std::int64_t seconds);
 // A time that comes twice when clocks are put back means the first one. A time that they skip counts as if
 // they had not been put forward yet. The record must be valid.

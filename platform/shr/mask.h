@@ -56,6 +56,7 @@ int shr_format_compile_datetime(char16_t* compiled, const char16_t* mask, std::u
                                 const shr::country& country);
 int shr_format_compile_string(char16_t* compiled, const char16_t* mask, std::uint32_t size);
 
-// Cuts the text to `size` units with the terminating 0. Returns its length, at most that of mask and value.
+// Cuts the text to `size` units with the terminating 0. Returns its length, at most that of mask and value
+// together.
 std::uint32_t shr_format_string(char16_t* text, std::uint32_t size, const char16_t* mask,
                                 const char16_t* value, int null);

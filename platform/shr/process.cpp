@@ -73,7 +73,8 @@ std::future<int> collect_later(pid_t child) {
     return code;
 }
 
-// Our environment, with a variable that tells the new program, instead of us, how to show its window.
+// Our environment without our own OV_SHOW_COMMAND, but with one for the new program when a show command is
+// given.
 class told_environment {
   public:
     explicit told_environment(int show_command) {

@@ -10,8 +10,8 @@ namespace shr::xml {
 
 // Returns the work for the schema itself, in units of win/allowance.h.
 std::int64_t work_of_schema(const _xmlNode* schema);
-// Returns the work for the keys in the document, or at least `most` when there is more. Without
-// `compares_all` only the keys count to which elements further out refer.
+// Returns the work for the keys in the document; counting ends when it is above `most`. Without
+// `compares_all`, only keys to which an element further out refers are compared with each other.
 std::int64_t work_of_keys(const _xmlNode* schema, const _xmlNode* root, std::int64_t most, bool compares_all);
 
 }  // namespace shr::xml

@@ -1,5 +1,5 @@
 // Decimals whose digits fit a machine word, as nearly all amounts do. Their arithmetic is inline, and gives
-// the same bytes as decimal.h. Each function returns false, and writes nothing, when a number is too large
+// the same bytes as decimal.h. Each function returns false, and writes no record, when a number is too large
 // for it: the caller then uses decimal.h. A result may be the record of an operand.
 #pragma once
 
@@ -56,7 +56,7 @@ inline bool put_together(shr_dec& result, const parts& number) {
     return put_together(result, number.digits, number.scale);
 }
 
-// ---- with numbers that are taken apart: the result is the first of them
+// ---- with numbers that are taken apart: the result replaces the first, which a failure may spoil
 
 inline bool raise(parts& number, unsigned scale) {
     const unsigned more = scale - number.scale;

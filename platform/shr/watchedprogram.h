@@ -16,7 +16,7 @@
 namespace shr {
 
 struct program_request {
-    // The program and its arguments. It is looked for along PATH unless its name has a folder.
+    // The program, looked for along PATH unless it has a folder, and its arguments.
     std::vector<std::string> words;
     // `NAME=VALUE` is added to our environment or replaces what is there; `NAME` alone is removed.
     std::vector<std::string> environment;

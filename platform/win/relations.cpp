@@ -27,7 +27,7 @@ HWND root_owner(const window& record) {
     return found;
 }
 
-// Runs `call` with the window's record, under the lock. Returns null when there is no such window.
+// Runs `call` with the window's record under the lock; returns null when there is no such window.
 template <class Call>
 HWND look(HWND handle, Call call) {
     std::scoped_lock guard(the_desk().lock);

@@ -218,7 +218,7 @@ std::shared_ptr<link> make_link(std::unique_ptr<win::stream> pipe, std::u16strin
 
 constexpr std::u16string_view pipe_names = u"conversations";
 
-// Called with the lock held.
+// Called with `place().lock` held.
 void open_door() {
     std::unique_ptr<win::stream_listener> opened;
     for (int number = 1; !opened; ++number) {

@@ -137,7 +137,7 @@ TEST(GridletCheck, SeesTheNewValue) {
     EXPECT_TRUE(orders.calculator.meets_check(1, 0, number(9)));
     EXPECT_EQ(shown(orders.calculator.initial(1)), "7");
     // A new row has no items yet, so an initial value that needs them is null.
-    const sample people(u"string name\nboolean is_ada = name = 'Ada'", {});
+    sample people(u"string name\nboolean is_ada = name = 'Ada'", {});
     EXPECT_TRUE(people.calculator.initial(1).is_null);
 }
 

@@ -1,4 +1,4 @@
-// What this program has put on the clipboard stays here until another program asks for it.
+// Keeps what this program offers on the clipboard, and makes the data when a program asks for it.
 #include "gui/clipboard.h"
 
 #include "gui/clipboard/offeredkinds.h"

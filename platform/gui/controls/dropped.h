@@ -8,7 +8,8 @@
 
 namespace gui {
 
-// Returns the place below the field, at its left or right end, or above when there is no room, on the screen.
+// Returns where on the screen the dropped window belongs: below the field, or above when there is no room, at
+// its left or right end.
 draw::rectangle dropped_place(const draw::rectangle& field_on_screen, draw::size wanted, bool at_right);
 
 // A control that a field drops down derives from this class, too. A press elsewhere closes it and then acts

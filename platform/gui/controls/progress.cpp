@@ -93,7 +93,7 @@ std::intptr_t progress_control::handle(std::uint32_t number, std::uintptr_t firs
         case PBM_SETSTEP: return std::exchange(step_, value);
         case PBM_STEPIT: return step();
         case PBM_GETPOS: return position_;
-        case WM_ERASEBKGND: return 1;  // the bar's corners are round
+        case WM_ERASEBKGND: return 1;  // what lies behind the bar shows at its round corners
         case WM_GETOBJECT:
             if (first && second == OBJID_CLIENT) {
                 auto& what = *reinterpret_cast<accessible*>(first);

@@ -1,5 +1,5 @@
-// Progress bars and track bars: a position within a range. Both keep it there, whatever they are told, and a
-// new range takes the position along.
+// Progress bars and track bars: a position within a range. Both keep it there, whatever they are told, also
+// when the range changes.
 //
 // Messages with a range packed into one parameter have 16 bits for each number; the calls here have 32.
 //

@@ -110,7 +110,8 @@ class rows {
         return low;
     }
 
-    // The rows stay where they are until all comparisons are done. `after(a, b)` gets places.
+    // Returns the rows in their new order, for put_in_order(). They stay where they are meanwhile, since
+    // comparisons may run scripts. `after(a, b)` gets two of `placed`.
     struct placed {
         const Row* row;
         std::size_t place;

@@ -126,7 +126,7 @@ void text_control<Place>::press_sideways(bool forth, bool control, bool shift) {
     move(forth ? next(caret(), unit) : previous(caret(), unit), shift);
 }
 
-// Whether the key moves the caret.
+// Moves the caret by a key. Returns false for keys that don't move it.
 template <class Place>
 bool text_control<Place>::press_arrow(std::uintptr_t key, bool control, bool shift) {
     switch (key) {

@@ -47,7 +47,7 @@ struct letter_search {
     HWND field = nullptr;
     std::u16string letters;
     std::u16string before;   // typed before a pause, after which letters mostly begin anew
-    std::u16string left;     // typed before a key that moved on in the field, or marked them
+    std::u16string left;     // typed before a key such as an arrow or Ctrl+A; the End key goes on with them
     std::u16string earlier;  // the text from before, which comes back when these letters are taken back
     struct place {
         std::int64_t row = -1;  // -1: none
@@ -66,7 +66,7 @@ inline bool searches(HWND field, char16_t letter) {
 }
 void end_search(HWND field);
 void end_left_search();  // if the focus is elsewhere now
-void rest_search();      // for a key that leads on in the field by itself, or marks the letters
+void rest_search();      // for Tab, arrows and their like, and Ctrl+A: moves the letters to `left`
 // Whether Home or End moves in letters that the field shows as a text. Behind End the user can type on.
 bool moves_in_letters(HWND field, std::uintptr_t key);
 
@@ -83,7 +83,8 @@ bool searches_blank(HWND field, std::u16string_view chosen, std::size_t count, T
 letter_search take_letter(HWND field, char16_t letter, bool joins = false);
 void join_letters(HWND field);  // goes on with what was typed before a pause
 
-// Returns the first row after `after` that begins with the letters. A row without others goes first.
+// Returns the first row after `after` that begins with the letters. A row that has no other letters goes
+// first.
 template <class Text>
 std::int64_t find_letters(std::size_t count, std::int64_t after, std::u16string_view letters, Text text_of) {
     const std::int64_t found = find_row(count, after, letters, text_of);

@@ -6,8 +6,8 @@
 
 namespace gui {
 
-// Where a place of the old text is in the new one. What has changed lies between the first and the last
-// letters that both have; a place within it stays where both parts are equally long, else it is behind.
+// Returns where a place of the old text is in the new one. What has changed lies between the beginning and
+// the end that both texts share. A place in there moves behind it, or stays when both texts are equally long.
 std::size_t place_in_new_text(std::u16string_view old, std::u16string_view now, std::size_t place);
 
 }  // namespace gui

@@ -21,7 +21,7 @@ namespace {
 constexpr int swatches_width = swatches::side * swatches::columns, usual_rows = 6, own_rows = 2;
 constexpr int most_light = 100;
 
-// A column for each hue, from light to dark, then greys.
+// A column for each hue, from light to dark, and a last row of greys.
 std::array<draw::colour, swatches::columns * usual_rows> usual_colours() {
     constexpr std::array hues{0, 28, 50, 120, 180, 215, 275, 320};
     constexpr std::array<std::pair<double, double>, usual_rows - 1> tones{

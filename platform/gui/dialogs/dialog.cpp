@@ -251,7 +251,7 @@ LRESULT dialog::answer(std::uint32_t message, WPARAM first, LPARAM second) {
             paint(*on);
             return 0;
         }
-        case WM_KEYDOWN:  // while no control has the focus that can be used
+        case WM_KEYDOWN:  // comes here only while no usable control has the focus
             if (steer(GetFocus(), first)) return 0;
             break;
         case WM_SYSCHAR:

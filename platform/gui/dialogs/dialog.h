@@ -64,7 +64,7 @@ class dialog {
     HWND add_edit(int id, std::uint32_t style = 0);
     HWND add_drop_down(int id);
     HWND add_button(std::u16string_view text, int id, bool is_default = false);
-    // Lets keys reach controls that other code has made in a window within.
+    // Takes controls that other code has made in a window within into the tab order, and gets their keys.
     void adopt_controls(HWND within);
     // Places buttons from right to left at the lower edge of the area, as wide as their texts need.
     void place_buttons(std::initializer_list<HWND> from_right) const;

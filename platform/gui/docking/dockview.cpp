@@ -1,5 +1,5 @@
-// Where the parts of groups stand, and how they look. Documents have their tabs above, panels a title with
-// the tabs of several below.
+// Where the parts of groups stand, and how they look. Documents have their tabs above. Panels have a title
+// above, and tabs below when several share a place.
 #include <algorithm>
 
 #include "draw/text.h"

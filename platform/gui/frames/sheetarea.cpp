@@ -149,7 +149,7 @@ void sheet_area::arrange_icons() {
         if (facts_of(each).has(WS_MINIMIZE)) place(each, icon_place(window(), number++));
 }
 
-// Sheets that fill the area go on doing so, such as layered ones.
+// Sheets that fill the area without being maximised, as programs can open them, go on filling it.
 void sheet_area::fit_filling(const draw::rectangle& before) {
     const draw::rectangle now = room_;
     if (now.empty()) return;

@@ -205,7 +205,7 @@ std::vector<HWND> sheets_in(HWND client) {
 
 namespace {
 
-// An area lives on until the call has returned, whatever that sends.
+// Calls with an area, which lives on until the call has returned, even if a script destroys its window.
 template <class Call>
 void with(gui::sheet_holder* area, const Call& call) {
     if (area) gui::keep_control(area->window(), [&] { call(*area); });

@@ -241,7 +241,7 @@ constexpr draw::point unpack(LPARAM both) {
     return {static_cast<std::int16_t>(both), static_cast<std::int16_t>(both >> 16)};
 }
 
-// Adds and removes bits of the style, under the lock.
+// Adds and removes bits of the style. It takes `win::the_desk().lock` itself.
 void change_style(HWND window, std::uint32_t add, std::uint32_t remove);
 
 // Returns the top-level window around this one, or itself.
@@ -267,7 +267,7 @@ draw::rectangle frame_bar_place(const facts&);         // counted from the outer
 std::shared_ptr<frame_bar> frame_bar_of(HWND window);
 
 // geometry.cpp
-// Areas on the screen. A `win::window` may only be passed with the lock held.
+// Areas on the screen. A `win::window` may only be passed while `win::the_desk().lock` is held.
 draw::rectangle outer_on_screen(const win::window&);
 draw::rectangle inner_on_screen(const win::window&);
 draw::rectangle outer_on_screen(HWND);

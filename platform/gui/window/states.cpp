@@ -83,8 +83,9 @@ bool show_here(HWND window, int how) {
     return was;
 }
 
-// Hides the windows that belong to one that becomes an icon, and shows them again with it. A window manager
-// may have made icons of them, too: they come back as windows, or the owner would be an icon again.
+// Hides the windows that belong to one that becomes an icon, and shows them again with it. If a window
+// manager has minimised them, too, they are restored first: shown as icons they would make their owner an
+// icon again.
 void show_owned(HWND owner, bool show) {
     enum : LPARAM { owner_closes = 1, owner_opens = 3 };
     for (HWND owned : owned_by(owner)) {

@@ -88,7 +88,7 @@ void tell_surface_place(HWND window) {
     if (!top || !top->shown || top->painting) return;
     const facts found = facts_of(window);
     if (same_frame(top->request, request_for(found))) return top->shown->place(place_of(found));
-    // A surface can't change its frame, so the window gets a new one.
+    // A surface can't change its frame, so the window gets another surface.
     top->shown.reset();
     if (found.has(WS_VISIBLE)) show_surface(window, true, mine().active == window);
 }

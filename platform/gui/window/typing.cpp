@@ -48,7 +48,7 @@ void give_keys(HWND, std::uint32_t, std::uintptr_t timer, std::uint32_t) {
     KillTimer(nullptr, timer);
     const HWND opened = std::exchange(mine().opened, nullptr);
     if (!is_mine(opened) || !IsWindowVisible(opened) || !IsWindowEnabled(opened)) return;
-    if (const HWND area = facts_of(opened).parent)  // `opened` is a sheet
+    if (const HWND area = facts_of(opened).parent)  // `opened` is an MDI child
         SendMessageW(area, WM_MDIACTIVATE, reinterpret_cast<WPARAM>(opened), 0);
     else
         SetActiveWindow(opened);

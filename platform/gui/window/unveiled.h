@@ -11,7 +11,7 @@ struct unveiled {
     draw::point by;        // how far the window's content is moved
 };
 
-// Returns null when no animation runs for the window. Call it with the lock held.
+// Returns null when no animation runs for the window. Call it with `win::the_desk().lock` held.
 const unveiled* unveiled_part(const win::window& record);
 
 }  // namespace gui

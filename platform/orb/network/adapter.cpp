@@ -209,7 +209,8 @@ class network_adapter final : public adapter {
     posted_calls posted_{objects_};
     CORBA::ORB_ptr orb_ = nullptr;  // never released: its threads last as long as the process
     PortableServer::POA_ptr own_objects_ = PortableServer::POA::_nil();
-    // A reference for the addresses that all references have. Not released, since the ORB keeps it anyway.
+    // Stands for no object: `listens_at` reads from it the addresses that all own references have. Not
+    // released, since the ORB keeps it anyway.
     CORBA::Object_ptr any_object_ = CORBA::Object::_nil();
 };
 

@@ -31,7 +31,8 @@ std::string full_address(std::string_view address, const initial_references& nam
         if (strncasecmp(address.data(), scheme.data(), std::min(address.size(), scheme.size())) == 0 &&
             address.size() > scheme.size())
             return server_address(address.substr(scheme.size()), scheme == "iiops://", own);
-    // Such names are looked up in the name service of this log-in, not in that of the process.
+    // "corbaname:rir:#NAME" asks the name service of this log-in, which is in `names`, not that of the
+    // process.
     constexpr std::string_view own_service = "corbaname:rir:#", location = "corbaloc:";
     if (address.starts_with(own_service)) {
         for (const auto& [name, meant] : names)

@@ -20,7 +20,8 @@ struct buffer_of : cdrStream {
     }
 };
 
-// Waits for more bytes. False at the end, which may be a fragment without bytes: an error for the ORB.
+// Waits for more bytes. Returns false at the end of the message. Its last fragment may have no bytes, which
+// the ORB reports as an error.
 bool wait_for_more(omni::giopStream& message) {
     if (!message.checkInputOverrun(1, 1)) return false;
     unsigned long seconds, nanoseconds;

@@ -44,8 +44,8 @@ class thrown_exception final : public CORBA::UserException {
     references& objects_;
 };
 
-// The exception of this thread's call. The ORB refuses exceptions that a call does not declare, and asks for
-// them when the call's descriptor is gone.
+// The exception of this thread's call. The ORB refuses exceptions that a call does not declare, and reads the
+// list of the declared ones when the call's descriptor is gone.
 struct declared_exception {
     std::string id;
     const char* list[1] = {""};

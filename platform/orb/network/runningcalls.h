@@ -39,7 +39,7 @@ class running_calls {
         int state_ = ended;
     };
 
-    // Lets no further call begin. Waits for the running ones, and for a while until their answers are read.
+    // Lets no further call begin. Waits for the running ones, and for a while until their answers are sent.
     void close() {
         constexpr std::chrono::seconds patience(10);
         std::unique_lock lock(lock_);

@@ -79,7 +79,7 @@ CORBA::Boolean check_host(omni::omniInterceptors::clientOpenConnection_T::info_T
     return false;
 }
 
-// ---- who we are
+// ---- our own certificate
 
 struct pin_use {
     const std::string& text;

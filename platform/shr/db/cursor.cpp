@@ -48,7 +48,8 @@ outcome cursor::execute(const sql_text& text, std::span<const value> parameters,
     if (over->spoken == dialect::postgresql) {
         // The driver would wait for data for ever.
         if (text.copies_through_client()) return failure(u"COPY needs a file or a program of the server");
-        // In one piece, the server would commit each statement behind the end of the transaction.
+        // Sent in one piece with the end of the transaction, the statements behind it would be committed at
+        // once.
         const std::optional<std::size_t> next = text.behind_transaction();
         if (!over->autocommit && next && *next < text.text().size())
             return execute_in_two(text.text(), *next, parameters);

@@ -21,9 +21,9 @@ constexpr char16_t ended_by_host[] = u"A statement can't end this transaction";
 
 thread_local sqlite3** connecting = nullptr;  // where to put the SQLite connection that a driver is opening
 
-// SQLite calls this for each new connection of the process. The driver would let each statement load shared
-// objects, which run code from outside; a parameter names those that are needed. Other connections stay as
-// they are.
+// SQLite calls this for each new connection of the process. Where a driver opens one for this layer,
+// statements can't load extensions of SQLite, which run code from outside; the connection's parameter LoadExt
+// still can. Other connections stay as they are.
 int refuse_extensions(sqlite3* opened, const char**, const void*) {
     constexpr int any_count = -1;
     const auto refuse = [](sqlite3_context* call, int, sqlite3_value**) {
@@ -139,7 +139,8 @@ outcome link::open(const settings& wanted) {
         readable.message += u": " + made.file;
         return readable;
     }
-    // By default SQLite caches 2 MB of a file, and reads larger tables again for each round of changes.
+    // By default SQLite keeps only 2 MB of a file in memory, so a larger table would be read anew each time
+    // that its rows are changed.
     if (spoken == dialect::sqlite) (void)run(u"pragma cache_size = -8192");  // on failure it is only slower
     return {};
 }
@@ -279,7 +280,7 @@ outcome link::begin_statement(const sql_text& text) {
     return {};
 }
 
-// Each savepoint has a new name: older ones stay where the caller has put a savepoint on them.
+// Each savepoint has a new name, since an older one stays when the caller has set a savepoint after it.
 outcome link::renew_savepoint(const sql_text& text) {
     std::u16string sql = std::exchange(has_begun_, true) ? u"" : u"begin;";
     if (!savepoint_.empty()) sql += u"release " + std::exchange(savepoint_, {}) + u';';
@@ -306,7 +307,7 @@ void link::after(const sql_text& text, const outcome& ran) {
     if (!may_begin_or_end && (ran || !has_begun_)) return;
     const bool had_begun = has_begun_;
     if (spoken == dialect::sqlite)
-        has_begun_ = !run(u"begin");  // SQLite tells in no other way whether a transaction is open
+        has_begun_ = !run(u"begin");  // fails while one is open; SQL has no other way to ask SQLite
     else if (ran)
         has_begun_ = bool(run(u"savepoint " + (savepoint_ = new_name())));
     else

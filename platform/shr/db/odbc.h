@@ -31,7 +31,8 @@ const odbc_library& odbc();
 // there is none. ODBC's own lists would make every later connection of the process slower.
 std::u16string configured_driver(std::u16string_view name, const char* file);
 
-// The driver of SQLite takes UTF-8; all others are given UTF-16.
+// The databases that this layer knows; `standard` stands for all others. SQLite's driver takes UTF-8, all
+// others UTF-16.
 enum class dialect : std::uint8_t { sqlite, postgresql, standard };
 
 struct diagnostic {

@@ -83,7 +83,8 @@ outcome sqlite_statement::prepare(const std::u16string& sql) {
 
 void sqlite_statement::step() {
     int done = win::sqlite().step(statement_.get());
-    // Waits a second time for a lock, as the driver does. After a failed query, read_rows leaves that to it.
+    // Waits a second time for a lock, as the driver does. Queries don't: the caller of read_rows runs a
+    // failed one again through the driver.
     if (done == SQLITE_BUSY && columns_.empty()) done = win::sqlite().step(statement_.get());
     has_row_ = done == SQLITE_ROW;
     failed_ = has_row_ || done == SQLITE_DONE ? outcome{} : failure_now();

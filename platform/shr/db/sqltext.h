@@ -38,8 +38,8 @@ class sql_text {
     bool only_reads() const;
     // Whether PostgreSQL would copy data from or to the client, for which the driver has no way.
     bool copies_through_client() const;
-    // Returns where the text goes on behind the first statement that ends a transaction, or where it ends.
-    // Returns nothing without such a statement.
+    // Returns the place behind the first statement that ends a transaction: where the next one begins, or the
+    // end of the text. Returns nothing without such a statement.
     std::optional<std::size_t> behind_transaction() const;
     std::size_t marker_count() const { return markers_; }
     // Returns the text without comments, which SQLite's driver misreads, and for PostgreSQL with the types of

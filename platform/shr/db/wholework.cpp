@@ -7,7 +7,8 @@ whole_work::~whole_work() {
     (void)take_back();  // if this fails, the server gives the work up itself
 }
 
-// Unlike link::run, this lets the link note the statement in the transaction. The work around it goes on.
+// Unlike link::run, this lets the link note the statement in the transaction. The link's list of open works
+// is empty meanwhile, since it would undo them before a ROLLBACK or RELEASE.
 outcome whole_work::run(link& over, std::u16string_view word) const {
     const std::u16string sql = std::u16string(word) + savepoint_;
     std::vector<whole_work*> around = std::exchange(over.works, {});

@@ -86,7 +86,8 @@ class document::reader {
         return true;
     }
 
-    // Returns such as "line 2, column 7: unexpected ']'; expected literal". `end` is behind the mistake.
+    // Returns a text such as "line 2, column 7: unexpected ']'; expected literal". `end` is the place behind
+    // the mistake.
     std::string describe(std::size_t end, std::string_view what) const {
         for (const std::string_view before : {"] ", " - "})
             if (const std::size_t found = what.find(before); found != what.npos)

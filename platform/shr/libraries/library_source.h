@@ -59,7 +59,8 @@ void note_own_change(const std::string& path);
 
 }  // namespace shr::library
 
-// Its O_PATH descriptor keeps the file from disappearing, and closing it drops no locks.
+// A kept library, as shr_lib_keep in library.h explains it. Its O_PATH descriptor keeps the file from
+// disappearing, and closing it drops no locks.
 struct shr_kept_library {
   public:
     explicit shr_kept_library(const std::string& path);

@@ -145,7 +145,7 @@ constexpr const char* distrust_pages = "PRAGMA cell_size_check = ON; PRAGMA mmap
 
 shr_lib_refusal refusal_of(sqlite3* database) {
     switch (win::sqlite().errcode(database)) {
-        case SQLITE_CANTOPEN:  // the journal of a killed writer
+        case SQLITE_CANTOPEN:  // the journal of a killed writer can't be opened
         case SQLITE_PERM:
         case SQLITE_READONLY:
         case SQLITE_AUTH: return shr_lib_refusal::no_right;

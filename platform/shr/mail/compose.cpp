@@ -27,7 +27,8 @@ std::string lines_for_addresses(std::u16string_view text) {
     return lines;
 }
 
-// Returns an address for xdg-email. It has no files, since a web page could send them with such an address.
+// Returns an address for xdg-email. The files are named beside it: mail programs take none from an address,
+// since a web page could have written it.
 std::string address_for(const message& draft) {
     std::string address = "mailto:", fields;
     const auto add = [&](const char* name, const std::string& value) {

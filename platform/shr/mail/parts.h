@@ -1,4 +1,4 @@
-// The parts of a parsed message, which must outlive this object.
+// The parts of a parsed message. The message must outlive them.
 #pragma once
 
 #include <string>

@@ -30,7 +30,7 @@ struct unsent {
     }
 };
 
-// A code from 400 on is a refusal for now, so nothing is wrong with password or recipient.
+// Codes from 400 to 499 are refusals for now, so nothing is wrong with password or recipient.
 status status_of(CURLcode code, const char* reason, const std::string& line) {
     if (code == CURLE_OK) return status::success;
     const bool is_for_good = line.starts_with('5');

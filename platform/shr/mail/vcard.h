@@ -17,7 +17,7 @@ class vcard {
     explicit operator bool() const { return is_whole_; }
     std::string bytes() const;
 
-    // Returns the value of the first line with that name, in capitals; empty without one.
+    // Returns the value of the first line with that name, which must be given in capitals; empty without one.
     std::u16string text(std::string_view name) const;
     void set_name(std::u16string_view name);
     // Returns all addresses, the preferred ones first.

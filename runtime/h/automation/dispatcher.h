@@ -101,11 +101,11 @@ class dispatcher {
     std::shared_ptr<const com::type_description> type();
     HRESULT invoke(member_use& member, const invocation& wanted);
     HRESULT call_in_some_way(member_use& member, invocation wanted);
-    // Calls until there is an answer, or the object's event `externalexception` makes one.
     struct settled {
         HRESULT result;
         bool has_substitute;  // the event has given a value, perhaps null
     };
+    // Runs `call`, and again after each failure for which the object's event `externalexception` asks for it.
     template <typename Call>
     settled settle(member_use& member, own_value& substitute, Call call);
 

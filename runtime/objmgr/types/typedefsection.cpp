@@ -57,7 +57,7 @@ bool read_slots(COB_THIS* session, ob_type_descript* descriptors, const section_
     return classes == head.classes;
 }
 
-// Calls for each slot in use, until a call gives false.
+// Runs `call` for each slot in use, until it returns false.
 template <typename Call>
 bool for_each_body(COB_THIS* session, const ob_type_descript* descriptors, Call call) {
     for (std::uint32_t i = 0; i < descriptors->used; ++i) {

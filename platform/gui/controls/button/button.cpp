@@ -296,7 +296,8 @@ std::intptr_t button_control::handle(std::uint32_t number, std::uintptr_t first,
             return result;
         }
         case WM_KILLFOCUS:
-            if (held_ == held::by_key) release(win::is_by_hand());  // a click if the user went on
+            // It is a click if the user, and not a script, has moved the focus.
+            if (held_ == held::by_key) release(win::is_by_hand());
             if (gone()) return 0;
             break;
         default:

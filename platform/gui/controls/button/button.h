@@ -22,7 +22,7 @@
 
 namespace gui::button {
 
-// Where the text stands, beside the BS_ numbers that programs store.
+// Where the text stands, and whether it may have several lines. button.def has the other styles.
 inline constexpr std::uint32_t BS_LEFT = 0x0100, BS_RIGHT = 0x0200, BS_CENTER = 0x0300, BS_MULTILINE = 0x2000;
 inline constexpr std::uint32_t BST_CHECKED = 1, BST_INDETERMINATE = 2, BST_PUSHED = 4, BST_FOCUS = 8;
 
@@ -57,7 +57,7 @@ struct drawing {
 };
 void draw_as(HWND window, const drawing&);
 
-// A push button with a picture below its text.
+// A push button with a picture behind its text or beside it.
 struct picture_button {
     std::shared_ptr<const draw::picture> picture, disabled_picture;  // disabled_picture may be null
     bool original_size = false, greyed = false, flat = false;
@@ -71,7 +71,7 @@ void draw_as(HWND window, const picture_button&);
 // Returns the outer size at which an image or picture button shows its picture unscaled; {} without one.
 draw::size natural_size(HWND window);
 
-// An edge inside boxes to check, radio buttons and labels; a group box has it in place of its line.
+// An edge inside check boxes, radio buttons and labels; a group box has it in place of its line.
 enum class edge : unsigned char { none, lowered, raised };
 void set_edge(HWND window, edge);
 

@@ -173,8 +173,8 @@ struct places {
     rectangle picture, text;
 };
 
-// Returns where picture and text go. A program's picture fills the button, below the text. One of our own
-// drawings stands beside the text, or above it in a high button.
+// Returns where picture and text go. A program's picture fills the button, behind the text. One of our own
+// drawings stands above the text in a high button, below a text that is at the top, and else beside it.
 places share(const view& v, const picture_button& how, const draw::text_options& options,
              const rectangle& content) {
     const draw::picture* const picture = shown_picture(how, enabled(v));

@@ -36,9 +36,9 @@ std::optional<shr_datetime> moment_shown(std::u16string_view text, const std::ve
                                          const shr::country& by);
 // Whether the sign separates the fields of a date. The user may type any of these signs for another.
 inline bool parts_dates(char16_t sign) { return sign == u'.' || sign == u'/' || sign == u'-'; }
-// Returns the field that a written date begins with: the year in 2026-12-31, the day in 5.3.2026, else the
-// first of `fields`, or the country's if the year is first there and last in the text. `fixed` without
-// separators.
+// Returns the field that a written date begins with; `fixed` for a text without separators. 2026-12-31 begins
+// with the year, 5.3.2026 with the day. Other texts begin as `fields` do. If those begin with the year, but
+// the text ends with it, the country decides between day and month.
 date_field::kind first_written(std::u16string_view typed, const std::vector<date_field>& fields,
                                const shr::country& by);
 // Returns the day that eight digits without separators mean, in the order of the fields, or with the year

@@ -2,7 +2,8 @@
 // text, which scrolls with it, until it is read and its text is put in where the caret is.
 //
 // What is written is told by WM_NOTIFY, as ink pictures do: INN_GESTURE (NMINKGESTURE), INN_STROKE, and
-// INN_READ when ink has become text. The first change after EM_SETMODIFY or a new text is told, too (0x060C).
+// INN_READ when ink has become text. The first change after EM_SETMODIFY or a new text is also told by
+// WM_COMMAND, with the code 0x060C.
 //
 // Without a pen and without `takes_mouse` it is a plain edit. A short touch works as a click.
 #pragma once

@@ -30,7 +30,7 @@ class list_box_control : public control {
     std::u16string_view text(std::size_t row) const { return rows_[row].text; }
     std::size_t count() const { return rows_.size(); }
     void show_pictures(const row_pictures& its_pictures);
-    // takes the rows of another list, with their pictures and the choice
+    // Takes the rows of another list, with their pictures and the choice.
     void take_rows(list_box_control& from);
     int row_height() const;
     int content_height() const;  // of a row, without the room around it

@@ -304,7 +304,6 @@ std::optional<std::intptr_t> list_view_control::answer_rows(std::uint32_t number
     auto* const item = reinterpret_cast<LVITEMW*>(second);
     const auto move = [&](draw::point to) -> std::intptr_t {
         if (!has_row(row) || view() == report || view() == list) return 0;
-        // The row doesn't move.
         if (is(LVS_AUTOARRANGE) || to == place_of(row).corner() - origin()) return 1;
         list_view_control::row& own = at(row);
         moved_rows_ += !std::exchange(own.moved, true);

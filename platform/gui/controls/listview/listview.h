@@ -6,8 +6,8 @@
 // parent may fill the buffer that it gets or point to a text of its own. The calls in `list_view` are
 // simpler, and send these messages.
 //
-// The parent is told of every row that is added, changed or removed, also while the list is destroyed, and
-// may change nothing meanwhile: such changes are refused, as they are while a comparison of `sort` runs.
+// The parent is told of every row that is added, changed or removed, also while the list is destroyed. Rows
+// and columns can't be added or removed while the parent is told of a removal, or while `sort` compares rows.
 #pragma once
 
 #include <cstdint>
@@ -101,7 +101,7 @@ int insert_column(HWND window, int place, const column&);
 bool set_column(HWND window, int place, const column&);
 std::optional<column> column_at(HWND window, int place);
 int count_columns(HWND window);
-// Gives the column the width that the others and the scroll bar leave. The bar may come a moment later.
+// Gives the column the width that the others and the scroll bar leave, also when the bar is still to come.
 void stretch_column(HWND window, int place, int least);
 
 // Tabs part the text into columns. Pictures count from 0.

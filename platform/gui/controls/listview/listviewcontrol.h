@@ -71,7 +71,7 @@ class list_view_control final : public label_control {
         list_view_control& in_;
         int at_;
     };
-    // Calls for each number that must follow its row. `pressed_` may be a column.
+    // Runs `call` for each number that must follow its row. `pressed_` may be a column.
     template <class Call>
     void for_each_followed(const Call& call) {
         for (int* const each : {&right_row_, &edited_}) call(*each);
@@ -100,7 +100,7 @@ class list_view_control final : public label_control {
     bool has_row(std::int64_t at) const { return at >= 0 && at < static_cast<std::int64_t>(rows_.size()); }
     bool has_extended(std::uint32_t bits) const { return extended_ & bits; }
     bool has_marks() const { return has_extended(LVS_EX_CHECKBOXES) || pictures_[LVSIL_STATE]; }
-    draw::size icon() const;  // of pictures, at least as high as a check box
+    draw::size icon() const;  // the size of a large picture, at least as high as a check box
     row& at(std::int64_t place) { return rows_[static_cast<std::size_t>(place)]; }
     const row& at(std::int64_t place) const { return rows_[static_cast<std::size_t>(place)]; }
 

@@ -150,7 +150,7 @@ void list_view_control::press(draw::point place, bool twice) {
         SetCapture(window());
         return;
     }
-    // A script may have changed the rows.
+    // Choosing may have run a script that changed the rows. `pressed_` follows its row, `row` doesn't.
     tell(NM_DBLCLK, pressed_, found.iSubItem, place);
     if (!gone() && pressed_ != none && !has_extended(LVS_EX_ONECLICKACTIVATE)) activate(pressed_);
 }

@@ -169,7 +169,7 @@ int list_view_control::hit(LVHITTESTINFO& wish) const {
                  : where.picture.contains(place) ? on_picture
                  : where.label.contains(place)   ? on_label
                                                  : nowhere;
-    // Only the label counts as the row, unless the program wants the whole row.
+    // The room beside mark, picture and label belongs to the row only if the program wants that.
     if (wish.flags == nowhere && has_extended(LVS_EX_FULLROWSELECT)) wish.flags = on_label;
     if (wish.flags == nowhere) wish.iItem = none;
     return wish.iItem;

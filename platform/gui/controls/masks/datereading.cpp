@@ -135,7 +135,8 @@ bool date_mask::is_clear_day(std::u16string_view text) const {
     return !has_year || shr::is_clear_date(text, by_) || (!begins_with_year && !by_.has_other_calendar);
 }
 
-// Whether the text is one time. 9.5 isn't: it may become 9.50, or mean 9:30. A word may belong to the day.
+// Whether the text is one time. 9.5 isn't: it may become 9.50, or mean 9:30. Where a day can be typed, a word
+// may belong to that.
 bool date_mask::is_clear_time(const written& its) const {
     if (has_day()) {
         // 1:12:26 9:30 may begin with a day or with a time.
@@ -170,7 +171,8 @@ std::size_t date_mask::digits_for(int field, std::u16string_view digits, bool is
         return std::min<std::size_t>(digits.size(), is_whole ? 4 : 2);
     }
     if (digits.size() < 2) return digits.size();
-    // As many digits as places: each stands in its own. Only pickers take more.
+    // With as many digits as places, each place gets one. So it does with more, except in a picker, where the
+    // rest begins the last field anew.
     const bool are_all = is_of_picker_ ? digits.size() == places_left : digits.size() >= places_left;
     const bool are_pairs = its.what > date_field::day && digits.size() % 2 == 0;
     if (are_all || are_pairs || (is_alone && digits.size() == 2)) return 2;
@@ -223,7 +225,8 @@ date_mask::typed_row date_mask::put_in(const std::u16string& before, const std::
         for (bool is_new = true; !each.digits.empty(); is_new = false) {
             if (next == order.size()) {
                 const bool is_date = is_part_of_day(fields_[static_cast<std::size_t>(order.back())]);
-                if (is_new && !(is_of_picker_ && is_date && parts_dates(sign))) return row;  // seconds
+                // a further number, such as seconds that the mask doesn't show
+                if (is_new && !(is_of_picker_ && is_date && parts_dates(sign))) return row;
                 // In a picker, further digits write the last field anew.
                 const std::optional<int> year = year_in(row.made.text);
                 row.fits = row.fits && is_of_picker_ && (!year || is_near_year(*year));
@@ -497,7 +500,7 @@ masked_text date_mask::replaced(const std::u16string& before, std::size_t from, 
     if (with.empty()) return {kept, from};
     if (fills_a_gap(kept, from, with)) return place_mask::replaced(kept, from, from, with);
     const masked_text made = read(kept, begin_in(kept, from), with).made;
-    // Letters may become the name of a month.
+    // Letters that change nothing may begin the name of a month, so what they replace stays until then.
     const bool is_begun =
         made.text == kept && std::ranges::none_of(with, [](char16_t each) { return shr::is_digit(each); });
     return is_begun && before.size() == places_.size() ? masked_text{before, made.caret} : made;

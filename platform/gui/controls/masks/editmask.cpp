@@ -118,7 +118,7 @@ class masked_edit final : public edit_control,
     typed_letters in_a_row_;  // typed since the caret was last moved
     struct {
         typed_letters before, after;
-    } erased_;  // `in_a_row_` around the last erasure, for undo
+    } erased_;  // `in_a_row_` before and after the last erasure, for undo
     struct marked_part {
         std::u16string text;
         std::size_t from = 0, to = 0;
@@ -192,7 +192,8 @@ masked_edit::span masked_edit::around(std::size_t position, text_unit unit) cons
     return found;
 }
 
-// Returns where typed letters go: at the end of the text, where the End key leads, the first empty place.
+// Returns where typed letters go. At the end of the text, where the End key leads, that is the first empty
+// place.
 std::size_t masked_edit::place_to_type() const {
     return begin() < own_text().size() ? begin() : std::min(begin(), mask_->seen(own_text()).size());
 }
@@ -206,8 +207,8 @@ masked_text masked_edit::typed(std::u16string_view letters) {
     return in_a_row_.made = mask_->typed(in_a_row_.before, in_a_row_.from, in_a_row_.to, in_a_row_.letters);
 }
 
-// Returns the text from before when `text` is the marked part itself, or is put back where it was cut: alone
-// it may mean something else.
+// Returns the whole text as it was, when the pasted text is the selected part itself, or the part that was
+// cut here: read alone, it might mean something else.
 std::optional<masked_text> masked_edit::put_back(std::u16string_view text) const {
     const marked_part now{own_text(), begin(), end(), {}};
     const bool is_cut = !has_selection() && now.text == cut_.left.text && begin() == cut_.left.caret;

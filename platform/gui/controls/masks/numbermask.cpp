@@ -85,7 +85,7 @@ std::vector<section> sections_of(std::u16string_view mask) {
 struct typed_number {
     std::u16string whole, places;
     bool negative = false, point = false;
-    bool is_cut = false;  // 000 of 1000, before which the next digit may be typed
+    bool is_cut = false;  // a digit was erased: the 000 of 1000 stay, since another may be typed before them
 
     bool is_empty() const { return whole.empty() && !point && places.find_first_not_of(u'0') == places.npos; }
 };

@@ -23,7 +23,7 @@ inline constexpr std::uint32_t TCS_MULTILINE = 0x0200, TCS_FIXEDWIDTH = 0x0400, 
 
 struct TCHITTESTINFO {
     POINT pt;
-    std::uint32_t flags;  // 1: beside all, 2: picture, 4: title
+    std::uint32_t flags;  // 1: beside all tabs, 4: on a tab
 };
 struct NMTABS {  // of TCN_SELCHANGING and TCN_SELCHANGE
     NMHDR hdr;
@@ -44,11 +44,12 @@ struct item {
     bool enabled = true, visible = true;  // for the user
     std::optional<draw::colour> text, background;
 };
-int insert(HWND window, int place, const item&);  // its place, or -1
+int insert(HWND window, int place, const item&);  // its place
 bool set(HWND window, int place, const item&);
 std::optional<item> at(HWND window, int place);
 
-// Chooses as a click does, also a tab that can't be clicked or is chosen. False when the parent refuses.
+// Chooses as a click does, also a tab that is disabled, hidden or chosen already. False when the parent
+// refuses.
 bool choose(HWND window, int place);
 
 enum class side : unsigned char { top, bottom, left, right };

@@ -208,7 +208,7 @@ void tabs_control::paint_title(draw::painter& on, int place, state how) {
     const auto origin = on.move_origin(!upright() ? whole.corner()
                                        : left     ? draw::point{whole.left, whole.bottom}
                                                   : draw::point{whole.right, whole.top});
-    std::optional<draw::painter::scope> turned;  // turned texts are less sharp
+    std::optional<draw::painter::scope> turned;  // only set when needed, since turned texts are less sharp
     if (upright()) turned.emplace(on.turn(left ? -90 : 90));
     draw::rectangle room = upright() ? draw::rectangle{0, 0, whole.height(), whole.width()}
                                      : draw::rectangle{0, 0, whole.width(), whole.height()};

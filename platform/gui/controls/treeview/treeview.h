@@ -36,7 +36,7 @@ inline constexpr int TVSIL_NORMAL = 0, TVSIL_STATE = 2;
 
 struct TVHITTESTINFO {
     POINT pt;
-    // 1: nowhere, 2: picture, 4: label, 8: before it, 0x10: button, 0x20: behind it, 0x40: mark.
+    // 1: nowhere, 2: picture, 4: label, 8: before the label, 0x10: button, 0x20: behind the label, 0x40: mark
     std::uint32_t flags;
     std::int32_t item;
 };

@@ -2,7 +2,8 @@ global type sql_test from nonvisualobject
     watched db
     boolean is_postgresql = @IS_POSTGRESQL@, binds = @BINDS@
     private long least_id = 2
-    declare others cursor for select name from people where id >= :least_id order by id;
+    declare others cursor
+        for select name from people where id >= :least_id order by id;
     declare asked dynamic procedure for sqlsa;
 end type
 
@@ -53,7 +54,8 @@ end function
 // The first column of all rows.
 protected function string listed (string query)
     string all, each
-    declare rows dynamic cursor for sqlsa;
+    declare rows dynamic cursor
+        for sqlsa;
     prepare sqlsa from :query;
     open rows;
     fetch rows into :each;
