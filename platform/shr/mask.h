@@ -10,14 +10,14 @@
 //
 // Numbers have up to four sections: positive, negative, zero, null. A number whose section is missing or
 // empty takes the first, behind a "-" when it is negative. It is rounded half away from zero, in the digits
-// of its usual text. A number that rounds to zero takes the section for zero.
+// that it has without a mask. A number that rounds to zero takes the section for zero.
 //
 //     0 #        a digit; # leaves out a zero at the front or the end. The first takes all digits before it.
 //     .          before a digit: the decimal point, left out when no place is shown
 //     ,          between digits before the point: groups of three
 //     %          itself; the number is shown 100 times as large
 //     E+0 E-0    behind the digits: the exponent with at least so many digits, with + or only with -
-//     [GENERAL]  the usual text of number.h, in a section without digits
+//     [GENERAL]  the number as without a mask (number.h), in a section without digits
 //
 // Dates and times have two sections: the value, and a text without fields for null.
 //

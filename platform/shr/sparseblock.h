@@ -1,4 +1,4 @@
-// Large blocks of a heap of which little is used, such as the stack for deep calls. Other blocks of this size
+// Allocates large blocks of which little is used, such as the stack for deep calls. Other blocks of this size
 // have pages of 2 MB, each of which costs memory and time as soon as one byte is touched.
 #pragma once
 

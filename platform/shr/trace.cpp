@@ -1,5 +1,5 @@
-// Trace lines are collected until their end and then written whole, so that a crash loses none and threads
-// that share a context don't mix their lines.
+// Each trace line is written when it ends, so that a crash loses no finished line. Threads that share a
+// context don't mix their lines, as long as a line comes in one call.
 #include "shr/trace.h"
 
 #include <cstdio>
@@ -60,7 +60,8 @@ struct shr_trace_sink {
     ~shr_trace_sink() { write_to(nullptr); }
 };
 
-// Writes the lines of threads without a context while tracing is forced.
+// Writes to standard error: faults of our own, and while tracing is forced, the lines of threads without a
+// context.
 static shr_trace_sink& standard_sink() {
     static auto* sink = new shr_trace_sink{stderr};
     return *sink;

@@ -1,11 +1,10 @@
 // Tracing. A trace context belongs to a session; each line has a category that can be switched on and off.
-// When all is off, a test costs one load.
 #pragma once
 
 #include <atomic>
 #include <cstdint>
 
-// `on` must stay the third word, since other code reads it directly.
+// `on` is set while a category is enabled. The debugger also sets and clears it.
 struct shr_trace_context {
     std::uint32_t indent;
     std::uint32_t selected;  // how many categories are enabled

@@ -1,8 +1,8 @@
 // Another program that works for this one, and ends with it.
 //
 // It gets a process group of its own. The whole group is ended when the program has ended by itself, when its
-// time is over, when its watched_program is destroyed, and when this process dies in whatever way. No shell
-// is used.
+// time is over, when its watched_program is destroyed, and when this process dies in whatever way. The
+// program gets its arguments as they are, since no shell reads them.
 #pragma once
 
 #include <cstdint>

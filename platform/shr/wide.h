@@ -68,7 +68,8 @@ constexpr std::uint64_t divide(u128 value, std::uint64_t by, std::uint64_t& rest
     return low;
 }
 
-// Returns the next 64 bits of a long division by a number whose highest bit is set. The rest is below that.
+// Returns the next 64 bits of a long division by a number whose highest bit is set. `rest` must be below that
+// number.
 constexpr std::uint64_t divide_on(u128& rest, std::uint64_t next, u128 by) {
     const auto high = static_cast<std::uint64_t>(by >> 64), low = static_cast<std::uint64_t>(by);
     // Dividing by the upper half of the divisor gives a quotient that is up to two too large.
@@ -127,9 +128,9 @@ constexpr u128 first_bits(const u256& value, int length) {
     return value.high << (256 - length) | value.low >> 1 >> (length - 129);
 }
 
-// Returns value / 10^digits, from 1 to 38, rounded half up, which must fit 128 bits. `first` are the
-// first_bits of the value, `length` is its bit_length. Inline, since 256 bits passed in memory stall the
-// processor.
+// Returns value / 10^digits, rounded half up. `digits` is from 1 to 38, and the result must fit 128 bits.
+// `first` are the first_bits of the value, `length` is its bit_length. Inline, since 256 bits passed in
+// memory stall the processor.
 [[gnu::always_inline]] constexpr u128 drop_digits(const u256& value, u128 first, int length, int digits) {
     // The first bits give the quotient and some bits of its fraction, which settle all but halves.
     constexpr int enough = 4, least = 2;

@@ -17,8 +17,9 @@ inline const win::late_library& library() {
 // get a document in pieces, through `read`, and no more of it when an element has too many.
 class text_in_pieces {
   public:
-    // `room` is the parser's `maxatts`, which counts reserved entries. An attribute has so many `entries`: 2
-    // in HTML, 5 in XML. `namespaces` is the same for the namespaces of XML, with 2 entries each.
+    // `room` is the parser's `maxatts`, the number of entries that it has reserved for attributes. Each
+    // attribute takes `entries` of them: 2 in HTML, 5 in XML. `namespaces` is the same for the namespaces of
+    // XML, with 2 entries each.
     text_in_pieces(std::string_view text, const int& room, int entries, const int* namespaces = nullptr)
         : rest_(text), room_(room), namespaces_(namespaces), most_(entries * most_attributes) {}
 
@@ -27,7 +28,8 @@ class text_in_pieces {
     bool has_more() const { return !rest_.empty(); }
 
   private:
-    static constexpr int most_attributes = 16'000;  // 10,000 fit, since their room is doubled
+    // The parser doubles its room when it is full, so this leaves enough for 10,000 attributes.
+    static constexpr int most_attributes = 16'000;
 
     std::string_view rest_;
     const int& room_;

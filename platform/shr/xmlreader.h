@@ -18,7 +18,7 @@ enum class piece { mistake, end, element, element_end, text };
 // What to do with a DOCTYPE line that names a document type. The type is never loaded.
 enum class type_name { refused, passed_over };
 
-// utf8 is for texts of programs, which come as UTF-8 whatever they declare.
+// `utf8` is for texts that were converted to UTF-8, whatever encoding they declare.
 enum class encoding { declared, utf8 };
 
 class reader {

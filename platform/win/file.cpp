@@ -103,7 +103,8 @@ int own_descriptor(const std::string& path) {
     return -1;
 }
 
-// Duplicates one of the process's own descriptors, as a device: so it is not locked, moved in or truncated.
+// Duplicates one of the process's own descriptors. The file counts as a device, so that nobody locks it,
+// truncates it or sets its position.
 file share_descriptor(int own, std::uint32_t access) {
     const int mode = uninterrupted([&] { return fcntl(own, F_GETFL); });
     if (mode < 0) return {};

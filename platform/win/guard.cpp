@@ -102,7 +102,6 @@ void on_fault_before_runtimes(int signal, siginfo_t* info, void* state) {
     pass_on(of_runtimes, signal, info, state);
 }
 
-// The handler runs with its signals unblocked, so a jump out of it needs no system call to unblock them.
 bool install_handlers() {
     struct sigaction action {};
     action.sa_sigaction = on_fault;

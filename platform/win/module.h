@@ -11,8 +11,9 @@
 // Copies the module's full path, cut at the capacity. Returns the number of characters without the closing 0,
 // or the capacity when cut.
 std::uint32_t GetModuleFileNameW(HMODULE module, char16_t* buffer, std::uint32_t capacity);
-// "X.dll" means the part that register_module was given under this name, or X.so in the folder of the
-// runtime, then X.so and libX.so where the system looks. Other names go to the system as they are.
+// "X.dll", or X without any ending, means the part that register_module was given under this name, or X.so in
+// the folder of the runtime, then X.so and libX.so where the system looks. Other names go to the system as
+// they are.
 HMODULE LoadLibraryW(const char16_t* name);
 bool FreeLibrary(HMODULE module);
 void* GetProcAddress(HMODULE module, const char* name);

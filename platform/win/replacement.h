@@ -86,7 +86,8 @@ struct claims {
 // claims, and no other program could open it in between.
 [[nodiscard]] bool rewrite(std::u16string_view path, file& opened, const contents_writer& write,
                            const claims* kept = nullptr);
-// Overwrites `former` with the contents of `made`. A longer end reaches the disk before old bytes are lost.
+// Overwrites `former` with the contents of `made`. What goes beyond the old end reaches the disk before any
+// old byte is overwritten.
 [[nodiscard]] bool overwrite(file& former, const file& made);
 // Makes or rewrites a file, or writes to a device or pipe.
 [[nodiscard]] bool save_file(std::u16string_view path, const contents_writer& write);

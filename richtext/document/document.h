@@ -52,8 +52,8 @@ class document {
     void select(const selection& wanted);         // takes the nearest existing places
     void edit(band wanted) { edited_ = wanted; }  // restores the selection of that band
 
-    // Changes during the life of a `step` are undone at once. Steps within a step are part of it. A selection
-    // that belongs to the change must be set before the step ends.
+    // All changes during the life of a `step` are undone together. Steps within a step are part of it. A
+    // selection that belongs to the change must be set before the step ends.
     class step {
       public:
         explicit step(document& of, gui::text_step kind = gui::text_step::alone);

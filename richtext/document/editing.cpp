@@ -74,7 +74,7 @@ story without_text(const story& from, range where) {
     return {kept.begin(), kept.end()};
 }
 
-// The two parts of a paragraph into which others are inserted.
+// The two parts of a paragraph between which others are inserted.
 struct parted {
     changeable left, right;
 

@@ -18,7 +18,8 @@ place put_story(document& of, band in, range where, const story& put,
 // when the range reaches beyond its table.
 place erase(document& of, band in, range where);
 
-// An empty range changes no letters, but the format of its paragraph. All cells in between are changed.
+// An empty range changes no letters, but the format of its paragraph and, in an empty paragraph, that of the
+// letters typed next. All table cells between the ends of the range are changed.
 void change_formats(document& of, band in, range where, const text_change& change);
 void change_paragraphs(document& of, band in, range where,
                        const std::function<void(paragraph_format&)>& change);

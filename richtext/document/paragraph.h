@@ -23,7 +23,7 @@ struct run {
     friend bool operator==(const run&, const run&) = default;
 };
 
-// An input field for data, such as the item of a column.
+// An input field, into which data is put by its name, as in a form letter.
 struct field {
     std::size_t begin = 0, end = 0;
     std::u16string name;  // ignores case
@@ -117,7 +117,7 @@ std::size_t moved_unit(const paragraph& from, const paragraph& to, std::size_t u
 void add_field(paragraph& in, std::size_t begin, std::size_t end, std::u16string_view name);
 
 using text_change = std::function<void(text_format&)>;
-// Changes the formats of [begin, end), and those of fields that begin there.
+// Changes the formats of [begin, end), and those of empty fields there.
 void change_formats(paragraph& in, std::size_t begin, std::size_t end, const text_change& change);
 
 // Returns a paragraph with the text, runs and fields within [begin, end), and the same format and table cell.

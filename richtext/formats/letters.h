@@ -11,7 +11,8 @@ namespace rich_text {
 enum class script : std::uint8_t { neutral, western, complex, asian };
 script script_of(char16_t unit);
 
-// The settings that letters of a script have in place of the usual format. Unset ones don't count.
+// The settings that letters of a script have in place of the usual format, if `is_told`. An empty face and a
+// size of 0 leave the usual ones.
 struct script_format {
     bool is_told = false, bold = false, italic = false;
     face_name face;

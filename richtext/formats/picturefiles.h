@@ -13,7 +13,8 @@ constexpr bool is_metafile(picture_kind kind) {
     return kind == picture_kind::metafile || kind == picture_kind::enhanced_metafile;
 }
 
-std::string file_of_bitmap(std::string_view bytes);  // without the file header
+// These make a whole file of bytes that lack the file header.
+std::string file_of_bitmap(std::string_view bytes);
 std::string file_of_metafile(std::string_view bytes, std::int32_t width, std::int32_t height);
 std::string_view metafile_without_header(std::string_view file);
 

@@ -292,7 +292,8 @@ std::u16string date_as_plain(std::u16string_view text, const country& there) {
         return joined(first.number, sign == u'.' ? u'-' : sign, second.number, third) + behind;
     if (!there.is_plain && there.begins_with_year(sign) && first.number.size() == 2 && third.size() < 3)
         return century_of(first.number) + joined(first.number, u'-', second.number, third) + behind;
-    const bool has_day_first = sign == u'.' || there.has_day_before_month;  // as datetime.h reads points
+    // In the texts of datetime.h, points stand only in dates that begin with the day.
+    const bool has_day_first = sign == u'.' || there.has_day_before_month;
     return joined(first.number, has_day_first ? u'.' : u'/', second.number, third) + behind;
 }
 
@@ -329,7 +330,8 @@ std::u16string plain_letters(std::u16string_view text) {
     return made;
 }
 
-// Finds the longest of the names, or the first of several. `text` must have gone through `form`.
+// Puts the longest of the names that stand in the text into `found`, if it is longer than the one there.
+// `text` must have gone through `form`.
 template <std::size_t count>
 void look_for(std::u16string_view text, const std::array<std::u16string_view, count>& names,
               std::optional<found_name>& found, std::u16string (*form)(std::u16string_view) = plain_letters) {
@@ -365,7 +367,7 @@ std::optional<found_name> find_day(std::u16string_view text, const country& ther
 // nothing when several do, as with mar in Finland.
 std::optional<std::size_t> month_begun_by(std::u16string_view word, const country& there) {
     constexpr std::size_t least = 3;
-    // Short forms that no name begins with.
+    // German spellings that no name begins with.
     constexpr std::pair<std::u16string_view, std::size_t> others[]{
         {u"jaenner", 0}, {u"maerz", 2}, {u"mrz", 2}};
     if (word.size() < least) return std::nullopt;

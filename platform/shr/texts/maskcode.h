@@ -110,7 +110,7 @@ inline const country& take_country(const char16_t*& compiled) {
     return *reinterpret_cast<const country*>(address);
 }
 
-// The number must be its usual text, or empty for null.
+// `number` is the text that the number has without a mask (number.h), or empty for null.
 void write_number(writer& out, const char16_t* compiled, std::u16string_view number);
 // Without a record the value is null.
 void write_datetime(writer& out, const char16_t* compiled, const shr_datetime* record);

@@ -1,5 +1,5 @@
-// Writes numbers through a mask. All types come as their usual text and are rounded in its decimal digits, so
-// a double looks as it reads: 1.005 with two places is 1.01.
+// Writes numbers through a mask. Numbers of all types come as the text that they have without a mask, and are
+// rounded in its decimal digits. So a double looks as it reads: 1.005 with two places is 1.01.
 #include <cstdlib>
 #include <utility>
 

@@ -82,7 +82,7 @@ std::uint32_t put_text(char16_t* text, std::uint32_t size, const Unit* from, std
     return static_cast<std::uint32_t>(length);
 }
 
-// `digits` is the usual text of a number; it is empty for null.
+// `digits` is the text that the number has without a mask; it is empty for null.
 template <typename Unit>
 std::uint32_t put_number(char16_t* text, std::uint32_t size, const char16_t* compiled, const Unit* digits,
                          std::size_t length) {

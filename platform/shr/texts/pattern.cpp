@@ -1,6 +1,6 @@
-// A compiled pattern is a word with its anchors, a row of items, and a word 0. Every item is a set of
-// characters: a word of flags, the number of its ranges, and the first and last character of each. Numbers
-// and characters take two words.
+// A compiled pattern consists of 16-bit words: one for its anchors, those of its items, and a closing 0.
+// Every item is a set of characters: a word of flags, the number of its ranges, and the first and last
+// character of each. Numbers and characters take two words.
 //
 // Matching reads each character once and keeps the list of the items that may come next.
 #include "shr/pattern.h"

@@ -2,7 +2,7 @@
 //
 // The number and the borders half way to its neighbours are multiplied by a power of ten. Between the borders
 // then lies at most one multiple of ten, or else some whole numbers, of which the nearest counts. Products
-// are kept in quarters; the lowest bit says whether anything follows.
+// are counted in quarters; their lowest bit is also set when a smaller part was cut off.
 #pragma once
 
 #include <bit>

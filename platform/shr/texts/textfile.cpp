@@ -42,7 +42,7 @@ char16_t unit_at(encoding which, std::string_view bytes, std::size_t at) {
                                                             : byte(0) << 8 | byte(1));
 }
 
-// Byte-order marks within a text stay as they are, as in blobs.
+// U+FEFF, the byte-order mark, and its reverse U+FFFE stay as they are.
 void swap_units(char* bytes, std::size_t size) {
     for (char* unit = bytes; unit + 1 < bytes + size; unit += 2)
         if (std::string_view pair(unit, 2); pair != "\xFF\xFE" && pair != "\xFE\xFF")

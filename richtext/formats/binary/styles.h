@@ -8,7 +8,7 @@ namespace rich_text::binary {
 struct style {
     letter_look letters;
     paragraph_look paragraph;
-    std::string_view letter_changes;  // only for character styles
+    std::string_view letter_changes;  // used only for character styles
 };
 
 class style_table {

@@ -71,7 +71,7 @@ class reader {
     std::u16string mark_;                      // the number or bullet of the next list item
     bool begins_item_ = false, begins_page_ = false;
     std::int32_t space_ = 0;    // the space below the list that has just ended
-    std::size_t most_covered_;  // remaining cells that others may cover
+    std::size_t most_covered_;  // how many more cells others may cover: a limit for damaged documents
 };
 
 std::string_view name_of(const xmlNode* node);

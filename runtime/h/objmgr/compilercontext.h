@@ -34,8 +34,8 @@ struct compiler_context {
     COB_THIS* session;
     compiler_message* messages;  // the first one
     compiler_edit* edits;        // left by a compilation; freed when they are applied
-    const ob_source_block*
-        blocks;  // where each text lies in its source entry; null when they follow each other
+    // Where each text lies in its source entry; null when they follow each other.
+    const ob_source_block* blocks;
 };
 
 // The blocks that were found in a source text.

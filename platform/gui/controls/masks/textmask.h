@@ -61,8 +61,8 @@ class text_mask {
     typed_letters taken_back(typed_letters row) const;
     // Returns the text for a value, or for a text in the form of the mask.
     virtual std::u16string shown(std::u16string_view value) const = 0;
-    // The value alone: letters, a number or a date as its usual text. Empty when there is none, or only a
-    // part of a date.
+    // The value alone: letters, or a number or date as it is written without a mask. Empty when there is
+    // none, or only a part of a date.
     virtual std::u16string value(const std::u16string& text) const = 0;
     // As value(), but the user may have typed a date without its time, or a time without seconds. A date
     // without a year gets this one, if it is given.
