@@ -229,7 +229,7 @@ void compare_decimals(writer& code, const rt_instruction* ip, operand_form form)
     code.emit(wide(compare), left.digits, right);
 }
 
-// ---- without one
+// ---- without a sign
 
 void write_product(writer& code, const rt_instruction* ip, operand_form form,
                    std::optional<unsigned> rounded) {
