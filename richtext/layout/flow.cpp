@@ -39,7 +39,7 @@ std::size_t flow::lay_out_block(const story& of, std::size_t first) {
 }
 
 // Extends a range of paragraphs to whole rows, since a change in one cell may change its row's height.
-// Includes the row above, since only the last row of a table has a line below it, and the rows whose cells
+// Includes the row above, since only the last row of a table has a border below it, and the rows whose cells
 // are merged with these.
 paragraphs flow::whole_rows(const story& of, paragraphs in) {
     if (in.begin > 0 && of[in.begin - 1]->row) in.begin = row_around(of, in.begin - 1).begin;

@@ -95,7 +95,7 @@ class line_maker {
         at_ = next;
     }
 
-    // Starts from the last run, since words are measured in their order.
+    // Looks for the run of `begin` from the one found last, since words are measured in their order.
     line_room room_between(std::size_t begin, std::size_t end) {
         while (run_ > 0 && of_.runs[run_ - 1].end > begin) --run_;
         while (of_.runs[run_].end <= begin && run_ + 1 < of_.runs.size()) ++run_;

@@ -6,7 +6,6 @@ namespace rich_text {
 
 namespace {
 
-// Returns the selected part of a line.
 selected_letters selected_in(const selection* all, band in, std::size_t paragraph, const text_line& line,
                              bool is_last) {
     if (!all || all->in != in || all->is_caret()) return {};
@@ -49,7 +48,7 @@ void layout::state::paint_paragraph(draw::painter& on, band which, std::size_t n
     }
 }
 
-// Paints the backgrounds and lines of all rows first, since a merged cell's text may reach into the rows
+// Paints the backgrounds and borders of all rows first, since a merged cell's text may reach into the rows
 // below. In rows with an exact height, text is cut off.
 void layout::state::paint(draw::painter& on, band which, const stretch& part, const page_numbers& on_page,
                           const painted_look& look) {
@@ -80,7 +79,7 @@ void layout::state::paint(draw::painter& on, band which, const stretch& part, co
     }
 }
 
-// Clips rows that go on on the next page. Half of a table's last line may be below the page's end.
+// Clips rows that go on on the next page. Half of the border below a table may be below the page's end.
 void layout::state::paint_body(draw::painter& on, std::size_t page, const draw::rectangle& part,
                                const painted_look& look) {
     const body_page& shown = pages[page];

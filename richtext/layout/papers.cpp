@@ -33,7 +33,8 @@ class page_end {
         return of_[paragraph]->row ? body_[paragraph].top : body_[paragraph].text_top;
     }
 
-    // A row that is higher than a page has no lines where pages end, so it can be cut there.
+    // In a row that is higher than a page, lay_out_row() has placed no line of text across the end of a page,
+    // so it can be cut there.
     std::int32_t end_at_row(std::size_t row) const {
         const std::size_t first = first_joined(of_, row);
         if (body_[first].top > top_) return end_before(first);

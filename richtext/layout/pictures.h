@@ -1,5 +1,6 @@
-// A cache of decoded pictures in the size in which they are shown. All pictures of a document draw on one
-// allowance, and each only once, so scrolling up and down in a long document costs nothing more.
+// A cache of decoded pictures in the size in which they are shown. Decoding all pictures of a document counts
+// against one allowance (win/allowance.h), but each picture only the first time, so that one can scroll up
+// and down in a long document for ever.
 #pragma once
 
 #include <memory>

@@ -44,8 +44,8 @@ void paint_lines(draw::painter& on, const story& of, const paragraphs& row, cons
 
 }  // namespace
 
-// Paints all backgrounds first, since neighbouring cells share their lines. The line below a row is the one
-// above the next; only the last row has room for it.
+// Paints all backgrounds first, since neighbouring cells share their borders. The border below a row lies
+// where the next row has its upper one; only the last row has room for its own.
 void paint_rows(draw::painter& on, const story& of, const flow& in, const paragraphs& seen,
                 const painted_look& look) {
     std::vector<paragraphs> rows;

@@ -1,4 +1,4 @@
-// Paints the backgrounds and lines of table rows.
+// Paints the backgrounds and borders of table rows.
 #pragma once
 
 #include "draw/painter.h"

@@ -149,7 +149,8 @@ class flow::row_maker {
                      sound_length(of_[paragraph]->format.space_after));
     }
 
-    // Returns the text that ends in this row in the place of this cell; empty when the cell goes on below.
+    // Returns the text that this row must have room for in the cell: its own, or that of several merged cells
+    // if this is the last of them. Returns an empty range when the cell is merged with one in the next row.
     paragraphs shown_at(const paragraphs& cell) const {
         const cell_edges& edges = edges_[of_[cell.begin]->cell];
         return goes_on(of_, row_.end, edges) ? paragraphs{} : text_at(of_, cell, edges);

@@ -23,7 +23,7 @@ paragraphs text_at(const story& of, const paragraphs& cell);
 paragraphs text_at(const story& of, const paragraphs& cell, const cell_edges& edges);
 
 constexpr std::int32_t thickness(const border& of) { return std::clamp(of.width, 0, 20 * units_per_point); }
-// The height of the lines above a row, and of those below a table.
+// The height of the border above a row, and of the one below a table.
 std::int32_t line_above(const table_row& row);
 std::int32_t line_below(const table_row& row);
 

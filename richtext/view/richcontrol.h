@@ -71,7 +71,7 @@ class rich_control : public gui::text_control<place> {
     void put(const story& what);
     void put(std::u16string_view text);
 
-    // These select what they find, and return whether there is such a thing (finding.cpp).
+    // Most of these select what they find, and return whether there is such a thing (finding.cpp).
     bool find(const search& what, bool from_beginning);
     bool find_next();
     bool choose_word();
@@ -109,7 +109,7 @@ class rich_control : public gui::text_control<place> {
     void paint_above(engine::painting above) { paints_above_ = std::move(above); }
 
     const layout& on_papers();  // the layout on pages, for page numbers
-    void choose_size();         // sets the paper's size before it is shown or printed
+    void choose_size();         // gives a document without a paper size that of the usual printer
     const shown_document& shown() const { return shown_; }
     std::size_t page();  // the page of the caret
     bool scroll_lines(std::int64_t lines) override;
@@ -274,8 +274,8 @@ class rich_control : public gui::text_control<place> {
     std::array<letter_to_come, all_bands.size()> next_letters_;
     std::optional<search> searched_;
     bool has_begun_ = false, is_composing_ = false, is_preview_ = false;
-    bool is_modified_ = false,
-         was_typed_ = false;  // since the file was read or saved; since the last event `modified`
+    // is_modified_: since the file was read or saved; was_typed_: since the last event `modified`.
+    bool is_modified_ = false, was_typed_ = false;
     bool has_untold_change_ = false;
     std::set<band> ended_paragraphs_;
     const void* told_arguments_ = nullptr;

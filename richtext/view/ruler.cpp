@@ -1,5 +1,6 @@
 // The ruler, with the indents and tab stops of the paragraph with the caret. The user can drag them. A click
-// elsewhere adds a tab stop, a click on a stop changes its kind, and dragging it off the ruler removes it.
+// elsewhere adds a tab stop, a double click on a stop changes its kind, and dragging it off the ruler removes
+// it.
 #include <cmath>
 
 #include "bars.h"
@@ -56,7 +57,7 @@ class ruler final : public gui::control {
     draw::point pointer_;
 };
 
-// Marks that cover others come first.
+// Where several marks are at the same place, a click takes the first of them.
 template <class Call>
 void each_mark(const paragraph_format& format, Call call) {
     call({mark::first_indent});

@@ -122,7 +122,7 @@ int run_as_program(COB_THIS* session, const std::u16string& command_line, std::i
     auto tested = testing_tools::tested_session::begin(session);
     run_application(
         session, [&] { return session->appl_object && app::run_open_event(session, command_line.c_str()); });
-    // An error that no script has handled stops a run, too, but without its close event.
+    // HALT sets both members; an error that no script has handled sets only `stop_requested`.
     const bool is_broken = !session->close_event_ran && (session->stop_requested || !session->appl_object);
     int code = app::close_application(session, 1);
     tested.reset();

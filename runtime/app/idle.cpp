@@ -1,5 +1,5 @@
-// The idle timer. It ticks once a second on the session's thread and compares the time of the last input,
-// which the message loop notes. So the event may come up to a second late.
+// The idle timer. It ticks once a second on the session's thread, and looks how long ago the last input was;
+// the message loop notes that time. So the event may come up to a second late.
 #include <mutex>
 #include <unordered_map>
 

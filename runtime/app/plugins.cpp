@@ -13,7 +13,8 @@
 
 namespace {
 
-// Forbids functions that reach files, libraries, mail and other programs, but not the set-up of printers.
+// Forbids functions that reach databases, files, mail and other programs. Only the bit for the Gridlet
+// function PrintCancel() is missing (gridlets/operations.cpp).
 constexpr std::uint32_t secured = 0xFFFFFFBF;
 
 std::int32_t open_window(COB_THIS* session, const char16_t* name, bool opens, HWND around, OB_OBJECT** window,

@@ -94,7 +94,7 @@ class event_call {
     std::u16string text_;
 };
 
-// Runs an event after all requests posted before, when no script runs any more.
+// Runs an event after all requests posted before: when no script runs any more, or within Yield().
 class posted_event final : public posted_request {
   public:
     explicit posted_event(std::unique_ptr<event_call> call) : call_(std::move(call)) {}

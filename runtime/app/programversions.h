@@ -15,8 +15,8 @@ class program_versions {
     program_versions(std::string program, std::u16string library)
         : program_(std::move(program)), path_(std::move(library)) {}
 
-    // Returns the path of the program's present library, compiled again when a source has changed. When that
-    // fails, it is the library from before. Any thread may call this.
+    // Returns the path of a copy of the program's present library, which is compiled again when a source has
+    // changed. When that fails, returns the path from before. Any thread may call this.
     std::u16string latest();
 
   private:

@@ -126,7 +126,8 @@ void set_spacing(reader& to, std::int32_t number) {
                            : line_spacing{kind::at_least, length_of(number)};
 }
 
-// The spacing that was set before was a multiple of lines of 12 points.
+// The word \sl before this one gave the spacing as if a line had 12 points. Makes it a percentage of the
+// line's real height.
 void multiply_spacing(reader& to, std::int32_t number) {
     line_spacing& spacing = to.top().paragraph.spacing;
     if (!number || spacing.is == line_spacing::kind::percent) return;

@@ -205,7 +205,8 @@ void writer::put_paragraph(const paragraph& written) {
 
 void writer::put_part(const paragraph& of, std::size_t begin, std::size_t end) {
     for_runs(of, begin, end, [&](const text_format& format, std::u16string_view text) {
-        // Office programs take raised text for a note's number, and lose what follows outside of a group.
+        // Raised text gets a group of its own: otherwise office programs take it for a note's number, and
+        // lose what follows.
         const bool is_raised = format.raised != raising::none;
         if (is_raised) text_ += '{';
         put_format(format);

@@ -163,8 +163,7 @@ value_record event_arguments::value_of(const event_argument& declared) {
     return number(declared, is_no_item ? 0 : value);
 }
 
-// Writes a text back to where the message points. When the message doesn't say how much room there is, the
-// old text's length is the limit.
+// Writes a text back to where the message points, where there is room for `room` units with the final zero.
 void event_arguments::write_text(const value_record& value, std::size_t room) {
     const auto* text = value.is_null() ? nullptr : value.pointer<const char16_t>();
     std::u16string_view left = text ? text : u"";
@@ -184,6 +183,7 @@ void event_arguments::write_back() {
         if (each.source == buffer_w) {
             write_text(value, wparam_);
         } else if (each.source == text_l) {
+            // The message doesn't say how much room there is, but the old text has fitted.
             const std::size_t old = app::read_text(lparam_).size();
             if (old) write_text(value, old + 1);
         } else if (each.source >= rectangle_left && each.source <= rectangle_bottom) {

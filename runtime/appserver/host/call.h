@@ -17,7 +17,8 @@ class component_session;
 class value_reader;
 class value_writer;
 
-// Used only by the thread that has the component's session. The reply can also be written later.
+// Used only by the thread that has the component's session. `outcome` and `reply` can still be sent when the
+// session serves the next call.
 class OV_INTERFACE hosted_call final : public distrib::answering_half {
   public:
     hosted_call(component_session& objects, OB_IREMOTE_REFERENCE* target, const member& called,

@@ -6,7 +6,8 @@
 namespace appserver {
 
 // Called after a runtime error that no script has caught. Rolls back what the component has done in
-// databases, in a common transaction at its end, unless OVRollbackOnRTError is "false", "no" or "n".
+// databases, unless OVRollbackOnRTError is "false", "no" or "n". A transaction that it shares with others is
+// rolled back when it ends.
 void answer_error(COB_THIS* session);
 
 // Called after a fault in native code. The variable OVOnFatalError decides: "continue" goes on, "restart"
