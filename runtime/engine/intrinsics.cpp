@@ -73,7 +73,7 @@ void put_int(expr_stack_slot& slot, std::int32_t value) {
     numbers::put<type_int>(slot, static_cast<std::int16_t>(value), slot.value.is_null());
 }
 
-// Returns half of a long as an int; -1 for null.
+// Replaces a long by its upper or lower 16 bits. A null long becomes -1, and stays null.
 std::int32_t take_half(COB_THIS* session, unsigned shift) {
     expr_stack_slot& slot = operand(session, 1);
     put_int(slot, slot.value.is_null() ? -1 : slot.value.as_long() >> shift);

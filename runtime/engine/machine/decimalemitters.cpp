@@ -118,7 +118,7 @@ void put_decimal(writer& code, std::int32_t slot, const halves& number) {
     code.put_number(cell_of(slot) + second_half, number.form);
 }
 
-// ---- with a sign: the digits have it while they are computed with
+// ---- with a sign, which the digits have while they are computed with
 
 constexpr std::uint64_t sign = std::uint64_t{1} << 63;
 
@@ -229,7 +229,7 @@ void compare_decimals(writer& code, const rt_instruction* ip, operand_form form)
     code.emit(wide(compare), left.digits, right);
 }
 
-// ---- without one
+// ---- without a sign
 
 void write_product(writer& code, const rt_instruction* ip, operand_form form,
                    std::optional<unsigned> rounded) {
