@@ -30,7 +30,7 @@ struct place_writer {
 reg find_array(writer& code, const rt_instruction* ip, array_source source);
 
 void add_place(emitter_table& table, const place_steps& steps, const place_writer& place);
-// Defined in textstores.cpp.
+// textstores.cpp
 void write_text_store(writer& code, const rt_instruction* ip, const place_writer& place);
 
 }  // namespace engine::machine
