@@ -22,7 +22,7 @@ std::int32_t apply_above(COB_THIS* session, bool allowed, double (*function)(dou
     return allowed ? apply<type_double>(session, function) : fail(session, error::negative_value);
 }
 
-// Computes with two operands. The first one stays as it is when one is null, or after an error.
+// Computes with two operands. The first one keeps its number when one is null, or after an error.
 template <std::uint16_t type, typename Operation>
 std::int32_t combine(COB_THIS* session, Operation operation) {
     expr_stack_slot &left = operand(session, 2), &right = operand(session, 1);
