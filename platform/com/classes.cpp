@@ -35,7 +35,7 @@ HRESULT factory_in_library(const std::u16string& library, const CLSID& id, const
     return get ? get(id, interface, factory) : CO_E_ERRORINDLL;
 }
 
-// Makes the objects of a name on the bus.
+// Makes the objects of a name on D-Bus.
 class bus_class : public object<IClassFactory> {
   public:
     bus_class(transport& bus, bus_place place) : bus_(bus), place_(std::move(place)) {}

@@ -1,7 +1,7 @@
 // Classes: what makes their objects, and their names.
 //
 // The registry comes first: a ProgID is a key below HKEY_CLASSES_ROOT with the class's id in its key `CLSID`,
-// and below `CLSID\{id}` stands the shared object that makes its objects, `InProcServer32`. A name on the bus
+// and below `CLSID\{id}` stands the shared object that makes its objects, `InProcServer32`. A name on D-Bus
 // is a class, too, whose id is made of the name. Classes that the program registers itself go before both.
 #pragma once
 

@@ -1,7 +1,7 @@
 // Plain records that describe a type: the members of an object, of a class or of an enumeration.
 //
 // A description comes from an object that has the interface `members`, or from an introspection text, the XML
-// of the bus and of type libraries, and serves as type information for components. In such a text these
+// of D-Bus and of type libraries, and serves as type information for components. In such a text these
 // annotations add what the bus can't express:
 // - `org.orvant.Id`: the GUID of an interface, or the number of a member
 // - `org.orvant.Name`: the name for scripts, where the name on the bus can't be the same

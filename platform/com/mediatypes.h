@@ -21,7 +21,7 @@ std::u16string icon_file(const std::string& type, int pixels);
 // The extension of such files' names, such as `.pdf`; empty for an unknown type.
 std::u16string usual_ending(const std::string& type);
 // Returns the program that opens files of this type, as the name of its desktop entry: `org.gnome.Evince`,
-// which is also its name on the bus if it has one. Empty when there is none.
+// which is also its name on D-Bus if it has one. Empty when there is none.
 std::string program_for(const std::string& type);
 // Opens the file in the type's program, which may be running already. False when that fails.
 [[nodiscard]] bool open_in_program(const std::string& type, const std::string& native_file);

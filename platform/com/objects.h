@@ -6,7 +6,7 @@
 #include "com/classes.h"
 
 // Returns a running object of the class: one that this program has registered, or that of the class's name on
-// the bus, if the name has an owner. Starts no program. MK_E_UNAVAILABLE when there is none.
+// D-Bus, if the name has an owner. Starts no program. MK_E_UNAVAILABLE when there is none.
 [[nodiscard]] HRESULT GetActiveObject(const CLSID& id, void* reserved, IUnknown** object);
 // The object is held until RevokeActiveObject gets the number.
 [[nodiscard]] HRESULT RegisterActiveObject(IUnknown* object, const CLSID& id, std::uint32_t flags,

@@ -16,7 +16,7 @@ std::u16string registered_text(const std::u16string& path);
 // The path of the class's key, `CLSID\{...}`.
 std::u16string class_key(const CLSID& id);
 
-// The class's ProgID, or the name on the bus that the id was made of. Objects of a class that is registered
+// The class's ProgID, or the name on D-Bus that the id was made of. Objects of a class that is registered
 // here may run in another program under the name of its ProgID.
 std::optional<std::u16string> name_of(const CLSID& id);
 

@@ -1,4 +1,4 @@
-// Types as the bus writes them: a letter for a plain value, `a` before the type of items, `(..)` around those
+// Types as D-Bus writes them: a letter for a plain value, `a` before the type of items, `(..)` around those
 // of a structure, `{..}` around the two of an entry.
 #pragma once
 

@@ -1,4 +1,4 @@
-// Connects this program's objects with those of others: `combus` over the desktop's bus, tests in memory.
+// Connects this program's objects with those of others: `combus` over D-Bus, tests in memory.
 //
 // Objects of other programs are proxies with IDispatch, and with IPersistFile where the program opens files.
 // Proxies may be called from any thread. While a call waits, other calls may come in (calls.h).
@@ -27,7 +27,7 @@ class offered_class {
   public:
     virtual ~offered_class() = default;
 
-    // The interface on the bus that has the members.
+    // The interface on D-Bus that has the members.
     virtual std::u16string interface(const std::u16string& name) { return name; }
     // Called on the thread where the object will be used. After a failure, `reason` is sent to the caller.
     virtual HRESULT create(reference<IDispatch>& made, exception& reason) = 0;

@@ -258,7 +258,7 @@ class IProvideClassInfo2 : public IProvideClassInfo {
     ~IProvideClassInfo2() = default;
 };
 
-// A type library is a file of interfaces as the bus describes them (description.h).
+// A type library is a file of interfaces as D-Bus describes them (description.h).
 [[nodiscard]] HRESULT LoadTypeLib(const char16_t* file, ITypeLib** library);
 // Loads the file that the registry has for this id and version.
 [[nodiscard]] HRESULT LoadRegTypeLib(const GUID& library_id, std::uint16_t major, std::uint16_t minor,

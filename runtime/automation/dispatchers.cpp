@@ -1,4 +1,4 @@
-// Dispatchers for native libraries.
+// The functions by which native libraries make and use dispatchers.
 #include "automation/dispatcher.h"
 #include "automation/threads.h"
 #include "connectresult.h"

@@ -25,7 +25,8 @@ using owned_error = std::unique_ptr<rt_error_record, error_deleter>;
 
 std::u16string_view told_text(BSTR text) { return com::view(text); }
 
-// The last two arguments of both events.
+// The last two arguments of the events `externalexception` and `error`, by which a script says what to do: an
+// `exceptionaction`, and a value that replaces the result.
 class choice {
   public:
     explicit choice(COB_THIS* session, own_value& substitute) : session_(session), substitute_(substitute) {

@@ -40,7 +40,7 @@ bool wants_no_result(const EXCEPINFO& told) {
     return told.wCode == has_no_result && shr::same_name(com::view(told.bstrSource), u"Microsoft Word");
 }
 
-// Objects on the bus and of scripts get any value: they refuse themselves what does not fit.
+// Objects on D-Bus and of scripts get any value: they refuse themselves what does not fit.
 misfit misfit_for(const std::string& signature, bool is_script, misfit otherwise) {
     return is_script || !signature.empty() ? misfit::passed_on : otherwise;
 }

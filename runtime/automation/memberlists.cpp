@@ -102,7 +102,7 @@ outcome list_members(dispatcher& of, const ole_members_request* request) {
 }
 
 // A name of the registry is left out when one in the list begins with it, as Shop.Order.1 does with
-// Shop.Order. Names on the bus belong to different programs.
+// Shop.Order. Names on D-Bus belong to different programs.
 outcome list_class_names(HWND window, bool is_drop_down) {
     name_box box(window, is_drop_down);
     std::vector<std::u16string> registered;

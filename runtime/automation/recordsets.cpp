@@ -53,7 +53,7 @@ reference<IDispatch> object_in(const std::optional<variant>& given) {
     return given && given->vt == VT_DISPATCH ? reference<IDispatch>(given->pdispVal) : nullptr;
 }
 
-// The system's type for a field's type; type_void for those that it does not know.
+// Returns the Quillon type for the type of a component's field; type_void when there is none.
 std::uint16_t script_type(std::int32_t type) {
     switch (type) {
         case adSmallInt:

@@ -323,7 +323,8 @@ outcome read_for(COB_THIS* session, object_gate& objects, const VARIANT& given, 
     reader reads(session, objects);
     if (values::takes_any(now) || value.vt == VT_EMPTY || value.vt == VT_NULL) {
         auto* const present = holds_object(now) ? now.pointer<OB_OBJECT>() : nullptr;
-        // The null of a variable has the variable's type.
+        // A null may come with a type that another program has declared. That is dropped, since the variable
+        // keeps its own type.
         const VARIANT& read = values::takes_any(now) || value.vt != VT_NULL ? value : com::variant::null();
         return reads.read(read, result.record(), false, present);
     }
@@ -393,7 +394,7 @@ outcome read_array_for(COB_THIS* session, object_gate& objects, const VARIANT& v
 
 }  // namespace
 
-// ---- the border
+// ---- the functions that the headers declare
 
 outcome put_object(COB_THIS* session, object_gate& objects, IUnknown* given, value_record& place,
                    bool is_item, OB_OBJECT* present) {

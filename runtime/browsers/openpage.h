@@ -40,7 +40,7 @@ class open_page : public std::enable_shared_from_this<open_page> {
     bool has_ended() const { return !object_; }
 
     browser::page& page() { return *page_; }
-    void take(const gui::input&);  // a key or click of the user
+    void take(const gui::input&);  // passes the user's input on to the page
     void take_settings();
     // Loads the address in the object's field, but only once.
     void load_first();

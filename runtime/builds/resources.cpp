@@ -95,7 +95,7 @@ std::u16string builds::library_with(COB_THIS* session, const std::u16string& ent
     return {};
 }
 
-// Returns true when the entry is new.
+// Returns false when the entry is there already, and when its library is a separate one, which keeps it.
 bool builds::resource_set::add_entry(const std::u16string& name, const std::u16string& library) {
     return !ob_is_separate_library(session_, library.c_str()) &&
            found_.try_emplace(name, place{library, false}).second;

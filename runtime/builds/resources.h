@@ -37,7 +37,8 @@ class resource_set {
     // Adds all pipelines of a library, since only texts refer to them.
     void add_pipelines(const char16_t* library);
 
-    // Returns the application's functions that Gridlets call, each only once.
+    // Returns the names of the application's functions that Gridlets call, without those that an earlier call
+    // has returned.
     std::vector<std::u16string> take_functions() { return std::exchange(functions_, {}); }
     // Writes each resource under its name.
     [[nodiscard]] bool write(shr_lib* to) const;

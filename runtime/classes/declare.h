@@ -1,4 +1,4 @@
-// Declares what a text says in a group, with the object manager's own operations.
+// Declares in a group what a class text says, with the object manager's own operations.
 //
 // The classes of a program find each other and the system types by name; nested ones are called OUTER`NAME. A
 // function or event without a native body gets an empty script. In the group of the system types, each name

@@ -38,7 +38,7 @@ class page_calls {
 
     // Writes the functions, and the events that not all controls share.
     void write(std::ostream& out, const class_declaration& declared) const;
-    // Writes the class's events that all controls share, or the others. Some have more arguments in lists.
+    // Writes the class's events that all controls share when `common` is true, else its other events.
     void write_events(std::ostream& out, const class_declaration& declared, bool common) const;
     std::string told_as_missing(const class_declaration&) const;
 

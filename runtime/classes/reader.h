@@ -162,7 +162,7 @@ struct system_event {
     std::u16string name;
     std::vector<argument> arguments;
     std::string message;           // the window message that it stands for, or empty
-    bool is_fired = false;         // by the runtime itself, not for a message or code alone
+    bool is_fired = false;         // the runtime raises it itself, not only for a message or a control's code
     bool is_never_raised = false;  // nothing in this system raises it
 };
 

@@ -29,7 +29,8 @@ class application : public com::object<IOrvantApplication, com::members, ISuppor
     application();
     ~application() override;
 
-    // Makes an object of a deployed class, which keeps this one alive. After a failure see create().
+    // Makes an object of a deployed class, which keeps this one alive. Returns null after a failure. The
+    // reason is then the thread's error information.
     com::reference<IDispatch> create_deployed(const deployed_class& deployed,
                                               const server_host::record& host);
 
@@ -68,7 +69,7 @@ class application : public com::object<IOrvantApplication, com::members, ISuppor
   private:
     // Starts the session when it is first needed. Returns null when that is impossible with these libraries.
     COB_THIS* session();
-    // Returns null after a failure. The reason is then the thread's error information.
+    // Fails like create_deployed().
     com::reference<IDispatch> create(const std::u16string& class_name);
 
     std::u16string libraries_;

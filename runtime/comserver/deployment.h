@@ -26,7 +26,8 @@ struct library_request {
     std::u16string description, id, file, registration_file, help_file = {};
     std::uint32_t help_context = 0;
 };
-// Adds the registration of the library to the text that write_registration made.
+// Writes the type library to `file`, and adds its registration to `registration_file`, which
+// write_registration() has made.
 std::int32_t write_type_library(const library_request& wanted, com::type_description type);
 
 }  // namespace comserver

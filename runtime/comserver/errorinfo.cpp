@@ -17,7 +17,7 @@ struct pending_error {
     std::uint32_t number = 0;
 };
 
-// Every part but the number may be missing.
+// Each text may be missing; the error's number and the line are always told.
 std::u16string description_of(const reflection::left_exception& left) {
     std::u16string text;
     const auto add = [&](std::u16string_view part) {
@@ -52,7 +52,7 @@ void tell(COB_THIS* session, const reflection::left_exception& left, EXCEPINFO* 
     const std::u16string description =
         is_known ? description_of(left) : std::u16string(win::find_string(unknown_error));
     remember(session, left.number, description);
-    // The error's name has the form that the bus needs.
+    // The error's name has the form that D-Bus needs.
     if (told) *told = com::exception(E_FAIL, u"org.orvant.Error." + left.class_name, description).release();
 }
 

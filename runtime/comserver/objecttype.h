@@ -1,5 +1,5 @@
 // The members of an object's class that components see: one table for calls, type information, type libraries
-// and the bus.
+// and D-Bus.
 #pragma once
 
 #include <memory>

@@ -185,7 +185,8 @@ control_styles styles_in(const FN_CTLDATA& control, FN_CTLDATA* holder) {
         control.its_class.has(attribute::righttoleftlayout) || control.class_id() == ribbonbar::id;
     const bool is_there = window && gui::style_of(window->window).extended_style & WS_EX_RIGHT;
     if (is_there && can_begin_there) styles.extended_style |= WS_EX_LAYOUTRTL;
-    // A Gridlet may be right-to-left by its own attribute. Its scroll bar is on the left then.
+    // A Gridlet may be right-to-left by its own attribute. WS_EX_LAYOUTRTL alone puts its scroll bar on the
+    // left; together with WS_EX_LEFTSCROLLBAR it would be on the right.
     if (control.class_id() == gridlet::id && (is_there || styles.extended_style & WS_EX_RIGHT))
         styles.extended_style = (styles.extended_style & ~WS_EX_LEFTSCROLLBAR) | WS_EX_LAYOUTRTL;
     return styles;

@@ -114,7 +114,7 @@ void fill(COB_THIS* session, OB_OBJECT* row, const client_info& client) {
     }                                                                        \
     OV_EXPORT std::uint32_t getter(COB_THIS* session, std::uint32_t) { return tell(session, name); }
 
-// ---- both
+// ---- functions of both classes, connection and connectionlistener
 
 OV_EXPORT std::uint32_t DOVDriverErrorCodeGet(COB_THIS* session, std::uint32_t) {
     return run<connection_settings>(session, [](connection_settings&) {});

@@ -47,7 +47,7 @@ class listener final : public std::enable_shared_from_this<listener> {
     const std::function<void()> stop_asked_;
     std::unique_ptr<door> door_;
 
-    mutable std::mutex lock_;  // guards the members below; under it only has_begun() of services is called
+    mutable std::mutex lock_;  // guards the members below; nothing waits under it
     connection_list connections_;
     std::condition_variable closing_;
     bool is_open_ = false;

@@ -1,4 +1,4 @@
-// The dialog with the classes that are registered here or on the bus, and what they have for scripts.
+// The dialog with the classes that are registered here or on D-Bus, and what they have for scripts.
 #include <algorithm>
 #include <map>
 #include <optional>

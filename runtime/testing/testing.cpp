@@ -1,4 +1,4 @@
-// Each tested session has a hidden window that runs queries on the session's thread. The names on the bus
+// Each tested session has a hidden window that runs queries on the session's thread. The names on D-Bus
 // belong to the whole program.
 #include "testing/testing.h"
 

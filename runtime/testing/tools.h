@@ -1,4 +1,4 @@
-// Classes for test tools on the bus: `Orvant.Test` for any window, others for Gridlets and formatted texts.
+// Classes for test tools on D-Bus: `Orvant.Test` for any window, others for Gridlets and formatted texts.
 #pragma once
 
 #include "toolmember.h"

@@ -71,7 +71,7 @@ class component_context final : public interop::object<interop::answers<OB_ICONT
 }  // namespace
 
 void offer_keywords(COB_THIS* session, std::span<const component_property> properties, std::u16string name) {
-    // The session keeps its own count.
+    // The session takes a reference of its own, so the object stays when `made` ends.
     const slots::counted<component_context> made(slots::make<component_context>(properties, std::move(name)));
     if (made) ob_set_session_icontext(session, made.get());
 }

@@ -24,8 +24,8 @@ struct member {
     bool tells_nulls = false;  // the operation has null flags (nullflags.h)
 };
 
-// The classes of a program that are components: those that descend directly from `nonvisualobject`, except
-// for classes that functions declare to throw.
+// Returns the classes of a program that are components: those that descend from `nonvisualobject` and from no
+// other system class, except for classes that functions declare to throw.
 std::map<ob_class_hndl, std::u16string> hosted_classes(COB_THIS* session);
 
 // Returns the routines that clients may call, by slot.

@@ -127,7 +127,8 @@ bool server::start() {
     return true;
 }
 
-// Adds objects that tell the version and the components, but no properties, which may hold passwords.
+// Adds objects that tell the server's version, and the type and names of each component. They don't tell the
+// properties that the server was started with, which may hold passwords.
 void server::add_own_objects() {
     const auto tell_version = [](const plain_arguments&, plain_answer& answer) {
         answer.give_text(server_version);
@@ -261,7 +262,8 @@ std::unique_ptr<hosted_object> server::withdraw(instance& ended) {
     return ended.take_object();
 }
 
-// Destroys the object when a script of it fails or refuses further use.
+// The pool gets the object only when its script of the event `ovm_component_canbepooled` allows that. Without
+// such a script, or when one of its scripts fails, the object is destroyed.
 bool server::rest(std::unique_ptr<hosted_object> object) {
     if (!object) return true;
     bool can_serve_again, is_kept;

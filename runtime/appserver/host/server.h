@@ -88,7 +88,7 @@ class server final : public hosted_program {
     bound_names names_;
     std::unique_ptr<transaction_service> transactions_;
 
-    std::mutex lock_;  // guards the members below
+    std::mutex lock_;  // guards the members below; no script runs under it
     std::set<std::shared_ptr<instance>> instances_;
     std::set<std::shared_ptr<log_in>> log_ins_;
     std::multimap<const component*, std::unique_ptr<hosted_object>> pool_;

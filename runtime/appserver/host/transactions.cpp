@@ -156,7 +156,7 @@ sql::common_end transaction::end(bool commits) {
     return done;
 }
 
-// ---- all transactions
+// ---- the service, which has all transactions
 
 transaction_service::transaction_service(server& owner)
     : owner(owner), watcher_([this] { end_late_ones(); }) {}

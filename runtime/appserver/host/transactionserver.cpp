@@ -1,5 +1,5 @@
 // The functions of the classes `transactionserver` and `errorlogging`, by which a component's scripts use
-// their server. Servers on the bus (comserver/) have neither log-ins nor a log.
+// their server. Servers on D-Bus (comserver/) have neither log-ins nor a log.
 #include <grp.h>
 #include <pwd.h>
 

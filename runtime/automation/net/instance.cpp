@@ -12,7 +12,8 @@ namespace automation::net {
 
 namespace {
 
-// Tells components that still hold objects when their session has ended.
+// Points to the session for the objects of .NET that were made in it. Components may hold them longer than
+// the session exists: the pointer is null then.
 struct session_mark {
     std::shared_ptr<COB_THIS*> session = std::make_shared<COB_THIS*>();
     ~session_mark() { *session = nullptr; }

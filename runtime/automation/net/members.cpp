@@ -14,7 +14,8 @@ namespace automation::net {
 
 namespace {
 
-// What each name in a session's programs meant last.
+// The session's `dotnet::place` for each name and kind of use. It remembers what the name meant last, so that
+// the next call is quick.
 struct known_places {
     std::map<std::u16string, dotnet::place, std::less<>> all[5];
 
@@ -45,7 +46,8 @@ bool assign_moment(COB_THIS* session, own_value& value, ot_refpak* variable) {
     return true;
 }
 
-// Assigns what the variable can hold whole, to a bounded array the first items. Its type may be another one.
+// Converts the value to the variable's type and assigns it; a bounded array gets as many items as it has room
+// for. Returns false when the value doesn't fit.
 bool assign(COB_THIS* session, own_value& value, const value_record& variable) {
     if (assign_moment(session, value, variable.pointer<ot_refpak>())) return true;
     component_objects objects;

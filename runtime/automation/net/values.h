@@ -39,7 +39,8 @@ class sent_values {
     std::forward_list<array> arrays_;
 };
 
-// Converts a value from .NET, before this thread's next call there. Takes objects over. False without memory.
+// Converts a value from .NET, and takes over the objects in it. Must be called before this thread's next call
+// of .NET, which frees texts and arrays. Returns false when the value can't be converted.
 [[nodiscard]] bool receive(COB_THIS* session, dotnet::runtime& home, const dotnet::cell& given,
                            own_value& result);
 

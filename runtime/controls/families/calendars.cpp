@@ -132,7 +132,8 @@ void set_dates(const kept_control& picker, attribute changed) {
     const HWND window = picker->window;
     SendMessageW(window, DTM_SETRANGE, (limits.least ? gui::GDTR_MIN : 0) | (limits.most ? gui::GDTR_MAX : 0),
                  reinterpret_cast<LPARAM>(both));
-    // New limits don't change a text that the picker has refused, and the picker fits its date itself.
+    // The picker itself fits its date to new limits. DTM_SETSYSTEMTIME would also replace a text that the
+    // picker has refused and still shows.
     if (changed == attribute::value)
         SendMessageW(window, DTM_SETSYSTEMTIME, 0, reinterpret_cast<LPARAM>(&*value));
 }

@@ -98,7 +98,7 @@ void write_variables(writer& code, const rt_instruction* ip) {
     }
 }
 
-// ---- ends
+// ---- the end of variables
 
 // Releases a value that is no object. Borrowed data stays as it is. Texts are freed, and packets to
 // variables. All else is left to the step.

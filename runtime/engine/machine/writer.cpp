@@ -180,7 +180,7 @@ void writer::clear_null(std::int32_t slot) {
     learn_no_null(slot);
 }
 
-// ---- what is known
+// ---- what is known about variables
 
 namespace {
 

@@ -59,7 +59,7 @@ class own_value {
 enum class misfit {
     refused,
     refused_but_null,  // which a variable of any type can hold
-    passed_on          // any value goes as it is: the receiver tells what fits, as the bus does
+    passed_on          // any value goes as it is: the receiver tells what fits, as D-Bus does
 };
 
 // What becomes of items for which a bounded array has no room.

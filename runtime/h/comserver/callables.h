@@ -1,4 +1,4 @@
-// Lets components call objects of scripts, in this program or over the bus.
+// Lets components call objects of scripts, in this program or over D-Bus.
 //
 // Components see only public members (reflect/publicmembers.h). Calls, type information and the bus use the
 // same description, whose ids stand for the members. An object belongs to its session's thread and is called

@@ -21,7 +21,7 @@ class tested_session {
     explicit tested_session(COB_THIS* session);
 
     HWND receiver_;
-    std::shared_ptr<void> classes_;  // the program's classes for test tools on the bus
+    std::shared_ptr<void> classes_;  // the program's classes for test tools on D-Bus
 };
 
 }  // namespace testing_tools

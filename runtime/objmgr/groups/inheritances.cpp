@@ -93,7 +93,7 @@ std::uint32_t symbol_of(ob_group* group, const class_inheritance& use) {
                                                             : no_index;
 }
 
-// ---- whether that is still so
+// ---- whether the classes are still as they were then
 
 bool fits_declaration(const ob_group* group, std::uint16_t id, std::uint64_t digest, std::uint32_t bounds) {
     const foreign_declaration* const compiled = declaration_of(group, id);

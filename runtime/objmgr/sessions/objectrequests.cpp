@@ -208,7 +208,7 @@ ob_status OB_OREQ_GET_PROP::execute(COB_THIS* session) {
     return answer(session, is_read ? target.get()->getField(field, &value) : status::fail, &value);
 }
 
-// ---- ends
+// ---- the end of objects and references
 
 ob_status OB_OREQ_DESTROY::setup(OB_OBJECT* target) {
     ob_status result = describe(request_destroy, target);

@@ -101,7 +101,7 @@ position leave_at_end(COB_THIS* session, const rt_instruction* ip, frame* at) {
     return bail_out(session, ip, at);
 }
 
-// ---- the long way
+// ---- operands with all their parts, and the handlers that need them
 
 position make_operand_whole(COB_THIS* session, const rt_instruction* ip, frame* at) {
     make_whole(session, at, *static_cast<const operand_note*>(ip->data), static_cast<std::uint16_t>(ip->a));
