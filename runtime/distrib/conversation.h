@@ -92,7 +92,7 @@ class conversation : public service {
         slots::counted<OB_IREMOTE_REFERENCE> reference;
         std::uint32_t count;
     };
-    std::mutex lock_;  // guards the members below; no other object is called under it
+    std::mutex lock_;  // guards the members below; not held while other objects are called
     std::unordered_map<std::uint32_t, handed_out> objects_;
     std::unordered_set<std::uint32_t> awaited_;
 };

@@ -1,4 +1,5 @@
-// Functions of proxy classes in programs that were built with older versions.
+// The functions of the class remoteproxy, which old proxy classes use: one raises an error, the other does
+// nothing.
 #include "engine/engine.h"
 
 constexpr std::uint32_t old_proxy = 20589;

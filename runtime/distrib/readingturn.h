@@ -2,8 +2,8 @@
 // sooner by reading itself.
 //
 // The link's thread leaves the turn to waiting threads, and takes it back when none of them has read for a
-// while, since they may be running scripts. While the link's thread only waits for bytes it doesn't have the
-// turn, so the link is never taken without being read.
+// while, since they may be running scripts. It doesn't have the turn while it only waits for bytes, so that a
+// waiting thread can take it at any time.
 #pragma once
 
 #include <condition_variable>

@@ -98,7 +98,8 @@ failure script_error(COB_THIS* session, std::uint32_t message, const char16_t* n
     return told;
 }
 
-// Checked before the routine runs: its work would be done although the caller hears of a failure.
+// Returns a failure if an argument or the result can't be passed. This is found out before the routine runs:
+// otherwise its work would be done although the caller hears of a failure.
 failure serving_marshaler::check_call(ob_group* group, const ob_prototype& prototype) const {
     const std::u16string why = why_not_run(session_, by_message(), group, prototype, arrived());
     return why.empty() ? failure() : fail(failures::without_form, {why});

@@ -6,7 +6,7 @@
 namespace distrib {
 
 // A call from another program to an object of this one. It waits for the session's thread and runs there. The
-// caller gets an answer, unless the call was posted.
+// caller gets an answer; after a posted call, only if that was refused.
 class OV_INTERFACE received_call final : public OB_REQUEST {
   public:
     // `body` is positioned behind the number of the target.

@@ -11,7 +11,8 @@ static constexpr std::size_t part = 256 * 1024, most_reserved = 64 * 1024 * 1024
 
 std::span<char> record_reader::room() {
     if (head_) {
-        // There is always room for a whole part, or there would be small reads between the large ones.
+        // Keeps room for as many bytes as have arrived, within limits. Otherwise there would be small reads
+        // between the large ones.
         const std::size_t wanted = std::clamp(filled_, buffer_.size(), part);
         if (filled_ >= part) message_.reserve(std::min<std::size_t>(head_->size, most_reserved));
         if (message_.size() - filled_ < wanted)

@@ -11,7 +11,7 @@ namespace distrib {
 
 class connection;
 
-// All functions but is_busy() are called on a thread that receives or listens, so they must never wait.
+// Threads that receive or listen call these functions, so none of them may wait.
 class service {
   public:
     virtual ~service() = default;

@@ -131,8 +131,8 @@ class socket_end final : public win::waiting_reader, public std::enable_shared_f
 
     void receive();
     bool read_on();
-    // Called when a thread has waited for the link, with the milliseconds. A thread that waits for an answer
-    // calls this several times a second; a longer wait is that of an idle session.
+    // Called by a thread that has waited for the link for so many milliseconds. A thread that waits for an
+    // answer calls this several times a second; a longer wait is that of an idle session.
     void watch(std::uint32_t waited) {
         constexpr std::uint32_t longest = 1000;
         const signs_of_life::finding found = other_end_.look(std::min(waited, longest));

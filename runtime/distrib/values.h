@@ -71,7 +71,8 @@ class value_reader {
   public:
     value_reader(message_reader& from, object_exchange& objects)
         : from_(from), objects_(objects), session_(objects.session()) {}
-    // `place` owns the value and holds its object, after a failure a part of it. It must not move.
+    // Afterwards `place` owns the value, or after a failure the part that was read. It must not move, since
+    // an object knows the places that hold it.
     [[nodiscard]] failure read(value_record* place, bool is_item = false);
     // Whether any value was too long for the field that it was stored into.
     bool has_cut() const { return has_cut_; }

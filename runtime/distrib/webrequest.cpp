@@ -37,7 +37,7 @@ std::uint16_t type_on_the_way(std::uint16_t type) {
     return ot_type_attr(type) == 1 && type != type_double ? std::uint16_t{type_decimal} : type;
 }
 
-// Whether the type can hold the number; the call would cut it off.
+// Whether the type can hold the number. The call would cut off one that is too large.
 bool has_room(std::uint16_t type, const shr_dec& number) {
     return numbers::visit(type, [&](auto known) {
         const shr_dec kept = numbers::convert<shr_dec>(numbers::convert<numbers::number<known>>(number));
@@ -88,7 +88,7 @@ bool parse(COB_THIS* session, std::uint16_t declared, const std::u16string& text
     }
 }
 
-// Returns a null value when the text is no value of the type.
+// Returns a null value when the text is empty, or no value of the type.
 value_record value_of(COB_THIS* session, std::uint16_t declared, const std::u16string& text) {
     const std::uint16_t type = type_on_the_way(declared);
     value_record value{0, objmgr::flags_of_received(session, class_handle(no_index, type)), type};

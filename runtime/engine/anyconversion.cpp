@@ -135,7 +135,7 @@ OPCODE(cnv_any_to_binary) {
     return put_data(session, slot, blob, type_blob, null);
 }
 
-// The second word is the enumeration, whose handle is written into the item, as an any needs it.
+// The second word is the enumeration. Its handle is written into the value, since an any needs it.
 OPCODE(cnv_any_to_enum) {
     expr_stack_slot& slot = operand(session, ip[1]);
     value_record& value = slot.value;

@@ -4,7 +4,7 @@
 
 using namespace engine;
 
-// False and null give a null false.
+// Null when an operand is, even if the other one is false.
 OPCODE(and) {
     const value_record &left = operand(session, 2).value, &right = operand(session, 1).value;
     bool null = (left.flags | right.flags) & value_flag::null;

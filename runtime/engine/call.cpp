@@ -1,5 +1,5 @@
-// Opcodes that call routines. The arguments stay on the stack, used up; the result goes to the result
-// register.
+// Opcodes that call routines. The arguments stay on the stack until another opcode drops them; the result
+// goes to the result register.
 #include "objmgr/classes.h"
 #include "results.h"
 #include "values/dynamiccalls.h"

@@ -20,7 +20,8 @@
 
 namespace {
 
-// Whether the environment asks for C.UTF-8 at most: it only adds a code page, but loads a dozen files.
+// Whether the environment asks for C.UTF-8 at most. That only differs from C in its code page, so the other
+// parts of the locale, for which a dozen files are loaded, need not be set.
 bool asks_for_code_page_alone() {
     for (char** each = environ; *each; ++each) {
         const std::string_view variable = *each;

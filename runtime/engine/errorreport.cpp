@@ -60,7 +60,8 @@ ob_script_line origin_of_error(COB_THIS* session) {
     return is_thrown ? session->run->last_throw : running_line(session);
 }
 
-// Returns what the pending exception tells, or the error for which there is none. It stays pending.
+// Returns what the pending exception tells, or the error for which no exception object could be made. The
+// exception stays pending.
 rt_error_record unhandled_error(COB_THIS* session, const ob_script_line& origin, std::u16string& text) {
     if (!session->pending_exception) return *session->run->current_error;
     rt_error_record error;

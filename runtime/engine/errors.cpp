@@ -227,7 +227,7 @@ rt_error_record* copy_error(COB_THIS* session, const rt_error_record& error) {
 
 }  // namespace engine
 
-// Numbers of documents, tokens and encryption lie below the range and stay as they are.
+// Messages below 20500, about documents, tokens and encryption, keep their numbers.
 std::uint16_t rt_normalize_error_id(COB_THIS*, std::uint32_t message) {
     if (message < 20500) return static_cast<std::uint16_t>(message);
     return static_cast<std::uint16_t>(message < first_fatal_message ? message - 20500 : message - 24999);

@@ -50,7 +50,8 @@ void hold_exception(COB_THIS* session, OB_OBJECT** place, OB_OBJECT* exception);
 void tell_place(COB_THIS* session, OB_OBJECT* exception);
 // Writes the place into a new object of a system class or a plain descendant. Its names must last.
 void place_new_error(OB_OBJECT* exception, const rt_error_record& place);
-// Writes the place into any runtime error. Returns false, and does nothing, when its names don't last.
+// Writes a place whose names last into any runtime error. Returns false, and does nothing, when the error has
+// a name that would have to be freed.
 bool change_place(OB_OBJECT* exception, const rt_error_record& place);
 // Moves an exception from one pointer to another; the first becomes null.
 void move_exception(COB_THIS* session, OB_OBJECT** from, OB_OBJECT** to);

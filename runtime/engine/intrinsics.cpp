@@ -22,7 +22,7 @@ std::int32_t apply_above(COB_THIS* session, bool allowed, double (*function)(dou
     return allowed ? apply<type_double>(session, function) : fail(session, error::negative_value);
 }
 
-// Computes with two operands. The first one stays as it is when one is null, or after an error.
+// Computes with two operands. The first one keeps its number when one is null, or after an error.
 template <std::uint16_t type, typename Operation>
 std::int32_t combine(COB_THIS* session, Operation operation) {
     expr_stack_slot &left = operand(session, 2), &right = operand(session, 1);
@@ -73,7 +73,7 @@ void put_int(expr_stack_slot& slot, std::int32_t value) {
     numbers::put<type_int>(slot, static_cast<std::int16_t>(value), slot.value.is_null());
 }
 
-// Returns half of a long as an int; -1 for null.
+// Replaces a long by its upper or lower 16 bits. A null long becomes -1, and stays null.
 std::int32_t take_half(COB_THIS* session, unsigned shift) {
     expr_stack_slot& slot = operand(session, 1);
     put_int(slot, slot.value.is_null() ? -1 : slot.value.as_long() >> shift);

@@ -13,7 +13,8 @@ void put_position(expr_stack_slot& slot, std::uint32_t position, bool null = fal
     numbers::put<type_ulong>(slot, position, null);
 }
 
-// Turns a subscript into a position: `stride` for each step from the lower bound, and `partial`.
+// Turns a subscript into a position: `partial`, which comes from the subscripts of other dimensions, plus
+// `stride` for each step from the lower bound.
 std::int32_t find_position(COB_THIS* session, expr_stack_slot& subscript, std::int32_t lower,
                            std::int32_t upper, std::uint32_t stride = 1, std::uint32_t partial = 0) {
     std::int32_t value = subscript.value.as_long();

@@ -57,7 +57,7 @@ class transaction final : public plain_servant, public std::enable_shared_from_t
     sql::common_end end(bool commits);
 
     transaction_service& owner_;
-    std::mutex lock_;  // guards the members below; no other object is called under it
+    std::mutex lock_;  // guards the members below; not held while other objects are called
     state state_ = state::active;
     bool is_marked_ = false;  // it can only be rolled back
     int calls_ = 0;

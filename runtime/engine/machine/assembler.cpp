@@ -96,9 +96,7 @@ void assembler::shift(opcode op, reg shifted, std::uint8_t by) {
     byte(by);
 }
 
-// An instruction that sets only a part of a register is delayed until the register's former number is known.
-// So the register is cleared first.
-
+// Clears the register first: the instruction sets only its lowest byte, and would wait for the former number.
 void assembler::set_if(condition when, reg to) {
     load_number(to, 0);
     byte(0x40 | to >> 3);
@@ -106,6 +104,7 @@ void assembler::set_if(condition when, reg to) {
     byte(0x90 | when);
     byte(in_register | digits(0, to));
 }
+// Searches in a copy of the number: the instruction also waits for the former number of its result register.
 void assembler::find_highest_bit(reg to, reg number) {
     emit(load, to, number);
     emit(highest_bit, to, to);

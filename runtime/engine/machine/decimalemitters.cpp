@@ -118,7 +118,7 @@ void put_decimal(writer& code, std::int32_t slot, const halves& number) {
     code.put_number(cell_of(slot) + second_half, number.form);
 }
 
-// ---- with a sign: the digits have it while they are computed with
+// ---- with a sign, which the digits have while they are computed with
 
 constexpr std::uint64_t sign = std::uint64_t{1} << 63;
 

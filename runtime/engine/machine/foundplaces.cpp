@@ -138,7 +138,7 @@ void take_prepared_item(writer& code, reg array, reg index, reg other) {
     });
 }
 
-// Leaves the address of the item in `block`. `index` counts from 0.
+// Leaves the item `index` records behind the address in `block`. Before, `index` counts from 0.
 void find_unbounded_item(writer& code, reg array, reg index, reg block, bool may_be_next) {
     slow_unless_unbounded(code, array, block);
     code.emit(compare, index, item_count_of(array));

@@ -130,7 +130,7 @@ class writer : public assembler {
     void put_number(std::int32_t place, reg from);
     void put_real(std::int32_t slot, reg from) { put_number(cell_of(slot), from); }
     void put_constant(std::int32_t place, std::uint64_t bits);
-    // A number that has a cell lies in that of the slot.
+    // If numbers of the type lie in cells, the value field becomes the address of the slot's own cell.
     void put_type(std::int32_t slot, std::uint16_t type, std::uint16_t flags);
     void put_own_cell(std::int32_t slot);
     // Must be called before the cell is read through its address.
@@ -239,7 +239,8 @@ class writer : public assembler {
 
     // ---- what operands still lack in memory (latestores.cpp)
 
-    // What is stored late: a number in a register; type and flags; from at_frame, the address of its cell.
+    // What is stored late: the number in the register `from`; with no_register, the type and flags in `type`;
+    // with at_frame, the address of the slot's own cell.
     struct late_store {
         std::int32_t place;
         reg from;
