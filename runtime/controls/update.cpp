@@ -17,7 +17,7 @@
 namespace {
 
 void show(const kept_control& control, bool visible) {
-    // Showing a window is left to its family, which shows it as it was opened.
+    // Showing a window is left to its family, which knows the state and the animation that the object wants.
     if (!visible || !control->as_window) ShowWindow(control->window, visible ? SW_SHOW : SW_HIDE);
     if (control) controls::forget_tab_order(*control);
 }

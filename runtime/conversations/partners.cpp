@@ -118,7 +118,7 @@ struct meeting_place {
     std::shared_ptr<win::stream_listener> door;  // open while there are offers
     std::u16string door_name;
 
-    // Returns the number that stands for the window; 0 when there are too many.
+    // Returns the number that stands for the window; 0 when its program has gone, or when there are too many.
     std::uint32_t number_for(const std::shared_ptr<link>& its_link, std::uint32_t window) {
         if (its_link->has_ended) return 0;
         for (const auto& [number, each] : stand_ins)

@@ -36,8 +36,8 @@ struct saying {
 // Returns false when the partner has gone.
 bool post(HWND to, HWND from, std::uint32_t message, saying said);
 bool is_there(HWND partner);
-// While this exists, the number of another program's window stays valid. That program may end a conversation
-// of its own before it answers.
+// While this exists, the number of another program's window stays valid, even if that program ends a
+// conversation of its own before it answers.
 class kept_partner {
   public:
     explicit kept_partner(HWND partner);

@@ -45,7 +45,8 @@ void assign(COB_THIS* session, const sysfunc::variable& to, const std::u16string
     }
 }
 
-// Returns false for an empty number or date; an empty text is a value.
+// Returns false when the variable's type doesn't suit the mask, and for an empty number or date. An empty
+// text is a value.
 bool get_value(COB_THIS* session, HWND mask, const sysfunc::variable& to) {
     const gui::mask_kind kind = gui::edit_mask::kind_of(mask);
     const std::u16string value = gui::edit_mask::value(mask);

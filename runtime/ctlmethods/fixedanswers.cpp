@@ -12,7 +12,7 @@ OV_ALWAYS(fnIMEGetCompositionText, give_text(session, {}))
 OV_ALWAYS(fnSetIMEModeProp, give_int(session, 0))
 OV_ALWAYS(fnGetIMEModeProp, give_int(session, -1))
 
-// Only the first pane of a status bar has a text, and no pane has a picture.
+// Scripts can't set texts or pictures in the panes of a status bar. They lay controls on them instead.
 OV_ALWAYS(fnStatusBarGetPaneText, give_long(session, -1))
 OV_ALWAYS(fnStatusBarSetPaneText, give_long(session, -1))
 OV_ALWAYS(fnStatusBarGetPanePicture, give_long(session, -1))

@@ -1,4 +1,5 @@
-// Pictures for all items of a tree view on the same level. An item's own pictures take precedence.
+// Pictures for all items of a tree view on the same level. An item that is added later gets only those for
+// which it has none of its own.
 #pragma once
 
 #include <vector>

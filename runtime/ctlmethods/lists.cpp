@@ -74,7 +74,8 @@ bool reset(FN_CTLDATA& list) {
     return true;
 }
 
-// Returns the place of the selected row from 1, or 0 when none is selected.
+// Returns the place of the selected row from 1, or 0 when none is selected. In a list where several rows can
+// be selected, a place is refused with -1.
 template <const row_messages& rows>
 std::int64_t select(FN_CTLDATA& list, text_or_place what, std::optional<item_place> start) {
     const bool several = rows.sorts_inserted && gui::style_of(list.window).style & LBS_MULTIPLESEL;

@@ -23,7 +23,7 @@ using namespace system_type;
 
 bool is_line(const FN_CTLDATA& record) { return record.class_id() == line::id; }
 
-// Assigns two attributes like a script, the second one first.
+// Sets two attributes, and then updates the control once, as after a script's assignment.
 void assign(const kept_control& record, attribute first, std::int32_t value, attribute second,
             std::int32_t second_value) {
     const visible_fields fields(*record);
@@ -48,7 +48,8 @@ bool resize(kept_control record, std::int32_t width, std::int32_t height) {
     return true;
 }
 
-// A value of `positioncode`; other numbers are window handles.
+// The item of `positioncode` for a place behind another object. The other items have the numbers of HWND_TOP,
+// HWND_BOTTOM and so on.
 enum class order : std::int16_t { behind = positioncode::item::positionbehind };
 
 bool set_position(FN_CTLDATA& record, order where, std::optional<passed_object> other) {
@@ -96,8 +97,8 @@ std::optional<POINT> pointer_in(HWND window) {
     return POINT{FN_ConvertUnits(place.x, x_pixels_to_units), FN_ConvertUnits(place.y, y_pixels_to_units)};
 }
 
-// Returns the area that toolbars leave in a frame, if it has any or its scripts place its controls. Otherwise
-// it is the window's inner area, from the screen's corner.
+// Returns the window's inner area, from the screen's corner. For a frame that has toolbars, or other controls
+// than its sheets' area, it is the area that the toolbars leave, from the frame's inner corner.
 draw::rectangle work_space(FN_CTLDATA& record) {
     RECT inner{};
     POINT corner{};

@@ -1,4 +1,4 @@
-// Script functions for printing. Jobs and fonts are numbered, and belong to the session.
+// Script functions for printing. Jobs are numbered in their session, and fonts in their job.
 #include <algorithm>
 
 #include "controls/controls.h"

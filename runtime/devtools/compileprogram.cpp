@@ -1,7 +1,7 @@
 // A program is a folder of source files, one for each entry. They are compiled into one library file.
 //
-// What an entry compiles to depends on nothing but the declarations of others. So when only scripts have
-// changed, their entries alone are compiled again, in a copy of the library.
+// What an entry compiles to depends only on its own source and on the declarations of others. So when only
+// scripts have changed, their entries alone are compiled again, in a copy of the library.
 //
 // The library also notes what it was made of: size and times of each source file, and those of the runtime.
 // It is up to date as long as all of them are the same, whatever the clock says, and as its entries are

@@ -126,7 +126,8 @@ std::u16string name_of(OVIClassDef* definition) {
     return name->GetString(&text) >= 0 && text ? text : u"";
 }
 
-// Opens or creates the library, and deletes the entries that are made anew.
+// Creates the library if it is missing, or always if `anew` is set. In a library that stays, deletes the
+// entries that are about to be made.
 bool prepare(const char16_t* library, const std::vector<std::u16string>& names, bool anew) {
     if (anew) shr_lib_delete(nullptr, library);
     const libraries::open_library there = libraries::open(library, SHR_LIB_READ_WRITE);

@@ -13,8 +13,8 @@
 
 namespace {
 
-// Stores the names of an indirect attribute's functions where other fields have an item's position, which
-// only watchpoints need: an indirect attribute has none.
+// Stores the names of an indirect attribute's functions. They take the members that say, for a watchpoint,
+// which item of an array is meant: an indirect attribute has no watchpoint.
 void set_functions(OB_VARINFO& info, const char16_t* const (&names)[5]) {
     std::uint64_t words[5];
     for (std::size_t i = 0; i < std::size(words); ++i) words[i] = std::bit_cast<std::uint64_t>(names[i]);

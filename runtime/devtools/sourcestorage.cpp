@@ -1,5 +1,5 @@
 // The texts of a group's source, except scripts. Those of the whole group lie in types that are declared for
-// them. A group loads its source before a text is stored: writing it back would lose all the others.
+// them. Before a text is stored, all others are loaded: they would be lost when the group is written back.
 #include "devtools/sources.h"
 #include "objmgr/editing.h"
 #include "objmgr/loader.h"

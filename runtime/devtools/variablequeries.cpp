@@ -1,4 +1,5 @@
-// Local, shared and global variables for the debugger. A reference has the value of its variable.
+// Local, shared and global variables for the debugger. An argument passed by reference has the value of the
+// caller's variable.
 #include "objmgr/calls.h"
 #include "objmgr/classes.h"
 #include "objmgr/fields.h"

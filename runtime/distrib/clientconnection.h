@@ -21,7 +21,8 @@ class client_connection final : public connection_settings, public failure_handl
     void disconnect();
     // Returns null after a failure. The proxy's class is the first of the two names that the session knows.
     OB_OBJECT* create_instance(const std::u16string& class_name, const std::u16string& local_class);
-    // Makes an instance of the class that the proxy names, and redirects all references to the proxy.
+    // Makes an instance of the class that the proxy names. All variables that refer to the proxy then refer
+    // to the instance.
     void create_from_proxy(OB_OBJECT* proxy);
     // See other_server::look_up(). Fails for this system's own servers, which have no components.
     OB_OBJECT* look_up(const std::u16string& component, const std::u16string& local_class,

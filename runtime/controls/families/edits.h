@@ -1,4 +1,4 @@
-// The common base of the families of edits and edit masks.
+// The family of edits, on which those of edit masks and ink edits are based.
 #pragma once
 
 #include "controls/controls.h"

@@ -29,7 +29,7 @@ bool controls::window_site::show_drag_pointer() const {
     return wanted.picture || wanted.stock;
 }
 
-// Sets the control's size so that its inside gets the object's size.
+// Gives the control the size that the object wants inside of it, and the place if there is one.
 void controls::window_site::place_object(const draw::rectangle& place) {
     const kept_control control(app::record_of(window_));
     if (!control || !control->object) return;

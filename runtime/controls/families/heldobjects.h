@@ -1,4 +1,4 @@
-// What document controls and component controls have in common: a window that shows an object of a component.
+// What document controls and component controls have in common: a window that shows an embedded object.
 #pragma once
 
 #include "controls/controls.h"

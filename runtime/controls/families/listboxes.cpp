@@ -62,7 +62,7 @@ const struct : control_family {
         if (kept) note_text(list);
     }
     void assigned(FN_CTLDATA& list, attribute changed) const override {
-        // If no row has the new text, the attribute gets the old one back.
+        // Without an edit, a text that no row has is refused, and the attribute gets the old one back.
         if (changed == attribute::text) note_text(list);
         if (changed == attribute::limit) SendMessageW(list.window, CB_LIMITTEXT, limit_of(list), 0);
         // These fields decide the kind of drop-down together.
@@ -84,7 +84,7 @@ const struct : control_family {
     std::uint16_t tells(FN_CTLDATA& list, std::int32_t code, std::uint16_t event, LPARAM) const override {
         if (code == CBN_SELCHANGE || code == CBN_EDITCHANGE || code == CBN_KILLFOCUS) note_text(list);
         if (code == CBN_KILLFOCUS) tell_typed_text<tell_left>(list);
-        // Clicking the control gives the focus to its edit.
+        // The edit inside has the focus, but it has no record. So the window remembers the drop-down.
         if (code == CBN_SETFOCUS) windows::note_focus(list.window);
         return event;
     }

@@ -32,11 +32,13 @@ class document_site final : public component_site {
     }
 };
 
-// Starts work on the document for the user. Errors are shown, since no script gets them.
+// Starts work on the document for the user. No script gets the result, so the user is told of a broken link
+// or a missing program.
 void work_on_object(const kept_control& control) {
     const held_control held = control->attached.get<held_control>();
     const ole::outcome result = held->run(embed::verb_primary);
-    if (result == ole::outcome::verb_failed) return (void)held->check_link();  // shows a message
+    // Lets the user choose another file for a broken link.
+    if (result == ole::outcome::verb_failed) return (void)held->check_link();
     if (result != ole::outcome::no_verbs) return;
     const std::u16string type = held->object()->short_type_name();
     gui::ask(control->window, shr::format(win::find_string(error::no_program_for_type).data(), type.c_str()),

@@ -87,7 +87,7 @@ OV_EXPORT std::uint32_t fnSetPicture(COB_THIS* session, std::uint32_t count) {
     const std::shared_ptr<const draw::picture> picture = draw::read_picture(bytes);
     if (!picture || !control || !control->window) return sysfunc::give_success(session, false);
     control->attached.get<given_picture>().picture = picture;
-    // This attribute changes only the look, so the control shows the picture and keeps it.
+    // Shows the picture. A change of `picturename` would make the control forget it.
     control->family.assigned(*control, attribute::originalsize);
     return sysfunc::give_success(session, true);
 }

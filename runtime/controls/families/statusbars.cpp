@@ -15,7 +15,7 @@ namespace {
 
 namespace bars = gui::status_bar;
 
-// Returns the colour of lines. The usual one, a shadow, is replaced where the background is too dark.
+// Returns the colour of lines. The usual one, a shadow, is replaced where it is too like the background.
 draw::colour line_colour(std::int32_t number) {
     constexpr std::int32_t usual = 0x08000010;
     constexpr int least_contrast = 24;

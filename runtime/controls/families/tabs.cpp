@@ -1,4 +1,4 @@
-// The tab control. Its pages are user objects: see ctlmethods.h.
+// The tab control. Its pages are user objects: see ctlmethods/tabs.cpp.
 #include "gui/controls/tabs/tabs.h"
 
 #include "controls/toldvalues.h"

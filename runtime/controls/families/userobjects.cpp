@@ -1,6 +1,6 @@
-// User objects: areas with controls of their own, which a tab uses as pages. A program may also name a window
-// class of a foreign library for one. Such libraries aren't supported: a white area appears. Extensions make
-// the windows of their classes themselves.
+// User objects: areas with controls of their own, which a tab uses as pages. A program may also declare one
+// for a window class of a foreign library. Such libraries aren't supported: a white area appears. Extensions
+// make the windows of their classes themselves.
 #include "controls/drawobjects.h"
 #include "controls/pageholder.h"
 #include "draw/painter.h"

@@ -40,7 +40,7 @@ const struct : control_family {
         }
     }
 
-    // Scripts change the menu of an open window by a function, not by its attributes.
+    // A function changes the menu of an open window. Scripts can only empty `menuname`, which removes it.
     bool can_assign(const FN_CTLDATA& window, attribute changed) const override {
         const window_state& state = *window.as_window;
         switch (changed) {
