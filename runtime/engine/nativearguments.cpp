@@ -1,6 +1,6 @@
-// By reference a function gets the address of the variable's own number, text or bytes. Of a decimal or a
-// date it gets the address of a word that holds the address of its record. Arrays and structures are blocks
-// either way.
+// By reference a function gets the address of the variable's own number, text or bytes. An ANSI function gets
+// that of a copy of a text or char. Of a decimal or a date a function gets the address of a word that holds
+// the address of its record. Arrays and structures are blocks either way.
 #include "nativearguments.h"
 
 #include "engine/engine.h"

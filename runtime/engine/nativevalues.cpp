@@ -82,7 +82,7 @@ void native_values::make_writable(value_record& value) {
     if (value.bits) values::forget_length(value.pointer<char16_t>());
 }
 
-// One more byte ends a text that fills the room.
+// The buffer has one byte more than the function may fill. This byte stays 0, and ends the text.
 void* native_values::ansi_copy(std::u16string_view text) {
     const std::string bytes = shr::to_ansi_replacing(text);
     std::byte* copy = buffer(std::max(bytes.size() + 1, (text.size() + 1) * sizeof(char16_t)) + 1);

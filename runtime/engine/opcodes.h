@@ -1,9 +1,9 @@
 // The opcodes: their numbers, names and handlers, all made from opcodes.def.
 //
 // An instruction is its opcode's word and the operand words behind it. A handler is called with the address
-// of the first; the session's program counter is already at the next instruction. It returns 1 to go on, 0 to
-// end the routine. A runtime error that it raises stays pending, and its return value does not count then.
-// operands.h tells how to write one.
+// of the opcode's word; the session's program counter is already at the next instruction. It returns 1 to go
+// on, 0 to end the routine. A runtime error that it raises stays pending, and its return value does not count
+// then. operands.h tells how to write one.
 #pragma once
 
 #include "engine/pcode.h"

@@ -45,8 +45,8 @@ OPCODE(pop_n_times) {
     return go_on;
 }
 
-// These two stand between a call and its POP_N_TIMES, which releases what operands own: a destructor that ran
-// here would overwrite the call's result in the register.
+// These two run between a call and its POP_N_TIMES, which releases what operands own. They leave that alone:
+// a destructor that ran here would overwrite the call's result in the register.
 OPCODE(free_node_n) {
     expr_stack_slot& argument = operand(session, ip[1]);
     const bool is_owned = argument.flags & expr_stack_slot::owns_value || holds_object(argument.value);

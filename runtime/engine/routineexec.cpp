@@ -31,7 +31,8 @@ called_class find_class(COB_THIS* session, const rt_call_target& target) {
     return found;
 }
 
-// Changes the session while a call from native code runs.
+// A call from native code. While it lives, the session knows its native caller, and scripts run although the
+// session was told to stop or is suspended.
 class outside_call {
   public:
     outside_call(COB_THIS* session, const rt_call_target& target)

@@ -1,6 +1,6 @@
 // The debugger of a session, for the sources that make it up.
 //
-// It looks at each line once, before the first instruction of the line runs: the exact loop calls
+// It looks at each line once, before the first instruction of the line runs: the exact loop (loop.cpp) calls
 // rt_debug_hook, and remembers for every routine which line was seen last.
 #pragma once
 

@@ -22,7 +22,7 @@ inline constexpr std::int32_t length_place = -8, room_place = -4, odd_eighth = 8
 reg find_measured_text(writer& code, const rt_instruction* operand);
 // Returns any block that a variable owns or borrows.
 reg find_block(writer& code, std::int32_t variable);
-// The text must lie in a block. A lasting one has no room.
+// The text must lie in a block. A lasting one (lastingtexts.h) has no room.
 void slow_unless_lasting(writer& code, reg text);
 // Works for any text. One from outside of the heap may look lasting, which is right: it isn't freed either.
 void jump_if_lasting(writer& code, reg text, assembler::label to);

@@ -83,7 +83,7 @@ position call_system(COB_THIS* session, const rt_instruction* ip, frame* at) {
     return finish_native_call(session, count, ip + 1, at);
 }
 
-// Calls the function as native code does, which reports the call.
+// Calls the function through objmgr::run_routine, which reports the call.
 position call_told(COB_THIS* session, const rt_instruction* ip, frame* at) {
     complete(session, ip, at);
     auto count = static_cast<std::uint32_t>(ip->a);

@@ -1,8 +1,8 @@
 // The routines that calls from translated code lead to.
 //
-// A call finds its routine when it first runs, and remembers it, since an instruction belongs to one session.
-// The call of a method remembers it for the object's class. Once an object of a second class has come, it
-// looks the routine up by class.
+// A call finds its routine when it first runs, and remembers it in its instruction, which belongs to one
+// session. The call of a method remembers it for the object's class. Once an object of a second class has
+// come, it looks the routine up by class.
 #pragma once
 
 #include "frames.h"
@@ -12,7 +12,8 @@ struct call_target {
     ob_called_routine routine;
     ob_routine* body;            // of a script, else null
     const rt_translation* code;  // null: the routine goes through the exact loop
-    // Called lightly: the code takes over the arguments, and the call writes three words of the frame.
+    // Called lightly: the code takes over the arguments, and the call writes only three words of the frame
+    // (frames.h).
     bool is_light;
     bool is_empty;  // an event without a script
     // Distance of the frame from the first argument.
@@ -68,7 +69,7 @@ struct called_classes {
 // script.
 struct triggered_event {
     const OB_RUNTIME_CLASS* runtime_class;
-    const char16_t* name;  // a lasting text
+    const char16_t* name;  // a lasting text (lastingtexts.h)
     const call_target* target;
 };
 

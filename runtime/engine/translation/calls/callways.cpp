@@ -10,7 +10,7 @@ namespace engine {
 
 namespace {
 
-// Ends a call that has not taken place: its arguments are empty.
+// Ends a call that has not taken place. Its arguments are used up, so nulls take their place.
 position refuse_call(COB_THIS* session, const rt_instruction* call, frame* at) {
     push_used_arguments(session, call);
     leave_no_result(session);

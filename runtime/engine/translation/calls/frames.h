@@ -61,7 +61,7 @@ inline const std::uint16_t* skip_releases(const std::uint16_t* words) {
     return words;
 }
 
-// Puts an operand into its slot, as its note says. An object there counts it.
+// Puts an operand into its slot, as its note says. If it holds an object, the object counts the operand.
 void make_whole(COB_THIS* session, frame* at, const operand_note& note, std::uint16_t group_id);
 // Make operands whole that wait (translation.h): one of a complete frame, or all of the innermost routine.
 void end_waiting(COB_THIS* session, frame* at, expr_stack_slot& operand);

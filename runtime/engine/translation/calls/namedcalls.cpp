@@ -42,7 +42,8 @@ named_call* recall(const rt_instruction* ip, const OB_RUNTIME_CLASS* runtime_cla
     if (!known) return nullptr;
     const auto end = types.begin() + ip[1].a;
     for (named_call& each : *known) {
-        // Not std::equal, which reads several at once that have just been written one by one.
+        // Not std::equal: it reads several types at once, and would wait for them, as they have just been
+        // written one by one.
         const bool is_alike = std::mismatch(types.begin(), end, each.types.begin()).first == end;
         if (each.runtime_class == runtime_class && is_alike) return &each;
     }

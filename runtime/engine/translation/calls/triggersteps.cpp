@@ -57,7 +57,8 @@ bool find_event(COB_THIS* session, const rt_instruction* ip, const OB_RUNTIME_CL
     return for_nulls ? *for_nulls : *target.code;
 }
 
-// Whether the event is called: not with a null argument, even a further one, nor while windows are suspended.
+// Whether the step can call the event itself. The function TriggerEvent must run when an argument is null,
+// when a further one has something to release, or while the session is suspended.
 bool calls_event(COB_THIS* session, const expr_stack_slot* arguments, std::int32_t count) {
     for (std::int32_t i = 0; i < count; ++i) {
         const expr_stack_slot& each = arguments[i];

@@ -14,7 +14,8 @@ inline bool lies_in_cell(std::uint16_t type) {
 // Whether a variable with this declaration holds its value in the record.
 bool is_inline(const value_record& declared);
 
-// What an argument needs to become a parameter with this declaration.
+// What an argument needs to become a parameter with this declaration. `item` is for an item of an
+// enumeration, `converted` for what a light call can't do (call_target::is_light).
 enum class passing { nothing, decimal, item, object, data, any, packet, converted };
 passing passing_of(const value_record& declared);
 // Whether a variable with this declaration owns nothing.

@@ -242,7 +242,8 @@ void run(rt_instruction& text_copier, step* its_step) {
     text_copier.bits = bits_of(its_step);
 }
 
-// Whether the instruction copies an array or a structure. Machine code may stand in its place, too.
+// Whether the instruction copies an argument, as the opcode `copying` does. Its `bits` have the address of
+// that opcode in the p-code, also when machine code has taken the place of its step.
 bool is_copier(const rt_translation& caller, const rt_instruction& each, opcode copying) {
     const auto begin = bits_of(caller.code->code);
     return each.bits >= begin && each.bits < begin + caller.code->code_bytes &&

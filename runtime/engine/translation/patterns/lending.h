@@ -28,7 +28,8 @@ void lend_arguments(frame* caller, const rt_instruction* call, std::int32_t firs
 // Switches the copying of arguments on again, as the call may lead elsewhere, and copies what is lent now.
 void take_back_arguments(COB_THIS* session, frame* at, const rt_instruction* call);
 
-// In a of a copying instruction: lends the argument. copy_structure copies only with more than a holders.
+// In a of a copying instruction: lends the argument. For copy_structure a is the number of holders up to
+// which it doesn't copy, and no structure has more than this.
 inline constexpr std::int32_t lent = INT32_MAX;
 // In a of an instruction that copies an array: the copy may borrow the items.
 inline constexpr std::int32_t borrowed = lent - 1;

@@ -75,7 +75,8 @@ struct moved_item {
         return true;
     }
     bool is_public() const { return named->target.lies_in != array_source::slot; }
-    // Whether a function of a structure may run on an item. Objects count only routines with complete frames.
+    // Whether a routine that is still running may be a function of a structure in the target. The frames are
+    // searched, since objects only count routines with complete frames.
     bool may_run(const COB_THIS* session, const frame* at) const {
         constexpr int most = 16;
         int looked_at = 0;

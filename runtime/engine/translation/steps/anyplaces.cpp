@@ -43,7 +43,7 @@ void* new_cell(COB_THIS* session, value_record& record, const value_record& valu
     return shr_heap_alloc(session->heap, cell_size(value), session->value_subpool);
 }
 
-// Writes a number or moment that lies behind its record. False when nothing has happened.
+// Writes a number or moment to the cell that its record points to. False when nothing has happened.
 bool put_cell(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record,
               const value_record& value) {
     const bool has_cell = record.type == value.type && record.bits && record.kind() == storage_kind::heap &&

@@ -16,7 +16,7 @@ step make_held_whole, give_held;
 
 // Leaves it to the exact loop unless the value at a has the type b, and is no array.
 step expect_held;
-// Writes the name of the type or class of the value at a to c, as a lasting text.
+// Writes the name of the type or class of the value at a to c, as a lasting text (lastingtexts.h).
 step name_type;
 // Steps that read the number at a, of any type, into c. The plain one writes no type and flags.
 struct held_reading {
@@ -33,11 +33,13 @@ step* find_any_operation(std::uint16_t opcode);
 // Adds b, which is 1 or -1, to the variable at a.
 step count_any;
 
-// Does nothing. Stands behind an instruction that may find nothing to do there.
+// Does nothing. Stands behind store_any, and tells in a whose field or item was assigned to, which matters
+// only if an object was replaced.
 step pass;
 
-// Does the work of place_steps::store_any on the record that it has found: puts in the c values behind the
-// instruction, joined as texts, or the single one, which is also named in c.
+// Does the work of place_steps::store_any on the record that it has found. Assigns the value that the
+// instruction behind names, or the text that c such values are joined to. A single value's place is also in c
+// of the instruction that names it.
 position put_any(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record);
 // Does the work of place_steps::store_sum on the record that it has found. c is 2.
 position put_sum(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record);

@@ -1,4 +1,5 @@
-// Writes whole numbers of 32 bits, all digits in one store: a copy that follows at once needn't wait.
+// Writes whole numbers of 32 bits, the last eight digits in one store: a copy that follows at once needn't
+// wait.
 #pragma once
 
 #include <emmintrin.h>

@@ -14,7 +14,7 @@ step catch_object;
 
 std::int32_t line_of(const rt_translation& code, const rt_instruction& ip);
 // Returns the names of the routine and the line for an error that is made or thrown there. They are lasting
-// texts; null when there is no memory.
+// texts (lastingtexts.h); null when there is no memory.
 const rt_error_record* place_of_error(COB_THIS* session, std::int32_t line, const frame* at);
 
 }  // namespace engine

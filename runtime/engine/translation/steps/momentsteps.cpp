@@ -164,7 +164,7 @@ position copy_moment(COB_THIS* session, const rt_instruction* ip, frame* at) {
     NEXT(ip + 2, at);
 }
 
-// Moves a moment that the operand owns, as it does a result. Others are copied.
+// Moves a moment that the operand owns, such as a result. Others are copied.
 position put_moment(COB_THIS* session, const rt_instruction* ip, frame* at, value_record& record) {
     expr_stack_slot& from = slot(at, ip[1].a);
     if (!values::owns_text(record) || record.is_null() || is_null(from)) [[unlikely]]

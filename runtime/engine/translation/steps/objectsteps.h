@@ -40,7 +40,8 @@ bool take_values(COB_THIS* session, frame* at, const value_record& record, const
 // Moves an array that is not read again into the record, or only its values if objects might end too early.
 bool take_array(COB_THIS* session, frame* at, value_record& record, value_record& given, bool is_public);
 
-// Copies the structure of the whole operand at c, as its handler does, unless it has at most a holders.
+// Copies the structure of the whole operand at c, as its handler does, if it has more holders than the number
+// in a.
 step copy_structure;
 
 // Leaves it to the exact loop unless the object at a, if there is one, descends from class b of the routine's

@@ -122,7 +122,7 @@ std::u16string_view rest_of(std::u16string_view text, std::int32_t position) {
     return text_cuts::middle_part(text, position, INT32_MAX);
 }
 
-// `part` gives a part of a text, and may want the first or both of the instruction's numbers.
+// Counts the numbers that a function takes besides the text: the one at a, or those at a and b.
 template <typename... Numbers>
 constexpr std::size_t count_numbers(std::u16string_view (*)(std::u16string_view, Numbers...)) {
     return sizeof...(Numbers);

@@ -73,8 +73,8 @@ inline void replace(COB_THIS* session, value_record& target, char16_t* cell) {
     return true;
 }
 
-// This and the next two return false when there is no memory, and then nothing has happened. The target must
-// own its text to be appended to.
+// This function, overwrite() and assign() return false when there is no memory or the text would be too long.
+// Nothing has happened then. The target must own its text to be appended to.
 inline bool append(COB_THIS* session, value_record& target, const rt_instruction* texts, std::int32_t count,
                    frame* at) {
     const pieces added(session, texts, count, at);

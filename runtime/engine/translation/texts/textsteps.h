@@ -1,7 +1,8 @@
 // Steps for texts.
 //
 // Each text that a step reads is named by an instruction behind it, which runs nothing. That has the place of
-// the text in a, and a text_kind in b. For a constant, `bits` is a lasting text, and c its length.
+// the text in a, and a text_kind in b. For a constant, `bits` is a lasting text (lastingtexts.h), and c its
+// length.
 #pragma once
 
 #include "../steps/numbersteps.h"
@@ -35,7 +36,7 @@ bool may_replace_data(COB_THIS* session, frame* at, const value_record& record);
 
 // Writes the length to c. A null text is left to the exact loop if a is 1.
 step take_text_length;
-// Writes the code of the first letter to c, as an int or a char: b, which type.
+// Writes the code of the first letter to c, as the type in b: int or char.
 step take_code;
 // Returns the step that writes the code of the letter at a position (take_letter). bits: the type.
 step* code_inside(null_form null);

@@ -247,7 +247,7 @@ bool translator::call_on_numbers(const ob_called_routine& called, std::size_t co
     return type != std::end(types) && convert_value(type->second);
 }
 
-// Two booleans of which one may be null: the result is true when the other one is.
+// Translates `or` of two booleans of which one may be null: the result is true when the other one is.
 void translator::join_nullable() {
     operand b = pop(), a = pop();
     need_flags(a);
