@@ -46,7 +46,7 @@ class item final : public IOV_RSItemData {
     std::vector<std::byte> bytes_;
 };
 
-// Reads the bytes as a number of the type. Returns false when they are none.
+// Reads the bytes as a number of the type. Returns false when their length doesn't fit.
 bool read_number(const item& given, OVType type, double& number) {
     switch (given.size()) {
         case 1: number = given.as<std::uint8_t>(); return true;

@@ -37,7 +37,7 @@ struct described_argument {
     std::u16string name;
     std::u16string type;
     passing mode;
-    std::optional<std::vector<described_bounds>> bounds;  // of an array; none for an unbounded one
+    std::optional<std::vector<described_bounds>> bounds;  // of an array; empty for an unbounded one
 };
 
 struct described_method {

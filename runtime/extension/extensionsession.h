@@ -1,7 +1,7 @@
 // What extensions see of a session: the operations of ovxslots.def, and what the session keeps for them.
 //
-// Each group of operations has a source file of its own. Those whose texts differ in width are also called by
-// the 8-bit session, which turns its texts into UTF-16 and back.
+// Each group of operations has a source file of its own. Libraries with 8-bit texts have another session
+// (narrowsession.cpp), which converts the texts and calls the same operations.
 #pragma once
 
 #include <map>
@@ -36,7 +36,8 @@ class OV_INTERFACE COV_Session final : public IOV_Session {
 
     // Returns the innermost call of a native method. The outermost call exists even when none runs.
     extension::native_call& call() { return *innermost_; }
-    // Returns the number of calls before this one. end_calls() with that number ends it and all calls inside.
+    // Begins a call inside the innermost one. end_calls() with the returned number ends it and all calls
+    // inside.
     std::size_t begin_call();
     void end_calls(std::size_t kept);
     // Returns the outermost running call of an extension object; null when there is none.
@@ -69,11 +70,12 @@ class OV_INTERFACE COV_Session final : public IOV_Session {
 
   private:
     bool tell(const extension::library& told, OVNotification event);
-    // Returns the end of the list for a call that a script makes.
+    // Finds a call that InitCallInfo or an added argument has prepared. Returns the end of the list for other
+    // calls, such as those that scripts make.
     std::list<extension::prepared_call>::iterator find_prepared(const OVCallInfo* call);
     template <typename Set>
     OVStatus add_argument(OVCallInfo* call, OVType type, OVBool is_null, Set set);
-    // Returns the group that shares a global variable, and the variable's number there.
+    // Returns the group that declares a global variable, and the variable's number there.
     std::pair<OVGroup, OVId> find_global(OVId variable);
 
     // Calls behind the innermost one are empty, and are used again.

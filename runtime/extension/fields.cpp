@@ -16,7 +16,7 @@ using namespace extension;
 namespace {
 
 constexpr OVId indirect = 0x8000;
-constexpr int reader = 1;  // among the functions of a field
+constexpr int reader = 1;  // index in ob_field_info::functions
 
 // Calls take() with each field that objects have, and its number, until it returns true.
 template <typename Take>
@@ -49,7 +49,7 @@ value_record declared(COB_THIS* session, OVClass its_class, OVId field) {
     return found;
 }
 
-// The value is null when the class has no function that reads it.
+// Returns the result of the function that reads the field; null when the class has none, or when it fails.
 value_record* read_indirect(COV_Session& extension_session, OVObject object, OVId field) {
     COB_THIS* session = extension_session.session;
     OVClass its_class = ob_get_obinst_record(object);

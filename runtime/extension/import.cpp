@@ -1,7 +1,8 @@
 // Importing extension libraries.
 //
-// Their descriptions become sources, which a session of its own compiles in a new library. That is searched
-// before the libraries that the sources may need. If all compile, they go into the target in one transaction.
+// Their descriptions become sources, which a session of its own compiles in a new library. The session also
+// searches other libraries for classes that the sources name. If all sources compile, their entries are
+// copied to the target library in one transaction.
 #include <glob.h>
 
 #include "descriptionsource.h"
@@ -112,7 +113,6 @@ bool import(const extension::description& described, const std::u16string& exten
 }
 
 // Prints to the output of the import command.
-
 template <typename... Arguments>
 void tell(const char* format, Arguments... arguments) {
     const std::string text = win::to_utf8(shr::format(format, arguments...));

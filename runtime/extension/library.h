@@ -31,13 +31,13 @@ class library {
     // Functions of the types that OVLibraryFunctions has for the library's kind; null for what it lacks.
     void *const create_object, *const create_visual_object, *const invoke_global_function,
                                                                 *const draw_visual_object, *const notify;
-    // Whether the library uses UTF-16 texts, and the session that has them.
+    // Whether the library uses UTF-16 texts, and so gets an IOV_Session instead of an IOV_SessionA.
     bool is_wide = false;
 };
 
 }  // namespace extension
 
-// A class of a group that a library brings.
+// A class, or the object of a global function, whose routines an extension library implements.
 struct ob_native_class {
     std::shared_ptr<extension::library> library;
     ob_group* group;

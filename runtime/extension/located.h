@@ -18,8 +18,8 @@ class located {
     bool is_null() { return !is_there_ || value_.IsNull(); }
     bool is_any() const;
 
-    // Reads numbers that lie in the record as they are, whatever their type. A value in a cell is null for
-    // another type.
+    // A number that lies in the record itself is read whatever its type is. A value in a cell of its own
+    // reads as null if it has another type.
     template <typename Result>
     Result read(Result (value::*get)(), OVBool* is_null) {
         const Result found = is_there_ ? (value_.*get)() : Result();

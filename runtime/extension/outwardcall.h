@@ -42,7 +42,7 @@ class outward_call {
     std::size_t depth_;
 };
 
-// Calls a function with the session and the text of the library's kind.
+// Calls `call` with the session and the text in the form that the library uses: UTF-16 or 8-bit.
 template <typename Call>
 auto in_its_kind(COV_Session& session, const library& asked, const char16_t* text, Call&& call) {
     if (asked.is_wide) return call(static_cast<IOV_Session*>(&session), text);

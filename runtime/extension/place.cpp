@@ -70,7 +70,7 @@ void* place::cell(OVType type) const {
     if (!value || value->is_null() || value->is_array() || value->type != type) return nullptr;
     if (value->kind() == storage_kind::heap) return value->pointer<void>();
     if (value->kind() != storage_kind::constant) return nullptr;
-    // A borrowed record can't own a copy.
+    // A constant is copied into the record, unless the record is borrowed and can't own the copy.
     return value->reference_mode() ? ot_resolve_const_ptr(session_, find_group(session_, group_id_), value)
                                    : ot_copy_group_const_to_heap(session_, value, group_id_);
 }

@@ -57,7 +57,7 @@ OV_EXPORT std::int32_t FN_RunExecutable(HMODULE executable, HMODULE previous, co
 OV_EXPORT std::int32_t FN_RunExecutableEx(const FN_RUN_EXECUTABLE* request);
 
 // Runs an application in a session that goes on afterwards. Returns 1 when the application was linked and has
-// run. With the flag 1 it runs as for its users; without that, it notices changed classes.
+// run. Without the flag 1 the run notices classes that are changed meanwhile.
 OV_EXPORT std::uint32_t FN_RunApplication(COB_THIS* session, HMODULE host, const char16_t* library,
                                           const char16_t* application, const char16_t* icon,
                                           const char16_t* small_icon, std::uint32_t flags);

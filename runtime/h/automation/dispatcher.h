@@ -50,7 +50,8 @@ class dispatcher {
     // Returns how many references are left. The last one ends the connection.
     std::uint32_t Release();
 
-    // These replace the present connection once the names are known. When they fail there is none.
+    // These end the present connection and make a new one. After a failure there is none, unless a missing or
+    // unknown name was noticed first.
     outcome open_new(const char16_t* class_name);
     outcome open(const ole_connect_request& wanted);
     outcome open_new_remote(const ole_connect_request& wanted);
@@ -58,7 +59,7 @@ class dispatcher {
     outcome assign(IDispatch* interface);
     void disconnect();
 
-    // A control's dispatcher gets connected if need be.
+    // Whether there is a connection. A control's dispatcher first tries to connect again.
     bool reach() { return is_connected() || (owner && owner->connect_again(*this) && is_connected()); }
     bool is_connected() const { return interface_ && identity_; }
     IDispatch* interface() const { return interface_.get(); }
@@ -70,7 +71,8 @@ class dispatcher {
         dispatcher_owner* const its = giver_ ? giver_->owner : owner;
         return its ? its->object() : object_;
     }
-    // Called when a member of the giver's object has given this one. So a control hears of its failures, too.
+    // Notes that this dispatcher's object was returned by a member of the giver's object. If that belongs to
+    // a control, the control also hears of failures here.
     void comes_from(dispatcher& giver) { giver_ = giver.owner ? com::reference(&giver) : giver.giver_; }
     // The object has ended; a call may still run.
     void forget_object() { object_ = nullptr; }

@@ -58,7 +58,7 @@ class own_value {
 // What becomes of a value that the declared type does not take.
 enum class misfit {
     refused,
-    refused_but_null,  // which a variable of any type can hold
+    refused_but_null,  // but a null is passed on, since any variable can hold it
     passed_on          // any value goes as it is: the receiver tells what fits, as D-Bus does
 };
 
@@ -76,7 +76,7 @@ enum class decimals { as_doubles, kept, as_texts };
 // it as a text; values tell their Quillon type there (com/declaredtype.h).
 enum class letters { as_numbers, as_texts };
 
-// Whether arrays with one dimension keep their bounds: scripts may declare them with the same or with none.
+// Whether an array with one dimension keeps its bounds or becomes unbounded. Scripts may declare either.
 enum class rows { bounded, open };
 
 class conversion {
@@ -97,7 +97,7 @@ class conversion {
 
     // An array of bytes with one dimension becomes a blob. Others keep their bounds, but see `rows`.
     outcome to_value(const VARIANT& given, own_value& result, rows with = rows::bounded) const;
-    // Converts to the variable's type. A bounded array takes as many items as it has room for, others all.
+    // Converts to the variable's type. A bounded array keeps those of its items for which `given` has none.
     outcome to_variable(const VARIANT& given, ot_refpak* variable, surplus items = surplus::refused,
                         losses may_lose = losses::as_components) const;
     // Makes the value the result of the running system function.
@@ -117,7 +117,7 @@ class sent_argument {
     // argument that only comes out is not converted before the call.
     outcome take(const conversion& convert, const value_record& given, const com::parameter* declared,
                  misfit otherwise);
-    // What comes back may be null, whatever type is declared.
+    // Lets the component give back a null, whatever type is declared.
     void make_room_for_null() {
         if (way_ == way::reference) way_ = way::any_reference;
     }

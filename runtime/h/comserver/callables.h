@@ -34,7 +34,8 @@ com::reference<IDispatch> callable_for(COB_THIS* session, OB_OBJECT* object, IUn
 OB_OBJECT* object_behind(COB_THIS* session, IUnknown& component);
 // Returns the session of a component's object; null for others, and when the session has ended.
 COB_THIS* session_behind(IUnknown& component);
-// Tells that the next call comes from a script, which can take any of its types for an any.
+// Tells that the next call comes from a script: decimals in results of type any then stay decimals, which
+// other callers get as doubles.
 void expect_script(IUnknown& component);
 
 // If several functions share a name, returns the id of the one that a script's direct call with these

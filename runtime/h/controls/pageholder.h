@@ -41,7 +41,8 @@ const page_holder& page_holder_of(const FN_CTLDATA& part);
 
 namespace pages {
 
-// is_one: the part is a page, maybe covered by another one. can_be_chosen: the user can also go there.
+// is_one: the part is a page that the user can see, maybe after selecting it. can_be_chosen: it is also
+// enabled.
 bool is_one(const FN_CTLDATA& part);
 bool can_be_chosen(const FN_CTLDATA& part);
 bool can_press(HWND control);

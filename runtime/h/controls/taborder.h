@@ -12,8 +12,9 @@ void forget_tab_order(FN_CTLDATA& control);
 HWND next_in_tab_order(FN_CTLDATA& control, bool backwards);
 // Gives the focus to a control, or to none for null. As after the Tab key, a single line is selected.
 void focus_by_key(HWND control);
-// Give the focus to a control for a script or a window. Its text is selected if it has no selection and its
-// caret is at the beginning. For a script that the Enter key has started the caret doesn't matter.
+// lead_to gives the focus to a control, and selects its text if the caret is at the beginning and nothing is
+// selected. lead_by_script does so for a script; if the Enter key has started that, the caret may be
+// anywhere.
 void lead_by_script(HWND control);
 void lead_to(HWND control);
 // Moves the focus to the next control.

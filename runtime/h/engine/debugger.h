@@ -58,7 +58,7 @@ struct OB_VARINFO {
     std::uint32_t flags;
     std::uint64_t is_array_item;
     std::uint64_t array_item;  // counted from 0
-    void* owner;               // the object whose field it is
+    void* owner;               // the object whose field it is, or the table that declares a variable
     rt_watchpoint* watchpoint;
     value_record* place;  // record of the variable, or of the array that has the item
     std::uint64_t field_details[3];
@@ -70,7 +70,8 @@ inline constexpr std::uint32_t unusable = 0x01, not_watchable = 0x02, instance_v
                                of_object = 0x80;
 }  // namespace variable_flag
 
-// A variable at whose changes the debugger stops. Before its routine or object ends, watch_ends is called.
+// A variable at whose changes the debugger stops. watch_ends is called when the variable's routine ends, or
+// after its object has ended.
 struct rt_watchpoint {
     value_record saved;
     value_record* value;
@@ -95,8 +96,9 @@ OV_EXPORT std::uint32_t rt_start_debug(COB_THIS* session, const rt_debug_callbac
 // them to end, and the caller that runs them cleans up with rt_stop_run.
 OV_EXPORT std::uint32_t rt_stop_debug(COB_THIS* session);
 
-// Sets a breakpoint on the line, or on the next one above that has code. Without `set` it removes the
-// breakpoint there and returns null. Id 0 asks for a new id.
+// Sets a breakpoint on the line. If that has no code, it takes the nearest line before it that has some, or
+// else the routine's first. Without `set` it removes the breakpoint there and returns null. Id 0 asks for a
+// new id.
 OV_EXPORT rt_debug_event* rt_breakpoint(COB_THIS* session, std::uint32_t set, ob_class_hndl handle,
                                         std::uint16_t routine, std::uint32_t line, std::uint32_t hit_count,
                                         const char16_t* condition, std::uint32_t id);

@@ -50,7 +50,8 @@ OV_EXPORT std::uint64_t rt_exec_routine_return_value(COB_THIS* session, const rt
                                                      value_record* arguments, std::uint32_t count,
                                                      std::uint16_t slot, std::uint32_t is_event,
                                                      std::uint32_t strict);
-// Finds a routine's slot by its arguments. Returns 0, and the slot 65535, also for events without a script.
+// Finds a routine's slot by its arguments. Returns 0, and the slot 65535, when there is none, or an event has
+// no script.
 OV_EXPORT std::uint32_t rtRoutineSearch(COB_THIS* session, const rt_call_target* target, const char16_t* name,
                                         const value_record* arguments, std::uint32_t count,
                                         std::uint32_t is_event, std::uint16_t* slot);

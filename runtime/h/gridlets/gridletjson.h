@@ -1,5 +1,5 @@
-// Rows of Gridlets as JSON, for all functions that export or take some: what scripts say of them stands
-// behind the other arguments.
+// What all functions share that export rows of Gridlets as JSON, or import them: the arguments behind the
+// first ones, which say what rows are meant.
 #pragma once
 
 #include <optional>
@@ -9,12 +9,14 @@
 
 namespace gridlets {
 
-// Which rows, all or those that changed. The last flag has this value when their states are wanted.
+// Reads which rows and columns a script wants, and whether only changed rows. If the last flag is
+// `flag_for_states`, the rows' states are wanted, too.
 gridlet::json_choice read_json_choice(COB_THIS* session, sysfunc::arguments& given,
                                       bool flag_for_states = true);
 
-// A variable for the mistake, a buffer, numbers of rows and columns, and a flag: false when the rows are to
-// be written back.
+// The remaining arguments of an import, all optional: a variable that gets the error message, the buffer for
+// the rows, numbers of rows and columns, and a flag. With `flag` false, rows without a state are still to be
+// written to the database.
 struct json_import {
     json_import(COB_THIS* session, sysfunc::arguments& given);
 
@@ -28,7 +30,7 @@ struct json_import {
     bool flag = true, has_null = false;
 };
 
-// Null for a Gridlet without a definition, too.
+// Returns the object's Gridlet; null when there is none, or it has no definition.
 std::shared_ptr<gridlet::semantic_functions> find_defined(COB_THIS* session, OB_OBJECT* object);
 
 }  // namespace gridlets

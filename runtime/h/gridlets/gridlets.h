@@ -10,10 +10,10 @@
 OV_EXPORT HWND FN_GTGetHandle(COB_THIS* session, OB_OBJECT* object);
 
 namespace gridlets {
-// Null when its library can't be loaded; the next call tries again.
+// Returns the Gridlet engine. Null when its library can't be loaded; the next call tries again.
 gridlet::external_functions* load_engine();
-// Null when there is none, and for objects of other classes. Controls and data stores get one when it is
-// first asked for; without the engine that is a runtime error.
+// Returns the object's Gridlet; null when there is none, and for objects of other classes. Controls and data
+// stores get one when it is first asked for; without the engine that is a runtime error.
 std::shared_ptr<gridlet::semantic_functions> find(COB_THIS* session, OB_OBJECT* object);
 // The number of the object's Gridlet in the engine; 0 for none.
 gridlet::number find_number(COB_THIS* session, OB_OBJECT* object);
@@ -21,6 +21,6 @@ gridlet::number find_number(COB_THIS* session, OB_OBJECT* object);
 // The session's Gridlets let go of a connection that ends.
 void connection_ends(COB_THIS* session, const shr::db::connection& ended);
 
-// What the event that runs in the Gridlet answers, whatever its script returns. False when none runs.
+// Sets the answer of the event that runs in the Gridlet, whatever its script returns. False when none runs.
 [[nodiscard]] bool set_action_code(COB_THIS* session, OB_OBJECT* object, std::int32_t code);
 }  // namespace gridlets

@@ -240,7 +240,8 @@ OV_EXPORT ob_routine* ob_push_routine(COB_THIS* session, ob_routine* routine, sh
                                       std::uint16_t routine_index, std::uint32_t call_kind,
                                       std::uint32_t argument_count);
 OV_EXPORT ob_routine* ob_pop_routine(COB_THIS* session);
-// The routine takes over the arguments, also when it can't be opened.
+// The routine takes over the arguments, also when assigning one fails. They stay the caller's when there is
+// no such routine or the stack is full.
 OV_EXPORT std::uint32_t ob_open_routine_inst(COB_THIS* session, ob_group* group, ob_class_entry* record,
                                              std::uint16_t routine_index, value_record* arguments,
                                              std::uint32_t count, std::uint32_t call_kind);
@@ -374,7 +375,8 @@ OV_EXPORT void* ot_get_dll_funcptr_by_name(COB_THIS* session, const char16_t* li
 OV_EXPORT void* ot_resolve_sysdll_funcptr(COB_THIS* session, ob_group* group, ob_prototype_slot* slot,
                                           const char16_t* name);
 
-// Push the value of a variable of type any; and give an operand, 1 is the topmost, a copy of its data.
+// ot_push_any_value pushes the value of a variable of type any. ot_dup_stack_value gives the operand at this
+// depth, 1 for the topmost, a copy of its data.
 OV_EXPORT void ot_push_any_value(COB_THIS* session, const value_record* value, std::uint16_t group_id,
                                  std::uint32_t zero);
 OV_EXPORT void ot_dup_stack_value(COB_THIS* session, std::uint32_t depth);

@@ -28,8 +28,8 @@ inline bool is_object_variable(const value_record& variable) {
 // Gives the caller's variable its final value. What is left in `value` has still to be released.
 void write_back(COB_THIS* session, ot_refpak* packet, value_record& value);
 
-// The functions below make values that were received. `place` owns and holds them, after a failure what there
-// is of them, and must not move. runtime_class_of returns null for a class that the session does not have.
+// The functions below make values that were received. `place` owns them, even when they are incomplete after
+// a failure, and must not move. runtime_class_of returns null for a class that the session does not have.
 OB_RUNTIME_CLASS* runtime_class_of(COB_THIS* session, ob_class_hndl handle);
 // Returns the handle of a type that a declaration of the group names.
 ob_class_hndl declared_class(COB_THIS* session, std::uint16_t group_id, std::uint16_t type);

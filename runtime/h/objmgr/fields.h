@@ -93,7 +93,8 @@ OV_EXPORT ob_index ob_type_field_ref(COB_THIS* session, ob_group** group, ob_cla
 void ob_type_field_delete(COB_THIS* session, ob_group* group, ob_class_id class_id, const char16_t* name);
 ob_flag ob_type_field_rename(COB_THIS* session, ob_group* group, ob_class_id class_id, const char16_t* name,
                              const char16_t* new_name);
-// The permission is for members that only the system may use.
+// Whether code in this situation may use the member. `permission` says whether members with the access
+// `system` are allowed, too.
 OV_EXPORT ob_flag ob_is_class_member_accessable(COB_THIS* session, std::uint32_t access,
                                                 std::uint32_t situation, std::uint32_t levels,
                                                 std::uint32_t permission);

@@ -172,7 +172,7 @@ std::uint32_t ob_refresh_group_if_ancestor_modified(COB_THIS* session, ob_group*
 void ob_release_group_table(COB_THIS* session);
 
 // A stack of the groups that the session works with; the last one is the current group.
-// ob_release_session_groups removes it, and returns 0 when there was none before it.
+// ob_release_session_groups removes the current group, and returns 0 when there was none before it.
 OV_EXPORT void ob_add_group_to_session_list(COB_THIS* session, ob_group* group);
 OV_EXPORT ob_flag ob_release_session_groups(COB_THIS* session, std::uint32_t free_record);
 

@@ -47,7 +47,8 @@ class OV_INTERFACE OB_OBJECT_REQUEST : public OB_REQUEST {
 
 class OV_INTERFACE OB_OREQ_INVOKE final : public OB_OBJECT_REQUEST {
   public:
-    // `ends_work`: what a failed call has left open is ended here, and not by rules of the host.
+    // `ends_work`: a failed call's open transactions are rolled back here. An application server passes
+    // false, since its host decides.
     OB_OREQ_INVOKE(OB_IMARSHALING* marshaler, std::uint32_t synchronous, bool ends_work = true)
         : OB_OBJECT_REQUEST(marshaler, error::object_call_failed),
           synchronous_(synchronous),

@@ -1,7 +1,7 @@
-// Translating texts.
+// Translates p-code that works on texts.
 //
-// Concatenations that follow each other become one, and go straight to the place that they are assigned to.
-// There s = s + a + b appends to s.
+// Concatenations that follow each other become one instruction. If their result is assigned, it goes straight
+// to its place; s = s + a + b appends to s.
 #include "../patterns/lending.h"
 #include "../texts/textsteps.h"
 #include "objmgr/prototypes.h"
@@ -88,8 +88,8 @@ bool translator::copy_text() {
     return true;
 }
 
-// Compares a part that has just been cut from a text without copying it, as in Left(a, 2) = "ab". Where a
-// jump may lead between, or other operands are to be made whole, the part must be a whole text.
+// Compares a part that was just cut from a text, as in Left(a, 2) = "ab", without copying it. Returns false
+// if a jump may lead between the two steps, or if more operands wait on the stack.
 bool translator::compare_part(std::uint16_t opcode) {
     const pair_comparison* comparison = find_part_comparison(opcode);
     if (!comparison || stack_.size() != 2 || restart_.is_set || out_.instructions.size() < 2) return false;
@@ -108,8 +108,8 @@ bool translator::compare_part(std::uint16_t opcode) {
     return true;
 }
 
-// Compares the two topmost operands, which instructions behind the step name. `of_texts`: for values of type
-// any that turn out to be texts.
+// Emits a comparison of the two topmost operands. `of_texts`: the steps for values of type any that turn out
+// to be texts.
 void translator::compare_pair(const pair_comparison& steps, const pair_comparison* of_texts) {
     const bool jumps = follows(op_jumpfalse) || follows(op_jumptrue);
     if (jumps) place_below(2);
@@ -192,7 +192,8 @@ bool translator::take_code_of(const operand& text, std::uint16_t type) {
     return true;
 }
 
-// Returns the constant as a lasting text, which any operand may own.
+// Returns a copy of the constant that lasts as long as the session (lastingtexts.h), so any operand may refer
+// to it.
 std::uint64_t translator::lasting_text(const operand& constant) {
     const char16_t* lasting =
         values::lasting_text(session_, reinterpret_cast<const char16_t*>(constant.bits));
@@ -211,8 +212,8 @@ void translator::emit_text(const operand& text) {
         emit(nullptr, text.place, is_record(text) ? text_record : text_operand);
 }
 
-// Emits a function on the topmost operands. Numbers (n) are named by a and b, a third one by a of the
-// instruction behind; others by instructions of their own.
+// Emits a function of the topmost operands. Its instruction has the places of two numbers (n) in a and b, and
+// the next one has that of a third number in a. Each text has an instruction of its own.
 std::uint32_t translator::emit_function(step* run, std::string_view takes, std::uint64_t bits) {
     const std::size_t first = stack_.size() - takes.size();
     std::int32_t numbers[3] = {};
@@ -313,7 +314,8 @@ bool translator::join() {
     const std::optional<rt_instruction> number = take_back_number(pieces[operands - 1]);
     bool is_assigned = follows(op_assign_string) && operands < stack_.size();
     if (is_assigned && assign_texts(pieces, operands, word_at(next_))) return begin_at(number), skip(), true;
-    // The handler can append to places that have no steps, which copying would make slower and slower.
+    // Places without steps are left to the handler, which appends: copying the text each time would get
+    // slower as it grows.
     if (is_assigned && pieces.size() == 2) {
         if (number) out_.instructions.push_back(*number);
         return next_ = behind, false;
@@ -340,7 +342,7 @@ bool translator::append() {
     return is_done;
 }
 
-// Assigns texts in a statement of its own: another operand might share the former text.
+// Assigns texts, but only when no other operand is on the stack: that might share the former text.
 bool translator::assign_texts(const std::vector<operand>& pieces, std::size_t operands,
                               const std::uint16_t* words) {
     if (stack_.size() != operands + 1) return false;
@@ -375,7 +377,8 @@ void translator::make_text(const std::vector<operand>& pieces, std::size_t opera
         out_.instructions[copier].b = will_grow();
 }
 
-// Notes which instruction has made the topmost operand as a copy, since an argument may be lent (lending.h).
+// Notes which instruction copied the topmost operand, since that is switched off when the argument is lent
+// (lending.h).
 void translator::may_be_lent(std::uint32_t copier, step* its_step, const operand& copied) {
     if (copied.is != operand_note::record) return;
     out_.instructions[copier].bits = bits_of(its_step);

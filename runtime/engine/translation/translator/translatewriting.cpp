@@ -1,4 +1,4 @@
-// Translating what makes texts of letters, numbers, dates and times.
+// Translates p-code that writes letters, numbers, dates and times as texts.
 #include "../texts/textsteps.h"
 #include "shr/datetime.h"
 #include "shr/mask.h"
@@ -10,7 +10,7 @@ namespace engine {
 
 bool translator::write_letter() {
     operand& letter = top();
-    // Only this conversion tells that the result of a script is a letter.
+    // The type of a script's result isn't known here. Only this conversion tells that it is a letter.
     const bool is_result = letter.is == operand_note::whole && !letter.type;
     const bool is_char = letter.is == operand_note::number || letter.is == operand_note::constant;
     if (!is_result && !(is_char && letter.type == type_char)) return false;
@@ -98,8 +98,8 @@ bool translator::write_moment(const operand& moment, const char16_t* mask) {
     return true;
 }
 
-// Takes back the instruction that wrote a number as a text, if that is only joined here: joining writes the
-// number itself. Returns the instruction.
+// Removes the instruction that wrote a number as a text, if the text is only joined to others: joining writes
+// the number itself. Returns the instruction.
 std::optional<rt_instruction> translator::take_back_number(operand& written) {
     const rt_instruction& writer = out_.instructions.back();
     if (!is_last_made(written) || restart_.is_set || shape_.is_target[at_]) return {};
@@ -107,7 +107,8 @@ std::optional<rt_instruction> translator::take_back_number(operand& written) {
         if (writer.run != find_number_writer(type, writing::usual)) continue;
         written = {.is = operand_note::number, .place = writer.a, .type = type};
         const rt_instruction taken = writer;
-        // The exact loop can't hand over between the two instructions: there it has a text already.
+        // Translated code can't take over from the exact loop at the joining, where the operand is a text
+        // already.
         std::replace(out_.entries.begin() + taken.pc + 1, out_.entries.begin() + at_ + 1,
                      static_cast<std::uint32_t>(out_.instructions.size()), rt_translation::no_entry);
         out_.instructions.pop_back();
@@ -116,8 +117,8 @@ std::optional<rt_instruction> translator::take_back_number(operand& written) {
     return {};
 }
 
-// Lets what was translated in place of the number's instruction begin at its p-code, for the exact loop. The
-// release of a packet may stand behind.
+// Gives the instructions that replace the removed one its p-code, where the exact loop would go on. The
+// release of a packet may stand behind them, and keeps its own.
 void translator::begin_at(const std::optional<rt_instruction>& number) {
     if (!number) return;
     for (auto each = out_.instructions.rbegin(); each->pc >= at_; ++each) {

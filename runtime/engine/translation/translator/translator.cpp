@@ -183,7 +183,8 @@ void translator::emit_behind(step* run, std::int32_t a, std::int32_t b, std::int
     out_.instructions[emit(run, a, b, c)].pc = static_cast<std::uint16_t>(next_);
 }
 
-// The handler finds all operands in their slots, and leaves them so.
+// Emits an instruction that runs the opcode's handler. The handler finds its operands in their slots, and
+// leaves its results there.
 void translator::emit_handler(const std::uint16_t* words) {
     std::uint32_t taken = operands_taken(words);
     std::int32_t effect = real_effect(words);

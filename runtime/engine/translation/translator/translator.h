@@ -1,9 +1,9 @@
-// Makes translated code of p-code.
+// Translates p-code into instructions. What these are, and how operands are noted, stands in translation.h.
 //
 // The translator follows the operands through the p-code. A push makes no instruction: the operand is
 // remembered, and the instruction that reads it takes it from where it lies. A result that is assigned at
-// once goes straight to its variable, a comparison and the jump behind it become one. What is not known here
-// runs through its handler.
+// once goes straight to its variable, a comparison and the jump behind it become one. An opcode that has no
+// translation runs through its handler.
 //
 // A variable counts as never null until something is found that may make it null; then all is translated
 // anew. The same goes for variables that other code can reach by their address.
@@ -29,12 +29,13 @@ std::uint16_t field_number(const rt_translation& code, std::uint32_t reference);
 class translator {
   public:
     translator(COB_THIS* session, rt_translation& out, const code_shape& shape);
-    // False when the routine is left to the exact loop.
+    // Returns false when the routine can't be translated, and is left to the exact loop.
     bool run();
 
   private:
     using ending = shr::small_decimal::ending;
-    // A place: its steps, and what their instructions name it by.
+    // How instructions reach a variable, field or item: its steps, and the a, b and bits that name it
+    // (placesteps.h).
     struct access {
         const place_steps* steps = nullptr;
         std::int32_t a = 0, b = 0;
@@ -49,8 +50,8 @@ class translator {
         std::uint16_t note = 0;
         bool is_placed = false;  // a copy lies in its own slot, too
 
-        // Instructions: `maker` left the value here, or saw the field's object; `loader` loaded the value
-        // from `target`; `copier` copied an argument.
+        // Indexes of instructions: `maker` left the value here, or tested that the field's object exists;
+        // `loader` loaded the value from `target`; `copier` copied an argument.
         std::int32_t maker = -1;
         step* complete = nullptr;  // the step that the maker needs when the flags are read, too
         std::uint32_t loader = 0;
@@ -71,7 +72,7 @@ class translator {
         bool nullable;
         bool shared;  // other code reaches it by its address
     };
-    // Where the exact loop starts again while an item is still to be found.
+    // The p-code where the exact loop starts again if it takes over before an item has been found.
     struct restart {
         bool is_set = false;
         std::uint32_t at = 0;
@@ -117,7 +118,7 @@ class translator {
     void push(operand pushed) { stack_.push_back(pushed); }
     void push_whole(std::uint32_t count = 1);
     void push_constant(std::uint64_t bits, std::uint16_t type, std::uint16_t flags);
-    // Pushes the copy of a record that lies in the operand's slot; no object counts it yet.
+    // Pushes a record that was copied into the operand's slot. An object in it doesn't count this copy yet.
     void push_record(std::uint16_t type);
     void push_held(std::int32_t place);
     void push_variable(std::uint16_t index);
@@ -274,7 +275,7 @@ class translator {
     // translateassignments.cpp
     access target_of(const operand& lvalue, std::uint16_t form) const;
     void fetch_array(const operand& lvalue);
-    // Whether it is a packet that was made for one assignment.
+    // Whether the operand is a reference packet that was made for one assignment, and is released behind it.
     static bool is_packed(const operand& lvalue) { return lvalue.is == operand_note::whole && lvalue.form; }
     // Where the object lies whose field or item is assigned to; 0 for other places.
     static std::int32_t owner_of(const operand& lvalue) {
