@@ -38,7 +38,7 @@ class conversation : public service {
     // Lets the session's thread read from the link itself while it waits.
     void receive_while_waiting(COB_THIS* session);
 
-    // Any thread may call this.
+    // Any thread may call the functions from here on.
 
     [[nodiscard]] failure send(message_pointer sent);
     // Sends a request. The session gets a received_reply in any case, also when sending fails.
