@@ -57,7 +57,7 @@ OV_EXPORT std::uint32_t fnPopMenu(COB_THIS* session, std::uint32_t count) {
     return sysfunc::give_success(session, windows_of(session) && pop_up(session, menu, x, y));
 }
 
-// Returns a text of the menu whose number Handle() has returned.
+// Gets the text of the item at a position, from 0, of the menu whose number Handle() has returned.
 OV_EXPORT std::uint32_t fnGetMenuString(COB_THIS* session, std::uint32_t count) {
     sysfunc::arguments given(session, count);
     const std::int32_t number = given.long_number(), position = given.long_number();

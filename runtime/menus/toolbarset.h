@@ -30,7 +30,7 @@ class painter;
 
 enum class tool_side : std::uint16_t { left, top, right, bottom, floating };
 inline constexpr std::size_t toolbars_of_a_window = 17;
-// WM_MENUSELECT: clears the help line
+// A parameter of WM_MENUSELECT: no item is selected, so the window clears its help line.
 inline constexpr std::uint32_t nothing_selected = 0xFFFF'0000;
 
 struct tool_choice {
@@ -166,8 +166,9 @@ struct ToolBarSet {
     ToolBarGroup* find(HWND owner, std::uint16_t index);
     ToolBarGroup* group_with(std::uint16_t command);
     const rtmen* menu_item(std::uint16_t command) const;  // null for a host
-    HWND window_of(const ToolBarGroup& group) const;      // null when it isn't shown
-    // Return the visible toolbars in a window or at a side, in their order.
+    // Returns the window of its side, or its own while it floats; null when that has not been made.
+    HWND window_of(const ToolBarGroup& group) const;
+    // Return the visible toolbars in a window or at a side, in the order in which they were made.
     std::vector<ToolBarGroup*> shown_in(HWND bar);
     std::vector<ToolBarGroup*> shown_on(tool_side side);
     // Returns the row after all other toolbars on that side, even those without buttons.
@@ -219,7 +220,8 @@ void take_settings(ToolBarSet& set);  // from the application's object
 void tell_window(const ToolBarSet& set, bar_code code, std::uint16_t below, HWND bar);
 void tell_moved(const ToolBarSet& set, std::uint16_t id);
 
-// These change the toolbar with this number, lay out all toolbars, and notify the window.
+// These change the toolbar with this number, and lay out all toolbars. All but set_row() and set_title() also
+// notify the window.
 void show_bar(ToolBarSet& set, std::uint16_t id, bool visible);
 void dock_bar(ToolBarSet& set, std::uint16_t id, tool_side side, std::int32_t row, std::int32_t offset);
 void move_bar(ToolBarSet& set, std::uint16_t id, tool_side side);  // behind the toolbars at that side
@@ -244,12 +246,13 @@ void drop_group(ToolBarSet& set, std::uint16_t id);
 // Splits a text at its first comma: the label stands before, the tip after it.
 void read_text(const std::u16string& text, fn_toolitem& button);
 
-// For hosts: handle a click on a button or its arrow, and move controls to their toolbars.
+// For hosts. The first two handle a click on a button and on its arrow. park_controls() hides the controls of
+// toolbars that don't show them, and place_controls() moves the others to their places.
 void use_button(ToolBarSet& set, HWND bar, std::uint16_t group, std::uint16_t command);
 void ask_host_to_drop(ToolBarSet& set, HWND bar, ToolBarGroup& group, const fn_toolitem& item);
 void park_controls(const kept_set& alive, ToolBarSet& set);
 void place_controls(const kept_set& alive, ToolBarSet& set);
-// Returns the picture of a button with this command, or a drawing of its number.
+// Returns the picture of a button with this command. When no button has one, returns a card with the number.
 std::shared_ptr<const draw::picture> picture_of(const ToolBarSet& set, std::uint16_t command);
 // Returns the letter for a script's kind of colour, such as "W" for the window's; 0 for a plain colour.
 char16_t letter_of(std::uint32_t colour);

@@ -1,6 +1,7 @@
 // Items that an unbounded array has prepared for later use. They lie behind the used ones, in the last block,
-// and are like new items; those with cells have no number in them yet. So appending a number mostly means to
-// count one more item, which machine code does by itself.
+// and are like new items. If a number of their type lies in a cell in the heap, they have the cell already,
+// but no number in it. So appending a number mostly means to count one more item, which machine code does by
+// itself.
 //
 // An array that borrows its items has no room for more. Code that makes an array shorter, or adds items in
 // another way, drops the prepared ones first.

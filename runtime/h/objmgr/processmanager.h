@@ -21,7 +21,7 @@ class OV_INTERFACE OB_IPROCESS {
     virtual ob_status createSessionWith(const char16_t* application, const char16_t* const* libraries,
                                         std::uint32_t count, std::uint32_t flags,
                                         OB_ILOCAL_SESSION** session) = 0;
-    // Keeps the manager from ending the session.
+    // Called when the session has ended. The manager forgets it, and no longer waits for its end.
     virtual void removeSession(OB_ILOCAL_SESSION* session) = 0;
     // To be called on the session's thread. Fails while there is another primary session.
     virtual ob_status registerPrimary(OB_ILOCAL_SESSION* session) = 0;

@@ -84,7 +84,8 @@ OV_EXPORT ob_status ob_get_routine_arg_property_set(COB_THIS* session, ob_class_
                                                     std::uint16_t routine, std::uint32_t argument,
                                                     OB_PROPERTY_SINK* sink);
 
-// Return the properties, which are made when missing; null when memory runs out.
+// Return the properties, which are made when missing. Return null when the group's stored properties can't be
+// read, or when memory runs out.
 OV_EXPORT ob_class_properties* ob_create_class_properties(COB_THIS* session, ob_group* group,
                                                           ob_class_id class_id);
 OV_EXPORT ob_field_properties* ob_create_field_properties(COB_THIS* session, ob_group* group,

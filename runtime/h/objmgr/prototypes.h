@@ -114,7 +114,8 @@ std::uint32_t ob_load_class_vtable(COB_THIS* session, ob_group* group, ob_class_
 // Returns the prototype that implements the slot. Group and class become those that it belongs to.
 OV_EXPORT ob_index ob_type_vtable_module_srch(COB_THIS* session, ob_group** group, ob_class_id* class_id,
                                               std::uint16_t slot);
-// Returns the prototype that implements the slot, or the one that declares it if the first is only a script.
+// Returns the prototype that implements the slot. If that is a script without a declaration of its own,
+// returns the one of the class that introduced the slot.
 OV_EXPORT ob_prototype_slot* ob_get_prototype(COB_THIS* session, ob_group** group, ob_class_id* class_id,
                                               std::uint16_t slot);
 // Returns 1 for an event, 0 for a function, 2 for none.

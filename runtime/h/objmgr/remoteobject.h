@@ -46,7 +46,7 @@ class OV_INTERFACE OB_OBJECT_REMOTE final : public OB_OBJECT_SYSTEM {
     ob_status getFieldZero(std::uint32_t, value_record*) override { return status::fail; }
     ob_minor_status getFieldAddress(std::uint32_t, value_record**) override { return status::fail; }
     ob_status reserved13() override { return status::fail; }
-    // Takes over the same data from `value` as a local object does.
+    // Takes over the data of `value` after success, except for decimals and objects, as a local object does.
     ob_status setField(std::uint32_t field, value_record* value) override;
     ob_status reserved15() override { return status::fail; }
     ob_status invokeDynamic(OB_RUNTIME_CLASS* asked, std::uint32_t mode, const char16_t* name,

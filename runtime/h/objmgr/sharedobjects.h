@@ -10,12 +10,13 @@
 
 #include "objmgr/session.h"
 
-// Returns status::shared_name for a name in use; no_session or no_shared_object when that could not be made.
+// Makes a session, and the shared object in it. Returns status::shared_name when the name is in use,
+// no_session when the session could not be made, and no_shared_object when the object could not.
 ob_status ob_shared_object_register_entry(COB_THIS* session, const char16_t* class_name,
                                           const char16_t* name);
 namespace objmgr {
 // Gives a new proxy without holders, or in the object's own session the object itself. Returns
-// status::shared_name when there is none.
+// status::shared_name when no object has the name.
 ob_status find_shared_object(COB_THIS* session, const char16_t* name, OB_OBJECT** object);
 }  // namespace objmgr
 ob_status ob_shared_directory_remove(COB_THIS* session, const char16_t* name);

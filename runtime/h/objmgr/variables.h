@@ -39,7 +39,7 @@ OV_EXPORT void ob_close_routine(COB_THIS* session);
 // Names of events begin with "+".
 OV_EXPORT const char16_t* ob_get_module_name(COB_THIS* session, ob_group* group, ob_class_entry* record,
                                              std::uint16_t module_index);
-// Follows references to global functions of other groups. 1, or the status of the search for the function.
+// Follows references to global functions of other groups. Returns 1 when it has found the function.
 OV_EXPORT std::uint32_t ob_func_indirect(COB_THIS* session, ob_group** group, ob_class_entry** record,
                                          std::uint16_t* module_index);
 
@@ -108,7 +108,8 @@ OV_EXPORT ob_looksym* ob_get_local_symtab(COB_THIS* session, ob_group** group, s
 // Returns a local variable, or the variable that the caller passed for it by reference.
 OV_EXPORT value_record* ob_get_local_var_lvalue(COB_THIS* session, std::uint16_t* group_id,
                                                 std::uint16_t index);
-// Replaces a local variable that stands for one of another group by that one. Others stay as they are.
+// If a local variable stands for one of another group, `group` and `index` become those of that one.
+// Otherwise `group` becomes the current group.
 OV_EXPORT std::uint32_t ob_resolve_local_indirect(COB_THIS* session, ob_group** group, std::uint16_t* index);
 OV_EXPORT void ob_init_var_data(COB_THIS* session, value_record* record, ob_group* group);
 // Gives the session's values of the group's variables their initial data while a program runs. May run

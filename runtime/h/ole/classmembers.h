@@ -23,12 +23,13 @@ struct class_members {
     std::vector<shown_member> properties, events, functions;
 };
 
-// How this text begins: "OLECustomControl", or "OLECustomControl.object" for the object in a control.
+// How `shown_member::script` begins: "OLECustomControl", or "OLECustomControl.object" for the object in a
+// control.
 std::u16string_view word_for(com::class_kind kind);
 std::u16string object_word_for(com::class_kind kind);
 
-// `kind` selects these words. A class without a type library is described by a new object of it, which then
-// ends.
+// `kind` says how each `shown_member::script` begins. A class without a type library is described by a new
+// object of it, which then ends.
 class_members members_of(const CLSID& id, com::class_kind kind);
 
 class_members members_of(IUnknown& object, com::class_kind kind);

@@ -112,7 +112,8 @@ class control_site {
     virtual OB_OBJECT* form_object() const { return nullptr; }
     // Called when the user has changed the settings.
     virtual void has_set(const control_settings&) {}
-    // Stores the ink of a place that an ink picture shows. Returns false when the window keeps none.
+    // Called when the user has drawn in an ink picture, and when native code has it saved. The window stores
+    // the ink. Returns false when it keeps none.
     virtual bool take_ink(const ole_drawn_ink&) { return false; }
 
     virtual bool offers_work() const { return false; }  // whether the user can work on objects in place

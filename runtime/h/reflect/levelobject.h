@@ -31,7 +31,8 @@ class OV_INTERFACE QuillonLevelObject {
     OB_OBJECT* script_object_ = nullptr;
 };
 
-// Is released by the script object at its end, if that has ClassDefinitionObject_destroyObject as its event.
+// The script object releases it at its end, if its class has ClassDefinitionObject_destroyObject as the event
+// `destroy`.
 class OV_INTERFACE HeldLevelObject : public QuillonLevelObject {
   public:
     void setScriptObject(COB_THIS* session, OB_OBJECT* object) override;

@@ -53,7 +53,8 @@ class variable {
     void set_long(std::int32_t number) const;
     // The type: type_date, type_time or type_datetime.
     void set_datetime(std::uint16_t type, const shr_datetime& value) const;
-    // Null for no object. If the variable can't take the object, there is a runtime error, and it may end.
+    // Null for no object. If the variable can't take the object, a runtime error is raised, and an object
+    // that nobody else holds ends.
     void set_object(OB_OBJECT* object) const;
     // An unbounded array of strings takes exactly these items.
     void set_texts(std::span<const std::u16string> texts) const;

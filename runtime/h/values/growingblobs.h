@@ -6,7 +6,8 @@
 namespace values {
 
 // Appends a part, which may be the blob itself, to a blob of the value sub-pool. Returns the blob, or a
-// larger one that replaces it. Null when the result is too long; then the blob is as it was.
+// larger one that replaces it. Returns null when the result is too long or memory runs out; then the blob is
+// as it was.
 ob_blob* append_blob(COB_THIS* session, ob_blob* blob, const ob_blob* part);
 
 }  // namespace values

@@ -154,7 +154,8 @@ struct ob_blob {
     std::byte data[1];
 };
 
-// Address of the value's data: the constant in the current group's pool, else the value field itself.
+// Returns the address of data outside of the record: of a constant in the current group's pool, else the
+// address that the value field holds.
 OV_EXPORT void* ot_get_valptr(COB_THIS* session, const value_record* record);
 OV_EXPORT void* ot_get_group_valptr(COB_THIS* session, const value_record* record, std::uint16_t group_id);
 OV_EXPORT void ot_init_data_node(COB_THIS* session, value_record* record, std::uint16_t type,
@@ -172,7 +173,7 @@ OV_EXPORT void ot_free_out_node(COB_THIS* session, value_record* record);
 OV_EXPORT std::uint16_t ot_type_srch(const char16_t* name);
 // Category of a type: 0 any value, 1 numeric, 2 text and time, 3 others.
 OV_EXPORT std::uint16_t ot_type_attr(std::uint16_t type);
-// Whether the record owns data that must be released.
+// Whether values of the record's type have data outside of the record, as texts, arrays and objects do.
 OV_EXPORT std::uint16_t ot_type_loc(COB_THIS* session, const value_record* record);
 OV_EXPORT const char16_t* ot_get_class_name(COB_THIS* session, ob_group* group, std::uint16_t type);
 // Storage kind of a declared value of the type.
