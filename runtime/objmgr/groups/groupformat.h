@@ -31,15 +31,17 @@ inline constexpr std::uint32_t oldest_group_version = 0x10000;
 // Checks a group of which only the global symbols were read.
 [[nodiscard]] bool check_global_symbols(const ob_group* group);
 
-// The state, at the time of compiling, of the nearest ancestor that a class has in another entry; or of a
-// class in another entry that this group uses.
+// The state, at the time of compiling, of a class in another entry: of the nearest ancestor there that a
+// class of this group has, or of a class that this group uses.
 struct class_inheritance {
     std::uint64_t digest;
     // For a main class that is used, its global symbol, from 1; for all others, the type's id in this group.
     // 0 ends the list.
     std::uint16_t class_id;
     std::uint16_t slots, own_slots;
-    std::uint16_t used_fields;  // fields or items + 1, of a main class only its own; 0 for an ancestor
+    // The number of fields or items that the class had, + 1. Of a main class only its own fields count. 0 for
+    // an ancestor.
+    std::uint16_t used_fields;
 
     bool is_of_ancestor() const { return !used_fields; }
     bool is_of_main() const { return used_fields && !is_group_class(class_id); }

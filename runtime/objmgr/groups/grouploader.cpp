@@ -211,7 +211,7 @@ ob_status OB_GroupLoader::attachGroupByName(COB_THIS* session, const char16_t* e
     {
         std::lock_guard lock(lock_);
         for (const auto& each : references_) {
-            // An entry whose library has left the list can't be loaded.
+            // An entry can't be loaded before its library is known.
             if (!each || !each->library || !each->entry_name || !shr_text_same_name(each->entry_name, entry))
                 continue;
             *reference = each.get();

@@ -71,7 +71,8 @@ void ob_restore_group(COB_THIS* session, std::uint16_t group_id) {
     ob_group_slot* slot = objmgr::slot_of(session, group_id);
     if (!slot || !slot->reference || !slot->reference->group) return;
     trace_line(session, trace::groups, "Group : %s\n", slot->entry_name);
-    // A working group that was restored stays loaded, or its edits would be lost.
+    // Edits that ob_restore_working_group has brought back are given up here, so the loader needn't keep the
+    // group any more.
     if (slot->lock_state != lock_kept) slot->reference->retention = lock_none;
     ob_remove_group(session, slot->reference->group);
 }

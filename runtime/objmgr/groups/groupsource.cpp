@@ -1,5 +1,5 @@
-// The order of the texts is that in which they are read: declarations of the whole group, structures,
-// variables of the group, then each class with its own declarations and its scripts.
+// The texts come in the order of a source entry: declarations of the whole group, structures, variables of
+// the group, then each class with its own declarations and its scripts.
 #include "objmgr/groupsource.h"
 
 #include "objmgr/sourcetexts.h"

@@ -1,7 +1,8 @@
 // An index of which loaded groups refer to which others. It is kept while a session compiles entries one by
 // one, so that not all groups are searched for each.
 //
-// Groups refer to each other by names. The names of a group that has left are ignored, by its load number.
+// Groups refer to each other by names. Each name is listed with the number of times that its group has left
+// the session; when the group leaves once more, the name doesn't count any longer.
 #pragma once
 
 #include "digests.h"

@@ -1,5 +1,6 @@
-// The library list of a session. The runtime's own library comes first, then those that the host named;
-// libraries of other groups that the session uses stand behind them and are never searched.
+// The library list of a session. The runtime's own library comes first, then those that the host named.
+// Libraries of other groups that the session uses are listed, too, but names in scripts are not looked up
+// there.
 #include "objmgr/librarylist.h"
 
 #include "groups.h"

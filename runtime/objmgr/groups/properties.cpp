@@ -37,7 +37,7 @@ ob_class_properties* find_class(COB_THIS* session, ob_class_hndl handle) {
     return ob_find_class_property_entry(session, place.group, place.id, 0);
 }
 
-// Functions that take one of the lists out of a class's properties; null when there is none.
+// Each returns a function that finds one of the lists in a class's properties, or null.
 auto own_list() {
     return [](ob_class_properties& entry) -> const OB_PROPERTY_LIST* { return &entry.properties; };
 }

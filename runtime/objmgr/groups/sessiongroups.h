@@ -5,7 +5,7 @@ struct ob_group;
 struct shr_list;
 
 struct ob_session_groups {
-    ob_group* working;  // a group as it was before the development tools began to change it
+    ob_group* working;  // a group that was put aside with its edits, while the stored one is used
     shr_list* outer;    // ids + 1 of the groups that were current before; null until there was one
     struct ob_found_classes* found_classes;  // cache of the classes that were found by name
     const char16_t* vm_library_name;         // null for the default name

@@ -24,7 +24,7 @@ namespace {
 
 constexpr std::uint32_t menu_window_field = system_type::menu::field::parentwindow;
 
-// When the outermost creation was told to check, objects can't make menus whose group is locked.
+// After ob_check_for_locked_menu(), the next object that is made can't make menus whose group is locked.
 bool may_be_made(COB_THIS* session, const OB_RUNTIME_CLASS* runtime_class) {
     std::uint32_t check = std::exchange(session->lifetimes->checks_locked_menus, 0);
     if (session->lifetimes->creation_depth == 0) session->lifetimes->menus_are_locked = check;

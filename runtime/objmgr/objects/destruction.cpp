@@ -231,7 +231,7 @@ ob_status OB_OBJECT_LOCAL::destroy(std::uint32_t argument, std::uint32_t force) 
     }
     objmgr::nesting_scope nesting(owner);
     ob_status result = begin_end(owner, this);
-    // After a failure, only a caller that has asked for the end may still use the object.
+    // An object that was to end on request stays allocated after a failure: the caller may still use it.
     bool keep = result < 0 && !force && !argument;
     next_ending = nullptr;
     for (OB_OBJECT_LOCAL* top = this; top;) {

@@ -14,7 +14,8 @@
 
 namespace {
 
-// Scripts that make objects for variables may load other groups, whose variables are then initialised too.
+// The state of the session while a group's variables get their first values. Scripts that make objects for
+// them may load other groups, whose variables are then initialised too.
 class initialisation_scope {
   public:
     explicit initialisation_scope(COB_THIS* session)

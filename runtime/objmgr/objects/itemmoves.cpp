@@ -227,8 +227,8 @@ bool can_end_later(COB_THIS* session, const ob_array& array) {
            objmgr::come_and_go_unseen(session, array.structure);
 }
 
-// Moves the target's items to their places in the source array: those that the target has already change
-// places with the items there, and those of the coming rounds move down.
+// Moves the target's items to their places in the source array. Those that the target has already are
+// exchanged with the items there, and those of the coming rounds move down.
 class passage {
   public:
     passage(COB_THIS* session, const item_rounds& rounds)

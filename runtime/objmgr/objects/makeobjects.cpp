@@ -44,7 +44,8 @@ ob_status check_class(COB_THIS* session, ob_group* group, ob_class_id class_id) 
     return record && record->header->is_autoinstantiated() ? is_autoinstantiated : status::ok;
 }
 
-// Returns the cache entry for a name that objects of the context's class use; null when nothing is cached.
+// Returns the place in the cache for a name that objects of the context's class use. Null when names are not
+// cached: outside a run, or without a context.
 ob_found_classes::meaning* meaning_of(COB_THIS* session, OB_OBJECT* context, const char16_t* name) {
     const OB_RUNTIME_CLASS* asking = context ? ob_get_obinst_record(context) : nullptr;
     if (!asking || !session->runtime_flag) return nullptr;

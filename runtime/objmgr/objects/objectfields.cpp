@@ -29,7 +29,7 @@ std::uint16_t group_id_of(COB_THIS* session, OB_OBJECT* object) {
 }  // namespace
 
 value_record* ob_get_field(COB_THIS*, OB_OBJECT* object, std::uint32_t field, value_record* value) {
-    (void)object->getField(field, value);  // without such a field the value stays as it was
+    (void)object->getField(field, value);  // without such a field the value is unchanged, or a null long
     return value;
 }
 ob_minor_status ob_set_field(COB_THIS*, OB_OBJECT* object, std::uint32_t field, value_record* value) {

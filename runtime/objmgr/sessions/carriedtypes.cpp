@@ -32,7 +32,8 @@ class type_walk {
         return name ? name : u"class";
     }
 
-    // Structures may have arrays of their own kind. Fields of system classes are left to the runtime.
+    // Structures may have arrays of their own kind, so each class is looked at once. Fields that a script's
+    // class inherits from a system class are not looked at.
     std::u16string look_at_fields(ob_class_hndl declared) {
         const OB_RUNTIME_CLASS* const its_class = runtime_class_of(session_, declared);
         if (!its_class || std::ranges::find(seen_, declared) != seen_.end()) return {};

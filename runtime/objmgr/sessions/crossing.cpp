@@ -186,8 +186,8 @@ static bool fits_array(COB_THIS* session, const declared_place& place, const ob_
                           find_group(session, array.group_of_items(place.group->id)), array.item_type);
 }
 
-// Values from other programs, or out of an any, tell their class. All others were checked by the compiler,
-// and their type may be a number of another entry.
+// Values from other programs, or out of an any, tell their class. All others were checked by the compiler;
+// the number of their type may be one of another group.
 static bool is_item(COB_THIS* session, const declared_place& place, const value_record& value) {
     if (value.is_null()) return true;
     if (is_system_class(value.type) || is_system_class(place.type)) return value.type == place.type;

@@ -189,8 +189,8 @@ class answer_comparison {
         return told.substr(end).starts_with('.') ? takes_class(told.substr(end + 1), own.substr(end + 1))
                                                  : told_room(told) >= told_room(own);
     }
-    // Where values tell their types, the caller must know the class. Otherwise the fields must be the same,
-    // under any class name.
+    // Where values tell their types, this end's class must be the caller's or descend from it. Otherwise the
+    // fields must be the same, under any class name.
     bool takes_class(std::string_view told, std::string_view own) {
         const ob_class_hndl given = class_named(session_, own);
         if (way_.tells_types()) {

@@ -9,7 +9,7 @@ namespace {
 using interop::text_of;
 using string_holder = slots::counted<OVIString>;
 
-// The places of the id's fields in its text, as digits; bytes 0 to 7 follow the three numbers.
+// Where the fields of an id stand in its text: three numbers, then eight bytes.
 constexpr struct {
     std::uint8_t start, length;
 } fields[] = {{1, 8},  {10, 4}, {15, 4}, {20, 2}, {22, 2}, {25, 2},

@@ -4,7 +4,7 @@
 
 namespace {
 
-// Sizes of texts are counted in 64 bits; a text longer than this can't be measured by the interface.
+// The longest text that Append() and Insert() make, since the interface tells lengths in 32 bits.
 constexpr std::uint64_t longest_text = 0x7FFFFFFF;
 
 class OVIStringImpl final : public interop::object<interop::answers<OVIString, OVIID_OVIString>> {

@@ -1,4 +1,4 @@
-// Blocks of the session's heap, and the lines that follow them in the allocation trace.
+// Blocks of the session's heap, and the lines about them in the allocation trace.
 #include "objmgr/session.h"
 #include "objmgr/tracecategories.h"
 #include "shr/datetime.h"

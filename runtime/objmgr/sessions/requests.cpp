@@ -17,7 +17,7 @@ OB_REQUEST* OB_REQUEST::setCallIdFromText(const char16_t* text) {
     call_id_ = {};
     OVIString* string;
     if (CreateOVIString(text, &string) == 0) {
-        (void)OVUtil_OVIIDForString(string, &call_id_);  // call_id_ stays when the text is no id
+        (void)OVUtil_OVIIDForString(string, &call_id_);  // call_id_ stays empty when the text is no id
         string->Release();
     }
     return this;

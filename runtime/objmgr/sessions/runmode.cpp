@@ -8,7 +8,8 @@
 
 namespace {
 
-// Sets the mode after a run: back to design, or to debugging when the next run starts.
+// Returns to design mode after a run. When that run was debugged, a later call in design mode returns to
+// debugging instead.
 void leave_run_mode(COB_THIS* session) {
     if (session->run_mode == mode_design && session->debug_pending) {
         session->run_mode = mode_debug;
