@@ -169,7 +169,7 @@ outcome control::put(embed::folder folder, const object_place& at, std::u16strin
         where->file = embed::compound_file::temporary(std::move(folder));
         return take(std::move(where), source);
     }
-    if (lives_at(at)) clear();  // the new object is complete
+    if (lives_at(at)) clear();  // no object gets lost: the new one is complete
     return where->move_in(at, std::move(folder)) ? take(std::move(where), source) : outcome::member_not_made;
 }
 

@@ -209,7 +209,8 @@ outcome control::drag() {
     return outcome::dragged_out;
 }
 
-// Returns the effect of a drop. Only controls may give an object away: a file manager would remove the file.
+// Returns the effect of a drop. Objects are moved only from other controls: a file manager would remove the
+// file.
 gui::drop_effect control::looks_at(gui::drop_effect wanted) const {
     using gui::drop_effect;
     const char* const kind = is_dragged_ ? nullptr : dragged.best();
@@ -218,7 +219,7 @@ gui::drop_effect control::looks_at(gui::drop_effect wanted) const {
     if (settings_.allowed == (is_linked ? embed::contents::embedded : embed::contents::linked))
         return drop_effect::none;
     if (wanted != drop_effect::link) return kind == stored_object ? wanted : drop_effect::copy;
-    // The copy of a link is a link. Other objects have no permanent file.
+    // A linked object stays a link when it is copied. Others have no permanent file to link to.
     if (kind == stored_object) return drop_effect::copy;
     return kind == files ? wanted : drop_effect::none;
 }

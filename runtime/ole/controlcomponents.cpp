@@ -1,4 +1,4 @@
-// Calls from windows to controls that come from shared objects.
+// Calls from windows to components: controls that come from shared libraries or are built in.
 #include <algorithm>
 
 #include "automation/outsidecall.h"

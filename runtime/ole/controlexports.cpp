@@ -24,7 +24,7 @@ std::u16string_view text_of(const char16_t (&name)[count]) {
     return {name, static_cast<std::size_t>(std::find(name, name + count, u'\0') - name)};
 }
 
-// Whether the object has a field for the members of the object in the control.
+// Whether the object has the field in which members_for() makes an `oleobject`.
 bool is_for_objects(COB_THIS* session, OB_OBJECT* object) {
     const ob_class_id id = object ? ob_get_obinst_system_class(session, object) : no_class;
     return id == system_type::olecontrol::id || id == system_type::olecustomcontrol::id;

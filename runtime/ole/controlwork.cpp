@@ -10,7 +10,7 @@ template <class Call>
     return automation::call_outside(rt_get_current_this(), std::forward<Call>(call));
 }
 
-// For an icon, all verbs show the object's properties.
+// False for an object that is shown as an icon: there, verbs show its properties.
 bool control::can_be_worked_on() const {
     return object_ && object_->in_place() && !shows_icon() && site_->offers_work();
 }

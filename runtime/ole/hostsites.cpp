@@ -12,7 +12,7 @@ namespace ole {
 
 using automation::call_outside;
 
-// The first `notice` of the interface IROIControlSite, which counts from 0.
+// The codes for events in IROIControlSite are those of `notice` less this number.
 static constexpr std::uint32_t first_notice = 30;
 
 template <class... Parameters, class... Given>

@@ -30,9 +30,10 @@ class lodger {
     ~lodger() = default;
 };
 
-// All operations return 0 when they are done, -9 when they have failed, or a code that stands beside them.
 class stream;
 
+// All operations of storages and streams return 0 when they are done, -9 when they have failed, or a code
+// that stands beside them.
 class storage {
   public:
     // Opens a file, or a folder within another storage. -1: there is no such file, or it is no compound file;

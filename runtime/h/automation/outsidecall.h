@@ -1,4 +1,4 @@
-// Calls of components. Those from shared objects may crash or throw, also within a script that they have
+// Calls of components. Those from shared libraries may crash or throw, also within a script that they have
 // called back. Then the call ends, and the session's calls and stacks are as they were before it.
 #pragma once
 

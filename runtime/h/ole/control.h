@@ -249,7 +249,8 @@ class control : public std::enable_shared_from_this<control> {
     com::reference<IUnknown> identity();
     com::reference<IDataObject> data_object();
 
-    // For controls from shared objects. Documents answer like controls that take no text. Crashes are caught.
+    // For components: controls that come from shared libraries or are built in. Documents answer like
+    // controls that take no text. Crashes are caught.
     bool is_component() const { return component().get() != nullptr; }
     std::uint32_t manners() const;  // flags of embed::manner
     bool has_property_of(const GUID& type) const;

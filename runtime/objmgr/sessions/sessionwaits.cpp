@@ -30,7 +30,8 @@ struct session_waits {
             if (needs(*next, other, seen)) return true;
         return false;
     }
-    // The target can serve the call in a wait that belongs to the same call: only waits inside of that count.
+    // While the target waits within the same call, it serves that call. So only waits that it has begun since
+    // then can hold the call up.
     bool would_close_circle(const session_wait& made) const {
         sessions seen;
         for (const session_wait* next = of(made.target_); next && next->call_id_ != made.call_id_;
@@ -57,7 +58,7 @@ session_wait::session_wait(COB_THIS* session, OB_ISESSION* target, OB_REQUEST* r
 session_wait::~session_wait() {
     if (!waiting_) return;
     const std::scoped_lock lock(waits.lock);
-    if (waits.of(waiting_) != this) return;  // the call was refused
+    if (waits.of(waiting_) != this) return;  // never listed: the call was refused, or stays in its session
     if (outer_)
         waits.all[waiting_] = outer_;
     else

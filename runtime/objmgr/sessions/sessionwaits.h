@@ -13,7 +13,7 @@ inline constexpr ob_status endless_wait = status::code(0x80040C71);  // the stat
 
 class session_wait {
   public:
-    // The session must have the request's reply frame already.
+    // Call it after ob_push_reply_frame() for the request: until then the session does not count as waiting.
     session_wait(COB_THIS* session, OB_ISESSION* target, OB_REQUEST* request);
     ~session_wait();
     session_wait(const session_wait&) = delete;
@@ -23,8 +23,9 @@ class session_wait {
 
   private:
     const OB_ILOCAL_SESSION* const waiting_;
-    const OB_ILOCAL_SESSION* target_ = nullptr;  // null when it is in another program
-    session_wait* outer_ = nullptr;              // of the same session
+    // Null when the target is in another program, or is the session itself.
+    const OB_ILOCAL_SESSION* target_ = nullptr;
+    session_wait* outer_ = nullptr;  // of the same session
     COB_THIS* const session_;
     const std::uint32_t sequence_;
     OVIID call_id_;

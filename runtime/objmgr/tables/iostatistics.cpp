@@ -1,4 +1,5 @@
-// Counts how many bytes each section of a group's entry takes. Only while byte dumps are traced.
+// Counts how many bytes each section of a group's entry takes, while the trace category entry_statistics is
+// on.
 #include <array>
 #include <atomic>
 

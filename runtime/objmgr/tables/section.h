@@ -7,7 +7,7 @@
 
 namespace objmgr {
 
-// Counts a section's bytes for the statistics (iostatistics.cpp) while byte dumps are traced.
+// Counts a section's bytes (iostatistics.cpp) while the trace category entry_statistics is on.
 inline void count_section(COB_THIS* session, io_section section, std::uint32_t bytes) {
     if (trace_active(session) && shr_trace_category_on(session->trace, trace::entry_statistics)) [[unlikely]]
         ob_count_io(session, section, bytes);

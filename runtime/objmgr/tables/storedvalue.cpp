@@ -5,7 +5,7 @@ namespace {
 
 bool is_pointer(std::uint16_t flags) { return (flags & value_flag::storage) == 0x0C00; }
 
-// Returns the size of a simple constant. Texts and blobs contain their own size.
+// Returns the size of a constant. Not for texts, blobs and arrays, whose sizes differ.
 std::uint32_t constant_size(const value_record& value) {
     switch (value.type) {
         case type_long:

@@ -82,7 +82,8 @@ class class_check {
         return false;
     }
 
-    // A class that was in the ancestor's group before is no conflict: it may well be the ancestor.
+    // There is no conflict when the checked class descends from the class of its name in the ancestor's
+    // group.
     bool conflicts(const class_place& place, const class_place& ancestor) const {
         if (is_system_class(ancestor.id) || ancestor.group == place.group ||
             ancestor.group->modified <= place.group->built ||

@@ -11,7 +11,8 @@ namespace {
 
 constexpr ob_class_id function_class = system_type::systemfunctions::id;
 
-// The class extension of the handle's class, wherever it lives.
+// Moves the place to the group that holds the class, and returns the class's extension; null when there is
+// none.
 const ob_class_ext* extension_of(COB_THIS* session, class_place& place) {
     const ob_class_entry* record = resolved_record(session, place);
     return record ? record->ext : nullptr;

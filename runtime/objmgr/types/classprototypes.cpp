@@ -73,7 +73,8 @@ void link_routines(ob_class_entry* record) {
     }
 }
 
-// Adds the events that are marked as external to the class that stands for outside objects.
+// Gives the class that stands for outside objects the events that are marked as external, in place of its
+// former prototypes.
 std::uint32_t register_external_events(COB_THIS* session, ob_group* group, const ob_class_entry* from,
                                        std::uint32_t result) {
     const compiler_context* context = session->compiler;
@@ -180,7 +181,8 @@ class prototype_copy {
     bool failed_ = false;
 };
 
-// Gives the session's table the prototypes of a class but for one.
+// Fills the session's table with the prototypes of a class. Leaves out the one with the index `except` and,
+// on demand, those of declaration kind 1.
 std::uint32_t reload(COB_THIS* session, ob_group* group, ob_class_id class_id, std::uint32_t except,
                      bool leave_out_kind) {
     session->declared->prototype_count = 0;

@@ -1,4 +1,4 @@
-// What a session has collected of the type that is being declared, and its walk over the types of a group.
+// What a session has collected of the type that is being declared.
 #pragma once
 
 #include <cstdint>

@@ -15,7 +15,7 @@ namespace {
 
 constexpr std::uint16_t declared_by_tools = 2;  // a declaration kind
 
-// The record of a class that is declared in the group of the handle.
+// Returns the record of a class; null when the place's group only refers to it.
 ob_class_entry* declared_class(const class_place& place) {
     ob_class_entry* record = place.record();
     return record && record->ext ? record : nullptr;
@@ -140,7 +140,7 @@ ob_flag ob_delete_event(COB_THIS* session, ob_class_hndl handle, const char16_t*
     ob_index index = record ? find_own_event(session, place.group, record, name) : no_index;
     if (index == no_index) return 0;
     ob_delete_routine(session, place.handle(), record->prototypes[index].slot);
-    // An inherited event is gone now, with its script.
+    // If the event overrides one of an ancestor, its prototype has gone with the script.
     index = find_own_event(session, place.group, record, name);
     return index == no_index || ob_type_proto_delete(session, place.group, place.id, index);
 }

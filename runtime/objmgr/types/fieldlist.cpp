@@ -110,7 +110,7 @@ std::uint16_t ancestor_types::express(ob_group* source, std::uint16_t type, std:
     return unchanged == no_class ? known : unchanged;
 }
 
-// Two parts may descend from one class, while only one of them has a type `street` of its own.
+// Two classes of the group may have the same ancestor, while only one of them has a type `street` of its own.
 bool ancestor_types::is_of_other_part(class_place known, class_place wanted) const {
     if (!is_group_class(known.id) || resolve(session_, known) != 1 || resolve(session_, wanted) != 1 ||
         known == wanted)
@@ -122,7 +122,8 @@ bool ancestor_types::is_of_other_part(class_place known, class_place wanted) con
                               &status);
 }
 
-// Finds the ancestor's own type. Only the development tools may add it: running programs share the group.
+// Returns the id that the ancestor's own type has in the group. Only the development tools may add one:
+// running programs share the group.
 std::uint16_t ancestor_types::express_unchanged(class_place wanted) const {
     if (resolve(session_, wanted) != 1) return no_class;
     class_place primary = wanted;

@@ -63,7 +63,8 @@ class ancestor_types {
     std::uint16_t express(ob_group* source, std::uint16_t type, std::uint32_t* status) const;
 
   private:
-    // Whether the known type was made for another part of the group than the class that was asked for.
+    // Whether the known type is not the wanted one, but belongs to a class from which the class that was
+    // asked for does not descend.
     bool is_of_other_part(class_place known, class_place wanted) const;
     std::uint16_t express_unchanged(class_place wanted) const;
 

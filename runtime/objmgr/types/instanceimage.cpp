@@ -128,7 +128,8 @@ class image_builder {
         return place != no_offset;
     }
 
-    // Describes an array by its bounds, without items. Group ids differ between sessions, so there is none.
+    // Describes an array by its bounds, without items. The constant names no group, since group ids differ
+    // between sessions.
     static bool describe_array(const class_field& field, std::uint16_t type,
                                std::vector<std::byte>& constant) {
         const ob_arraydef unbounded{};

@@ -25,7 +25,7 @@ constexpr match_cost number_costs[][10] = {
     {1, 3, 5, 6, 7, 2, 4, 8, 8, 0},  // byte
 };
 
-// Index of a number type in the table; 10 for other types.
+// Index of a number type in number_costs; 10 for other types.
 constexpr std::uint8_t number_places[simple_type_count] = {10, 0,  1,  2,  3,  4,  10, 10, 10, 5, 6,
                                                            10, 10, 10, 10, 10, 10, 10, 10, 7,  8, 9};
 
@@ -101,7 +101,7 @@ bool takes_any_array(const char16_t* name) {
     return is_one_of(name, names);
 }
 
-// Whether the function gives the bounds of indirect fields. It can be called wherever such a field can.
+// Whether the function gives the bounds of indirect fields. It can be called whatever access it declares.
 bool gives_bounds(const char16_t* name) {
     constexpr const char16_t* names[] = {u"get1dlowerbound", u"getindirectarrayupperbound",
                                          u"getindirectarray2upperbound", u"getindirectarray3upperbound"};

@@ -1,4 +1,5 @@
-// Finds prototypes by name and exact types, as it is needed to declare them.
+// Finds prototypes by name and exact types, for declarations. Calls look for the routine that fits best
+// (overloads.h).
 #pragma once
 
 #include <span>

@@ -15,7 +15,7 @@ OB_RUNTIME_CLASS::contents contents_of(const value_record& declared) {
     if (declared.type == type_any || declared.type == type_blob) return contents::anything;
     const bool is_enumeration = declared.kind() == storage_kind::inline16;
     if (is_class_type(declared.type) && (declared.is_array() || !is_enumeration)) return contents::anything;
-    // Cells of numbers are never shared, so they count as numbers.
+    // The cell of a number is never shared, so a field with one counts as a number.
     const bool is_cell = declared.is_array() || objmgr::has_data({1, value_word::heap, declared.type});
     return is_cell ? contents::cells : contents::numbers;
 }

@@ -165,7 +165,6 @@ void ob_type_delete(COB_THIS* session, ob_group* group, ob_class_id class_id) {
     if (!entry || !record_of(group->types, *entry)) return;
     reflection::free_caches(session);
     ob_del_type_descript(session, group->types, entry->value.as_uint());
-    // Types of other groups may have the same name.
     ob_looksym_delete_routine(session, &group->types->type_names, class_index(class_id));
 }
 

@@ -89,7 +89,8 @@ std::uint32_t write_slots(COB_THIS* session, ob_group* group) {
     std::vector<ob_class_ext> extensions;
     for (std::uint32_t i = 0; i < types->descriptors->used; ++i) {
         ob_class_entry* record = types->descriptors->records[i];
-        // Every prototype of a class has a slot of its own.
+        // Every prototype has a slot of its own. If a class with prototypes gets no entries, memory has run
+        // out.
         if (record->ext && record->vtable && !ob_collect_own_vtable_entries(session, group, record) &&
             record->ext->prototype_count > 0)
             return group_short_write;

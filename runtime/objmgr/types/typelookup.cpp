@@ -1,4 +1,4 @@
-// Finding the types of a group by class id and by name, and walking them.
+// Finding the types of a group by class id and by name, and listing them.
 #include <algorithm>
 #include <numeric>
 #include <string_view>
