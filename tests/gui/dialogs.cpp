@@ -186,6 +186,14 @@ TEST(ColourDialog, FollowsWhatIsChosen) {
     EXPECT_EQ(own[0], (draw::colour{0x33, 0x66, 0xCC}));
     user.then([&] { user.press("Right Escape"); });
     EXPECT_FALSE(choose_colour(owner.window, draw::black, own));
+    user.then([&] {
+        user.press("Alt+C Right Right Alt+N");
+        user.type(u"#112233");
+        user.press("Alt+K");
+        user.click(u"OK");
+    });
+    EXPECT_TRUE(choose_colour(owner.window, draw::black, own));
+    EXPECT_EQ(own[2], (draw::colour{0x11, 0x22, 0x33})) << "an own colour was marked, and changed";
 }
 
 TEST(PrinterDialog, WritesAFile) {
