@@ -121,17 +121,25 @@ TEST_F(FileDialogs, TypedPaths) {
 }
 
 TEST_F(FileDialogs, AskBeforeTheyReplace) {
-    const file_question question{.what = file_question::kind::save, .name = u"apple.txt"};
+    std::ofstream(home / "Documents/R&D.txt") << "x";
+    const file_question question{.what = file_question::kind::save, .name = u"R&D.txt"};
     user.then([&] { user.press("Enter"); });
     user.then([&] {
-        EXPECT_TRUE(user.sees(u"A file named “apple.txt” already exists.  Do you want to replace it?"));
+        EXPECT_TRUE(user.sees(u"A file named “R&D.txt” already exists.  Do you want to replace it?"));
         user.press("Enter");  // the default is not to replace the file
     });
     user.then([&] { user.press("Escape"); });
     EXPECT_EQ(ask(question), "-");
     user.then([&] { user.press("Enter"); });
     user.then([&] { user.press("Alt+R"); });
-    EXPECT_EQ(ask(question), "Documents/apple.txt");
+    EXPECT_EQ(ask(question), "Documents/R&D.txt");
+    user.then([&] {
+        user.type(u"R&B.txt");
+        user.press("Enter");
+        EXPECT_TRUE(user.sees(u"There is no file “R&B.txt”."));
+        user.press("Escape");
+    });
+    EXPECT_EQ(ask({}), "-");
 }
 
 TEST_F(FileDialogs, ByPointer) {

@@ -10,6 +10,7 @@
 #include "gui/controls/listview/listview.h"
 #include "gui/dialogs/questions.h"
 #include "gui/keys.h"
+#include "gui/menu.h"
 #include "gui/words.h"
 #include "shr/text.h"
 #include "win/path.h"
@@ -167,7 +168,7 @@ void file_dialog::show_chosen_names() {
 }
 
 bool file_dialog::refuse(std::u16string text) {
-    SetWindowTextW(note_, text.c_str());
+    SetWindowTextW(note_, without_marks(text).c_str());
     return false;
 }
 
