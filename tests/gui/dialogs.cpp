@@ -90,6 +90,7 @@ TEST_F(FileDialogs, ByKeysAlone) {
               "Documents/plum.png|Documents/two\nlines.txt");
     EXPECT_EQ(ask_by("Down Down Alt+S", {.what = file_question::kind::folder}), "Documents/Letters");
     EXPECT_EQ(ask_by("Enter", {.what = file_question::kind::folder}), "Documents");
+    EXPECT_EQ(ask_by("N E W Alt+Up Enter", {.what = file_question::kind::save}), "new");
     EXPECT_TRUE(IsWindowEnabled(owner.window));
     EXPECT_EQ(GetActiveWindow(), owner.window);
 }
