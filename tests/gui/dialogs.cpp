@@ -234,6 +234,28 @@ TEST(PrinterDialog, WritesAFile) {
     EXPECT_EQ(found->last_page, 3);
 }
 
+TEST(PrinterDialog, KeepsWhatIsWantedUntilItKnowsThePrinter) {
+    tests::form owner;
+    tests::user user;
+    const auto choose = [&](const printer_choice& now, std::string_view keys) {
+        user.then([&] {
+            user.press(keys);
+            user.wait_for([&] { return user.sees(u"Save"); });
+            user.then([&] {
+                user.type(u"/tmp/none.pdf");
+                user.press("Enter");
+            });
+            user.press("Enter");
+        });
+        return choose_printer(owner.window, now).value_or(printer_choice()).settings;
+    };
+    const printer_choice letter{
+        .settings = {.paper = "iso_c5_162x229mm", .both = draw::print_sides::long_edge}};
+    EXPECT_EQ(choose(letter, "").paper, "iso_c5_162x229mm");
+    EXPECT_EQ(choose(letter, "").both, draw::print_sides::long_edge);
+    EXPECT_EQ(choose({}, "Alt+R Down").paper, "iso_a4_210x297mm");
+}
+
 // Work that is soon done shows no dialog. Its owner may be destroyed meanwhile.
 TEST(Dialogs, LetLongWorkBeCancelled) {
     tests::user user;
