@@ -156,13 +156,11 @@ int locale(request& r) { return r.reply("s", std::setlocale(LC_MESSAGES, nullptr
 
 // Returns the object's area on the screen (0), in its window (1) or in its parent (2).
 draw::rectangle area_for(request& r, std::uint32_t from) {
-    draw::rectangle area = r.what.place;
-    HWND around = from == 0 ? nullptr : r.self.windows().parent(r.about.window);
-    for (HWND next = around; from == 1 && next; next = r.self.windows().parent(next)) around = next;
-    if (around)
-        if (const auto outer = r.self.windows().ask(around, 0))
-            area = area.moved(-outer->place.left, -outer->place.top);
-    return area;
+    HWND top = r.about.window;
+    while (const HWND next = r.self.windows().parent(top)) top = next;
+    const object around = from == 1 ? object{top} : from == 2 ? r.self.parent(r.about) : object();
+    const auto outer = around.window ? r.self.ask(around) : std::nullopt;
+    return outer ? r.what.place.moved(-outer->place.left, -outer->place.top) : r.what.place;
 }
 
 int extents(request& r) {

@@ -3,6 +3,7 @@
 #include "embed/choosing.h"
 #include "embed/iconbox.h"
 #include "gui/dialogs/dialog.h"
+#include "gui/menu.h"
 #include "shr/format.h"
 
 namespace embed {
@@ -32,7 +33,7 @@ class paste_dialog final : public gui::dialog {
 paste_dialog::paste_dialog(HWND owner, const pasted_object& what, bool as_icon)
     : dialog(owner, u"Paste Special", {440, 232}),
       what_(what),
-      source_(add_label(u"Source: " + what.name)),
+      source_(add_label(u"Source: " + gui::without_marks(what.name))),
       paste_(add(u"button", BS_AUTORADIOBUTTON | WS_GROUP | WS_TABSTOP, u"&Paste", changed)),
       link_(add(u"button", BS_AUTORADIOBUTTON | WS_TABSTOP, u"Paste &Link", changed)),
       as_icon_(add(u"button", BS_AUTOCHECKBOX | WS_GROUP | WS_TABSTOP, u"&Display As Icon", changed)),

@@ -90,6 +90,7 @@ TEST_F(FileDialogs, ByKeysAlone) {
               "Documents/plum.png|Documents/two\nlines.txt");
     EXPECT_EQ(ask_by("Down Down Alt+S", {.what = file_question::kind::folder}), "Documents/Letters");
     EXPECT_EQ(ask_by("Enter", {.what = file_question::kind::folder}), "Documents");
+    EXPECT_EQ(ask_by("N E W Alt+Up Enter", {.what = file_question::kind::save}), "new");
     EXPECT_TRUE(IsWindowEnabled(owner.window));
     EXPECT_EQ(GetActiveWindow(), owner.window);
 }
@@ -121,17 +122,25 @@ TEST_F(FileDialogs, TypedPaths) {
 }
 
 TEST_F(FileDialogs, AskBeforeTheyReplace) {
-    const file_question question{.what = file_question::kind::save, .name = u"apple.txt"};
+    std::ofstream(home / "Documents/R&D.txt") << "x";
+    const file_question question{.what = file_question::kind::save, .name = u"R&D.txt"};
     user.then([&] { user.press("Enter"); });
     user.then([&] {
-        EXPECT_TRUE(user.sees(u"A file named “apple.txt” already exists.  Do you want to replace it?"));
+        EXPECT_TRUE(user.sees(u"A file named “R&D.txt” already exists.  Do you want to replace it?"));
         user.press("Enter");  // the default is not to replace the file
     });
     user.then([&] { user.press("Escape"); });
     EXPECT_EQ(ask(question), "-");
     user.then([&] { user.press("Enter"); });
     user.then([&] { user.press("Alt+R"); });
-    EXPECT_EQ(ask(question), "Documents/apple.txt");
+    EXPECT_EQ(ask(question), "Documents/R&D.txt");
+    user.then([&] {
+        user.type(u"R&B.txt");
+        user.press("Enter");
+        EXPECT_TRUE(user.sees(u"There is no file “R&B.txt”."));
+        user.press("Escape");
+    });
+    EXPECT_EQ(ask({}), "-");
 }
 
 TEST_F(FileDialogs, ByPointer) {
@@ -186,6 +195,14 @@ TEST(ColourDialog, FollowsWhatIsChosen) {
     EXPECT_EQ(own[0], (draw::colour{0x33, 0x66, 0xCC}));
     user.then([&] { user.press("Right Escape"); });
     EXPECT_FALSE(choose_colour(owner.window, draw::black, own));
+    user.then([&] {
+        user.press("Alt+C Right Right Alt+N");
+        user.type(u"#112233");
+        user.press("Alt+K");
+        user.click(u"OK");
+    });
+    EXPECT_TRUE(choose_colour(owner.window, draw::black, own));
+    EXPECT_EQ(own[2], (draw::colour{0x11, 0x22, 0x33})) << "an own colour was marked, and changed";
 }
 
 TEST(PrinterDialog, WritesAFile) {
@@ -215,6 +232,28 @@ TEST(PrinterDialog, WritesAFile) {
     EXPECT_EQ(found->settings.copies, 4);
     EXPECT_EQ(found->first_page, 2);
     EXPECT_EQ(found->last_page, 3);
+}
+
+TEST(PrinterDialog, KeepsWhatIsWantedUntilItKnowsThePrinter) {
+    tests::form owner;
+    tests::user user;
+    const auto choose = [&](const printer_choice& now, std::string_view keys) {
+        user.then([&] {
+            user.press(keys);
+            user.wait_for([&] { return user.sees(u"Save"); });
+            user.then([&] {
+                user.type(u"/tmp/none.pdf");
+                user.press("Enter");
+            });
+            user.press("Enter");
+        });
+        return choose_printer(owner.window, now).value_or(printer_choice()).settings;
+    };
+    const printer_choice letter{
+        .settings = {.paper = "iso_c5_162x229mm", .both = draw::print_sides::long_edge}};
+    EXPECT_EQ(choose(letter, "").paper, "iso_c5_162x229mm");
+    EXPECT_EQ(choose(letter, "").both, draw::print_sides::long_edge);
+    EXPECT_EQ(choose({}, "Alt+R Down").paper, "iso_a4_210x297mm");
 }
 
 // Work that is soon done shows no dialog. Its owner may be destroyed meanwhile.

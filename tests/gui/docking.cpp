@@ -133,6 +133,27 @@ TEST(Docking, AGroupShowsTheSameSheetWhereverItGoes) {
     EXPECT_FALSE(IsWindowVisible(sheets[2]));
 }
 
+TEST(Docking, ATabTakesThePlaceOfTheOneItIsDroppedOn) {
+    dock_frame frame;
+    user user;
+    for (const char16_t* const each : {u"A", u"B", u"C", u"D"}) frame.add(each);
+    const auto order = [&] {
+        std::map<int, std::u16string> found;
+        for (const HWND each : sheets_in(frame.client))
+            found[title(frame, text_of(each)).left] = text_of(each);
+        std::u16string all;
+        for (const auto& [left, text] : found) all += text;
+        return all;
+    };
+    const auto drag = [&](const char16_t* from, const char16_t* to) {
+        user.drag(middle(title(frame, from)), middle(title(frame, to)));
+        return order();
+    };
+    EXPECT_EQ(drag(u"A", u"B"), u"BACD");
+    EXPECT_EQ(drag(u"D", u"A"), u"BDAC");
+    EXPECT_EQ(drag(u"D", u"C"), u"BACD");
+}
+
 // When there are too many tabs, a button beside them lists all.
 TEST(Docking, ManyTabsStayWithinReach) {
     dock_frame frame;

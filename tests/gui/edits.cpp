@@ -116,6 +116,13 @@ TEST(Edits, Pointer) {
     EXPECT_EQ(selected(edit), places(4, 7));
     user.click({edit, {two, y}});
     EXPECT_EQ(selected(edit), places(0, 13)) << "a third press takes the line";
+
+    std::u16string text(6000, u'x');
+    text[600] = u'€';
+    SetWindowTextW(edit, text.c_str());
+    user.press("End");
+    user.click({edit, {190 - left - 10 * font->width(u"x"), y}});
+    EXPECT_EQ(selected(edit), places(5990, 5990)) << "far behind a sign in a long line";
 }
 
 TEST(Edits, Clipboard) {

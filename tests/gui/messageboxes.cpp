@@ -1,5 +1,8 @@
+#include <clocale>
+
 #include "form.h"
 #include "gui/clipboard.h"
+#include "otherlocale.h"
 
 namespace {
 
@@ -33,6 +36,18 @@ TEST(MessageBoxes, AnswerWhatWasPressed) {
     }
     user.then([&] { user.click(u"No"); });
     EXPECT_EQ(ask(nullptr, u"Save?", u"Orders", MB_YESNO), IDNO);
+}
+
+TEST(MessageBoxes, AreAnsweredByTheLettersThatTheyShow) {
+    if (!std::filesystem::exists("/usr/share/locale/ru/LC_MESSAGES/gtk30.mo")) GTEST_SKIP();
+    if (!other_locale()) return start_again_with_made("ru_RU");
+    std::setlocale(LC_ALL, "");
+    user user;
+    user.then([&] {
+        user.press("Y");
+        user.type(u"н");
+    });
+    EXPECT_EQ(ask(nullptr, u"Save?", u"Orders", MB_YESNO), IDNO) << "the buttons are Да and Нет";
 }
 
 TEST(MessageBoxes, KeepTheUserFromTheOwner) {

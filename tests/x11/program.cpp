@@ -199,6 +199,16 @@ class listener {
         sd_bus_message_unref(answer);
         return result;
     }
+    // Returns the left edge on the screen (0), in the window (1) or in the parent (2).
+    int left(const thing& of, std::uint32_t from) {
+        sd_bus_message* answer = nullptr;
+        int x = -1, y = -1;
+        if (sd_bus_call_method(bus_, of.program.c_str(), of.path.c_str(), "org.a11y.atspi.Component",
+                               "GetPosition", nullptr, &answer, "u", from) >= 0)
+            sd_bus_message_read(answer, "ii", &x, &y);
+        sd_bus_message_unref(answer);
+        return x;
+    }
     bool act(const thing& of) {
         return sd_bus_call_method(bus_, of.program.c_str(), of.path.c_str(), "org.a11y.atspi.Action",
                                   "DoAction", nullptr, nullptr, "i", 0) >= 0;
@@ -331,6 +341,9 @@ TEST(X11Program, AScreenReaderReadsAndPresses) {
             }));
             EXPECT_EQ(reader.children(around).size(), 1u);
             EXPECT_EQ(reader.name(reader.parent(around)), "Form");
+            EXPECT_EQ(reader.left(reader.parent(around), 1), 0);
+            EXPECT_EQ(reader.left(around, 1), 0);
+            EXPECT_EQ(reader.left(around, 2), 0);
         }
         done = true;
         PostMessageW(window, 0, 0, 0);  // wakes the loop below, which checks `done`

@@ -133,7 +133,7 @@ void colour_dialog::choose(draw::colour ink, int from) {
         SendMessageW(light_, TBM_SETPOS, 1, static_cast<LPARAM>(its_tone.light * most_light + 0.5));
     }
     if (from != usual_list) swatches::choose(usual_, from ? -1 : swatches::chosen(usual_));
-    if (from != own_list) swatches::choose(own_rows_, -1);
+    if (from == usual_list) swatches::choose(own_rows_, -1);
     if (from != hex_field) {
         char text[8];
         std::snprintf(text, sizeof text, "#%02X%02X%02X", ink.red, ink.green, ink.blue);

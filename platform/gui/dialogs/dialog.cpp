@@ -273,7 +273,9 @@ LRESULT dialog::part_procedure(HWND window, std::uint32_t message, WPARAM first,
             (own->press_key(window, first) || !IsWindow(window) || own->steer(window, first)))
             return 0;
         if (message == WM_SYSKEYDOWN && own->press_alt_key(first)) return 0;
-        if (message == WM_SYSCHAR && own->press_letter(static_cast<char16_t>(first))) return 0;
+        if ((message == WM_SYSCHAR || (message == WM_CHAR && !own->needs_alt())) &&
+            own->press_letter(static_cast<char16_t>(first)))
+            return 0;
         if (message == WM_CHAR && (first == VK_RETURN || first == VK_TAB || first == VK_ESCAPE)) return 0;
     }
     return CallWindowProcW(usual, window, message, first, second);

@@ -93,6 +93,8 @@ class dialog {
     // Gets each key before the control does. True when the dialog has handled it.
     virtual bool press_key(HWND, std::uintptr_t) { return false; }
     virtual bool press_alt_key(std::uintptr_t) { return false; }
+    // Whether a letter leads to what underlines it only with Alt.
+    virtual bool needs_alt() const { return true; }
     virtual void paint(draw::painter&) {}
     // Gets what `later` has posted.
     virtual void go_on(int) {}

@@ -10,6 +10,7 @@
 #include "gui/controls/listview/listview.h"
 #include "gui/dialogs/questions.h"
 #include "gui/keys.h"
+#include "gui/menu.h"
 #include "gui/words.h"
 #include "shr/text.h"
 #include "win/path.h"
@@ -113,7 +114,8 @@ void file_dialog::fill_rows(std::u16string_view then_choose) {
     filling_ = true;
     SendMessageW(rows_, WM_SETREDRAW, false, 0);
     SendMessageW(rows_, LVM_DELETEALLITEMS, 0, 0);
-    int count = 0, chosen_row = -1;
+    int count = 0, marked_row = 0;
+    std::uint32_t mark = LVIS_FOCUSED;
     for (std::size_t at = 0; at < entries_.size(); ++at) {
         const folder_entry& each = entries_[at];
         if (each.hidden() && !shows_hidden_) continue;
@@ -124,10 +126,14 @@ void file_dialog::fill_rows(std::u16string_view then_choose) {
                                      time_text(each.changed);
         const place_kind kind = each.is_folder ? place_kind::folder : place_kind::file;
         list_view::insert(rows_, count, texts, static_cast<int>(kind), static_cast<std::intptr_t>(at));
-        if (each.name == then_choose) chosen_row = count;
+        if (each.name == then_choose) {
+            marked_row = count;
+            // Enter would open a chosen folder, instead of saving in this one.
+            if (!each.is_folder || !is(file_question::kind::save)) mark |= LVIS_SELECTED;
+        }
         ++count;
     }
-    list_view::mark(rows_, std::max(0, chosen_row), LVIS_FOCUSED | (chosen_row < 0 ? 0 : LVIS_SELECTED));
+    list_view::mark(rows_, marked_row, mark);
     SendMessageW(rows_, WM_SETREDRAW, true, 0);
     list_view::stretch_column(rows_, names, 120);
     filling_ = false;
@@ -167,7 +173,7 @@ void file_dialog::show_chosen_names() {
 }
 
 bool file_dialog::refuse(std::u16string text) {
-    SetWindowTextW(note_, text.c_str());
+    SetWindowTextW(note_, without_marks(text).c_str());
     return false;
 }
 

@@ -127,25 +127,23 @@ class message_box final : public dialog {
         const int answer = id == IDCANCEL ? answer_to_closing() : id;
         if (answer) end(answer);
     }
-    // Letters choose without Alt, too, and arrows lead from button to button.
+    bool needs_alt() const override { return false; }
+    // Arrows lead from button to button.
     bool press_key(HWND from, std::uintptr_t key) override {
-        if (!notice_.takes_key()) return true;
+        if (!notice_.takes_key()) {
+            lead_letter(from, nullptr);
+            return true;
+        }
         const auto at = std::ranges::find(buttons_, from);
         if (at == buttons_.end()) return false;
         if (GetKeyState(VK_CONTROL) < 0) {
             if (key == u'C') put_text_on_clipboard(copied_);
             return key == u'C';
         }
+        const bool back = key == VK_LEFT || key == VK_UP;
+        if (!back && key != VK_RIGHT && key != VK_DOWN) return false;
         const auto place = at - buttons_.begin(), count = static_cast<std::ptrdiff_t>(choices_.size());
-        if (key == VK_LEFT || key == VK_UP || key == VK_RIGHT || key == VK_DOWN) {
-            const bool back = key == VK_LEFT || key == VK_UP;
-            SetFocus(buttons_[static_cast<std::size_t>((place + (back ? count - 1 : 1)) % count)]);
-            return true;
-        }
-        const auto chosen = std::ranges::find_if(
-            choices_, [key](const choice& each) { return each.text[0] == u'&' && each.text[1] == key; });
-        if (chosen == choices_.end()) return false;
-        end(chosen->answer);
+        SetFocus(buttons_[static_cast<std::size_t>((place + (back ? count - 1 : 1)) % count)]);
         return true;
     }
 

@@ -64,6 +64,7 @@ class printer_dialog final : public dialog {
     void show_printers();
     void ask_features();
     void show_features(const draw::printer_features& features);
+    void take_paper();
     void accept();
 
     std::shared_ptr<findings> found_ = std::make_shared<findings>();
@@ -207,17 +208,27 @@ void printer_dialog::ask_features() {
 }
 
 void printer_dialog::show_features(const draw::printer_features& features) {
-    // PDF files have no papers of their own, and some printers don't tell theirs.
+    // PDF files have no papers of their own, and some printers don't tell theirs. Then the wanted
+    // one is offered, too.
     papers_ = features.papers.empty() ? draw::usual_papers() : features.papers;
+    const std::string& wanted = choice.settings.paper;
+    if (features.papers.empty() && !wanted.empty() &&
+        !std::ranges::count(papers_, wanted, &draw::paper::name))
+        papers_.push_back({.name = wanted, .text = win::from_utf8(wanted)});
     std::vector<std::u16string> texts{word(u"Printer Default")};
     std::size_t chosen = 0;
     for (std::size_t at = 0; at < papers_.size(); ++at) {
         texts.push_back(papers_[at].text);
-        if (papers_[at].name == choice.settings.paper) chosen = at + 1;
+        if (papers_[at].name == wanted) chosen = at + 1;
     }
     fill(paper_, texts, chosen);
     EnableWindow(sides_, features.both_sides);
     EnableWindow(colours_, features.colours);
+}
+
+void printer_dialog::take_paper() {
+    const int paper = chosen_in(paper_);
+    choice.settings.paper = paper > 0 ? papers_[static_cast<std::size_t>(paper - 1)].name : std::string();
 }
 
 void printer_dialog::go_on(int what) {
@@ -250,14 +261,12 @@ void printer_dialog::accept() {
     } else {
         settings.printer = printers_[static_cast<std::size_t>(chosen_in(printer_))].name;
     }
-    const int paper = chosen_in(paper_);
-    settings.paper = paper > 0 ? papers_[static_cast<std::size_t>(paper - 1)].name : std::string();
+    take_paper();
     settings.landscape = chosen_in(direction_) == 1;
     settings.copies = number_in(copies_, 1, most_copies);
     settings.collate = checked(collate_);
     settings.colours = checked(colours_);
-    settings.both =
-        IsWindowEnabled(sides_) ? static_cast<draw::print_sides>(chosen_in(sides_)) : draw::print_sides::one;
+    settings.both = static_cast<draw::print_sides>(chosen_in(sides_));
     const bool some = checked(some_);
     choice.first_page = some ? number_in(from_, 1, INT32_MAX) : 1;
     choice.last_page = some ? number_in(to_, 0, INT32_MAX) : 0;
@@ -268,6 +277,7 @@ void printer_dialog::told(int id, int code) {
     switch (id) {
         case IDOK: return code ? void() : accept();
         case printer_list: return code == CBN_SELCHANGE ? ask_features() : void();
+        case paper_list: return code == CBN_SELCHANGE ? take_paper() : void();
         case first_page:
         case last_page:
             if (code != EN_CHANGE) return;

@@ -3,6 +3,7 @@
 #include "draw/text.h"
 #include "gui/controls/edit/edit.h"
 #include "gui/dialogs/dialog.h"
+#include "gui/menu.h"
 #include "gui/theme/theme.h"
 
 namespace gui {
@@ -23,7 +24,7 @@ class question final : public dialog {
                  {text_width + 2 * margin,
                   height_of(text) + 3 * margin + button_height + (typed ? row_height + gap : gap)}),
           text_height_(height_of(text)),
-          text_(add_label(text)),
+          text_(add_label(without_marks(text))),
           field_(typed ? add_edit(0) : nullptr),
           verb_(add_button(verb, IDOK, typed.has_value())),
           cancel_(add_button(u"Cancel", IDCANCEL, !typed)) {

@@ -246,6 +246,8 @@ void dock_area::drop(const drag& held, const target& where) {
             move_page(page, *where.area);
             where.area->group_with(page)->has_documents = among_documents;
         } else {
+            // A page that moves within its group has left a place there, which doesn't count.
+            std::erase_if(where.group->places, [](const place& each) { return !each.is_kept(); });
             const auto at = static_cast<std::ptrdiff_t>(std::min(where.tab, where.group->places.size()));
             where.group->places.insert(where.group->places.begin() + at, what);
             where.group->shown = static_cast<std::size_t>(at);

@@ -12,28 +12,6 @@ namespace {
 constexpr char16_t hidden_letter = u'\u25CF';
 constexpr int line_end_width = 4;  // of a selected line end
 
-// A place in a long line shortly before x, so that the letters before it needn't be measured one by one.
-struct near_part {
-    std::size_t begin = 0;
-    int x = 0;
-};
-near_part come_near(const draw::font& font, std::u16string_view line, int x,
-                    const draw::text_options& options) {
-    constexpr std::size_t step = 512;
-    near_part found;
-    if (line.size() <= 2 * step || options.right_to_left) return found;
-    const auto joins = [](char16_t unit) { return unit >= 0x300 || unit == u'\t'; };
-    while (line.size() - found.begin > step) {
-        const std::u16string_view next = line.substr(found.begin, step);
-        if (std::ranges::any_of(next, joins)) break;
-        const int width = font.width(next);
-        if (found.x + width >= x) break;
-        found.begin += step;
-        found.x += width;
-    }
-    return found;
-}
-
 }  // namespace
 
 void edit_control::changed() {
@@ -120,12 +98,9 @@ draw::point edit_control::place_of(std::size_t position) const {
 }
 
 std::size_t edit_control::position_in_line(std::size_t line, int x, draw::nearest wanted) const {
-    const std::u16string_view text = shown(line);
-    x -= left_of(line);
-    const near_part near = come_near(font(), text, x, lines_.options());
-    const std::u16string_view rest = near.begin ? text.substr(near.begin, 1024) : text;
-    const std::size_t found = draw::position_at(font(), rest, x - near.x, lines_.options(), wanted);
-    return std::min(lines_[line].begin + near.begin + found, end_of_line(line));
+    const std::size_t found =
+        draw::position_at(font(), shown(line), x - left_of(line), lines_.options(), wanted);
+    return std::min(lines_[line].begin + found, end_of_line(line));
 }
 
 std::size_t edit_control::position_at(draw::point place, draw::nearest wanted) const {
@@ -278,10 +253,8 @@ void edit_control::paint_line(draw::painter& on, std::size_t line, const draw::r
         with_unfinished = text;
         text = with_unfinished.insert(caret, composing_);
     }
-    const near_part near = come_near(with, text, room.left - left, options);
     const auto write = [&](draw::colour colour) {
-        const std::u16string_view rest = near.begin ? text.substr(near.begin, 4096) : text;
-        on.write({left + near.x, top, room.right, top + height}, rest, with, colour, options);
+        on.write({left, top, room.right, top + height}, text, with, colour, options);
     };
     write(ink);
     if (unfinished) {
