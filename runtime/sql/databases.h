@@ -18,7 +18,8 @@ struct databases {
     bool have_failed = false;         // the program has ended with an error; other sessions read this, too
     shr::db::outcome refused;         // the last failure to commit what was left open, for take_refusal()
     std::uint32_t last_event = 1;
-    std::vector<std::uint32_t> events{last_event};  // the running ones, each of which waits for the next
+    // The numbers of the running events, each of which waits for the next.
+    std::vector<std::uint32_t> events{last_event};
 };
 
 inline databases* databases_of(const COB_THIS* session) { return session->attached->find<databases>(); }
