@@ -1,6 +1,7 @@
 // Results for functions of the reflection classes. Each function calls one operation of the definition behind
 // its object, as a component would. The result is null when there is nothing to give, and when the object has
-// no definition or one of another kind. After other failures it is an empty text, false or -1.
+// no definition or one of another kind. After other failures it is an empty text, false, 0 or, for a long,
+// -1.
 #pragma once
 
 #include <functional>

@@ -10,8 +10,9 @@ namespace sql {
 class pool;
 
 struct databases {
-    // In the order of their connects. The record of an object stays while the object lives, so that a
-    // statement whose event has disconnected the object, and even connected it again, can still report to it.
+    // In the order in which the objects were first connected. The record of an object stays while the object
+    // lives, so that a statement whose event has disconnected the object, and even connected it again, can
+    // still report to it.
     std::vector<transaction> records;
     std::shared_ptr<sql::pool> pool;  // other sessions read it under the session's lock
     bool had_pool = false;            // the session had a pool, and makes no other
