@@ -1,4 +1,5 @@
-// Where the class texts and the subsystems meet: what their lines `backing` and `family` name.
+// Finds the functions that the lines `backing` and `family` name in the texts of the system classes
+// (runtime/classes/*.txt).
 #include "controls/controls.h"
 #include "objmgr/backing.h"
 #include "systemtypes.h"

@@ -16,8 +16,8 @@ namespace com {
 // An object in another program.
 struct bus_place {
     std::u16string name;  // of the program, or of the class, such as `org.freedesktop.Notifications`
-    // empty: the path that the name spells (/org/example/Shop), or the nearest one above it that has an
-    // object
+    // An empty path stands for the one that the name spells (/org/example/Shop), or for the nearest one above
+    // it that has an object.
     std::u16string path;
     std::u16string server;  // another machine; empty for this one
 };

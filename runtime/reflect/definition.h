@@ -26,7 +26,7 @@
 namespace reflection {
 
 inline constexpr ob_status not_supported = status::code(0x80040C80);  // by this kind of definition
-// for the variable or routine of this definition
+// Means that the question has no answer for the variable or routine of this definition.
 inline constexpr ob_status not_applicable = status::code(0x80040C82);
 inline constexpr ob_status not_found = status::code(0x80040C83);
 inline constexpr ob_status no_items = status::code(0x80040C86);
@@ -70,7 +70,7 @@ class OVSession {
 
     COB_THIS* runtime_;
     reflection::library_names libraries_;
-    // of the caller's own session: those for lists of libraries
+    // The caller's own session keeps the reflection sessions for lists of libraries here.
     std::vector<slots::counted<OVSession>> others_;
     std::map<ob_class_hndl, std::unique_ptr<reflection::class_members>> members_;
     reflection::script_sources sources_;

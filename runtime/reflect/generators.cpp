@@ -1,4 +1,4 @@
-// Generators, as the machine's registry knows them: one key for each, by its class id.
+// The registry of component generators: one key in the machine's registry for each, named by its class id.
 #include "interopgenerators.h"
 
 #include "containers.h"

@@ -68,7 +68,7 @@ bool can_take(COB_THIS* runtime, OB_OBJECT* object, std::uint32_t field, const v
 void copy_value(COB_THIS* runtime, value_record given, value_record& copy) {
     auto* const object = holds_object(given) ? given.pointer<OB_OBJECT>() : nullptr;
     if (object && ob_is_rtinst_autoinstantiate(runtime, object)) given.flags |= value_flag::autoinstantiated;
-    // A null tells no class, and the number of its type only means one to the entry that it comes from.
+    // A null object can't tell its class, and the number of a declared class means nothing in other entries.
     if (holds_object(given) && !object) given.type = system_type::kernobject::id;
     rtDataCopy(runtime, &copy, &given, 1);
 }
@@ -118,7 +118,7 @@ class call_arguments {
     }
 
     COB_THIS* runtime_;
-    std::vector<value_record> records_;  // never moves, since objects know who holds them
+    std::vector<value_record> records_;  // never moves: objects know the addresses of their holders
     std::uint32_t added_ = 0;
 };
 

@@ -1,4 +1,5 @@
-// Functions that give a list of a definition, or a part of it. The list is null when its class is missing.
+// Give a component what a definition lists, such as the variables of a class: one item, all or their number.
+// `all` is null when the class is missing.
 #pragma once
 
 #include "definition.h"

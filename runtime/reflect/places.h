@@ -6,7 +6,8 @@
 
 namespace reflection {
 
-// A type in the numbers of a group: simple, an enumeration or a class. Type 0xC000 stands for no type.
+// A simple type, an enumeration or a class, by its number in a group. The numbers no_class and no_index stand
+// for no type.
 struct described_type {
     std::uint16_t group_id = no_index;
     std::uint16_t type = no_class;

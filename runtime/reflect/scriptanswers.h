@@ -1,6 +1,7 @@
 // Results for functions of the reflection classes. Each function calls one operation of the definition behind
 // its object, as a component would. The result is null when there is nothing to give, and when the object has
-// no definition or one of another kind. After other failures it is an empty text, false or -1.
+// no definition or one of another kind. After other failures it is an empty text, false, 0 or, for a long,
+// -1.
 #pragma once
 
 #include <functional>
@@ -85,9 +86,11 @@ std::uint32_t give_definition_of(COB_THIS* session, std::uint16_t type,
 // Arrays of definitions. Scripts can also get one item or the bounds alone. `index` counts from 0.
 using item_reader = std::function<slots::counted<OVIUnknown>(std::uint32_t index)>;
 std::uint32_t give_list(COB_THIS* session, std::uint16_t type, std::uint32_t count, const item_reader& item);
-// Takes the number of subscripts, and these. Gives the first item unless there is exactly one subscript.
+// Reads from the script's arguments how many subscripts there are, and an array of them. Gives the first item
+// unless there is exactly one subscript.
 std::uint32_t give_item(COB_THIS* session, std::uint32_t count, std::uint16_t type, const item_reader& item);
-// Takes a dimension or nothing. Gives -1 for any dimension but the first, since there are no others.
+// Reads the dimension, if the script gives one. The bound of any dimension but the first is -1, since there
+// are no others.
 std::uint32_t give_bound(COB_THIS* session, std::uint32_t count, const std::function<std::int32_t()>& bound);
 
 }  // namespace reflection

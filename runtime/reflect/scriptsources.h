@@ -14,7 +14,8 @@ namespace reflection {
 
 class script_sources {
   public:
-    // The routine's script, which had the line when it was compiled; empty when there is none, or no source.
+    // Returns the text of the routine's script; empty when there is none, or no source. `line` is a line that
+    // the script had when it was compiled.
     std::u16string text_of(COB_THIS* runtime, ob_group* group, const ob_prototype& routine,
                            std::uint32_t line);
     void clear() { group_id_ = no_index; }

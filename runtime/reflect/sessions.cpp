@@ -209,7 +209,7 @@ OVRESULT CreateOVISessionEx(OVIString* application, OVIString* libraries, std::u
     return create<OVISessionImpl>(session, name ? std::optional<std::u16string>(name) : std::nullopt, list,
                                   interprets != 0, context);
 }
-// Does what CreateOVISessionEx does, since all runtimes share the system classes of a library anyway.
+// Components may call this function or CreateOVISessionEx: both do the same.
 OVRESULT CreateOVISession(OVIString* application, OVIString* libraries, std::uint32_t interprets,
                           OVIContext* context, OVISession** session) {
     return CreateOVISessionEx(application, libraries, interprets, context, session);

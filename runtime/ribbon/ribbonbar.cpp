@@ -199,7 +199,7 @@ const struct : control_family {
                 return take_settings(record, *bar);
             case attribute::setting30:
             case attribute::setting32: return take_settings(record, *bar);
-            default: break;  // such as another font
+            default: break;  // another font, for example, changes the bar's height
         }
         bar->keep_height(fields.is_true(attribute::autoheight));
         if (control && bar->keeps_height()) tell_height(record);

@@ -14,7 +14,8 @@ namespace services {
 
 namespace {
 
-constexpr shr::encoding usual_encoding = shr::encoding::utf16le;  // like Blob()
+// The script function Blob() has the same usual encoding.
+constexpr shr::encoding usual_encoding = shr::encoding::utf16le;
 
 constexpr int text_kind(std::uint16_t type) {
     return type == type_date ? shr_kind_date : type == type_time ? shr_kind_time : shr_kind_datetime;

@@ -152,7 +152,8 @@ SENDS_FOR_TEXT(fnRCSendPutRequest, u"PUT")
 SENDS_FOR_TEXT(fnRCSendPatchRequest, u"PATCH")
 SENDS_FOR_TEXT(fnRCSendDeleteRequest, u"DELETE")
 
-// Gives 1 for every complete answer, -2 without a URL, -5 when the token that it asks for first is refused.
+// Gives 1 for every complete answer, -2 for a null URL, -5 when the token that it asks for first is refused,
+// and -1 for other failures.
 OV_EXPORT std::uint32_t fnRCSendRequest(COB_THIS* session, std::uint32_t count) {
     constexpr std::int16_t no_url = -2, no_token = -5;
     web_client* const own = own_client(session);

@@ -37,8 +37,8 @@ class sync_run {
     // Whether the last event wants another run. Waits before for `pause` milliseconds, handling messages.
     [[nodiscard]] bool runs_again(std::uint32_t pause);
 
-    // Returns false once a script or the user has ended more than the program: the object, an event by an
-    // exception, or the thread.
+    // Returns false when the run must end: the object was destroyed, an event has left an exception, or the
+    // program or its thread ends.
     bool goes_on() const;
     bool has_started() const { return has_started_; }
     const std::u16string& error() const { return error_; }

@@ -51,7 +51,7 @@ bool send(COB_THIS* session, web_client& by, shr::http::request wanted, std::u16
     if (wanted.body && !type.empty() && !shr::http::find_header(headers, u"Content-Type"))
         (void)shr::http::set_header(headers, u"Content-Type", type, true);  // an invalid type is not sent
     wanted.headers = headers;
-    // This client reads answers in pieces, so they may be larger than memory.
+    // Scripts can read the answers to an HTTP client in pieces, so they may be larger than memory.
     if (!is_rest_client(session)) wanted.longest_body = UINT64_MAX;
     const std::uint32_t field =
         is_rest_client(session) ? std::uint32_t{rest_field::timeout} : std::uint32_t{http_field::timeout};

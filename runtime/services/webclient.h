@@ -42,7 +42,8 @@ bool send(COB_THIS* session, shr::http::client& by, const shr::http::request& wa
 bool set_token(std::u16string& headers, std::u16string_view token);
 // Converts seconds from a script, where 0 and less mean the usual limits.
 std::uint32_t time_limit(std::int16_t seconds);
-// Selectors choose nothing, but one beyond the last is a runtime error.
+// Checks the field `selector` of a client or request. It has no effect, but a number outside of 0 to `last`
+// is a runtime error.
 bool is_selector(COB_THIS* session, std::int16_t selector, std::int16_t last);
 
 }  // namespace services

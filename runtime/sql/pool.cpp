@@ -4,7 +4,8 @@
 
 namespace sql {
 
-// Returns an idle entry with the same settings, or one that must make room, or an empty one; or times out.
+// Returns an idle connection with the same settings, else an empty entry, or an idle connection that must be
+// closed to make room. Returns nothing when no place became free in time.
 std::optional<pool::entry> pool::take_place(const shr::db::settings& wanted) {
     std::unique_lock lock(lock_);
     if (!has_place_.wait_for(lock, wait_, [&] { return in_use_ < maximum_; })) return {};

@@ -379,7 +379,8 @@ outcome sql::settle(COB_THIS* session) {
     if (!all) return {};
     for (const transaction& each : connected_records(session))
         if (!each->is_borrowed && each->connection->has_begun())
-            (void)end(*each, all->refused ? ending::left_behind : ending::rollback);  // kept for take_refusal
+            // When a commit fails, end() keeps the outcome for take_refusal().
+            (void)end(*each, all->refused ? ending::left_behind : ending::rollback);
     return take_refusal(session);
 }
 
@@ -426,7 +427,7 @@ void sql::give_up_event(COB_THIS* session) {
 }
 
 void sql::halt(COB_THIS* session) {
-    // The session that has called this one gets a failure.
+    // The session that has called this one gets a failure, so nothing of this one's work may stay.
     if (session->parent) return end_all(session, ending::rollback);
     const databases* const all = databases_of(session);
     if (!all) return;

@@ -1,4 +1,4 @@
-// What the functions on dates and times share (moments.h).
+// What the functions on dates and times share, besides values/moments.h.
 #pragma once
 
 #include "sysfunc/arguments.h"

@@ -61,7 +61,8 @@ bool assign(COB_THIS* session, const variable& target, OB_OBJECT* object) {
     return is_assigned;
 }
 
-// Returns 1 when the service is found, 0 when there is none, and the status of one that is not usable.
+// Returns 1 when the service is found, 0 when there is none, and -1 when the session has no context. For a
+// service that is not usable, returns its status.
 std::int16_t find_service(COB_THIS* session, const char16_t* name, const variable& target) {
     OB_OBJECT* service = nullptr;
     auto gives = [&](OB_ICONTEXT* context) {

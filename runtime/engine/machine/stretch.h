@@ -35,7 +35,7 @@ class stretch_writer {
     const std::vector<entrance>& entrances() const { return entrances_; }
 
   private:
-    // few: without the registers that every instruction may use
+    // `few` leaves out the registers that every instruction may use.
     enum held_numbers : std::uint8_t { few, many };
     struct tight_loop {
         stretch::loop all;

@@ -41,8 +41,8 @@ const page_holder& page_holder_of(const FN_CTLDATA& part);
 
 namespace pages {
 
-// is_one: the part is a page that the user can see, maybe after selecting it. can_be_chosen: it is also
-// enabled.
+// is_one() tells whether the part is a page that the user can see, maybe after selecting it, and
+// can_be_chosen() whether it is also enabled.
 bool is_one(const FN_CTLDATA& part);
 bool can_be_chosen(const FN_CTLDATA& part);
 bool can_press(HWND control);

@@ -42,7 +42,7 @@ class OV_INTERFACE OB_IMARSHALING : public OVIUnknown {
 
     // The target's answers. When one of these fails, nothing has been sent.
     virtual ob_status writeReply(value_record* result, std::uint32_t free_result) = 0;
-    // null: the caller's side makes the message
+    // For null, the caller's side makes the message.
     virtual ob_status writeError(const rt_error_record* error) = 0;
     virtual ob_status writeException(OB_OBJECT* exception) = 0;
 

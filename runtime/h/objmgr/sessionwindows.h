@@ -44,7 +44,7 @@ struct session_windows {
 
     std::uint32_t response_windows = 0;  // that are open or being opened
     std::uint32_t suspended = 0;         // not 0: messages fire no event
-    // the application object exists; else assignments change objects but no windows
+    // Set while the application object exists. Otherwise, assignments change objects but no windows.
     bool application_is_active = false;
     bool had_windows = false;               // then the program ends with its last window
     std::atomic<bool> was_seen{false};      // a window was shown: from then on messages are dialogs

@@ -19,7 +19,7 @@ enum class direction : std::uint16_t { next = 1, first = 2, last = 3, prior = 4 
 // One word for each entry of an INTO list.
 namespace into_flag {
 inline constexpr std::uint16_t has_indicator = 1;  // the next entry is this variable's indicator
-// its packet was made for the statement alone, as its operand says, too
+// The variable's packet was made for the statement alone, as its operand says, too.
 inline constexpr std::uint16_t own_packet = 2;
 }  // namespace into_flag
 
