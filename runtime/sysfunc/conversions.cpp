@@ -48,7 +48,8 @@ std::optional<shr_datetime> moment_of_text(const char16_t* text, int kind) {
     return read_moment(moment, text, kind) ? std::optional(moment) : std::nullopt;
 }
 
-// Reads a date or time from bytes: as a text, or else as its record.
+// Reads a date or time from bytes: as UTF-16 text, or else as a shr_datetime. Fewer bytes than that has give
+// nothing.
 std::optional<shr_datetime> moment_of_blob(const ob_blob& blob, int kind) {
     shr_datetime stored;
     if (blob.length < sizeof stored) return std::nullopt;

@@ -1,5 +1,6 @@
 // The methods of a dynamic description area: a script sets the inputs of a statement, and reads its outputs.
-// An index out of range gives the zero of the result's type, a null index gives null.
+// A null index gives null. If the index is out of range, setting gives -1, and reading gives 0, an empty text
+// or 1900-01-01.
 #include "sql/descriptionarea.h"
 #include "sysfunc/arguments.h"
 
@@ -31,7 +32,7 @@ std::uint32_t give_output(COB_THIS* session, std::uint32_t count, std::uint16_t 
     return found && found->is_null() ? give_null(session, type) : give(found);
 }
 
-// Reads the array for the result's type, whatever type the output has.
+// Reads the area's array for the result's type, although the output may lie in that of another type.
 std::uint32_t fn_get_dynamic_datetime_value(COB_THIS* session, std::uint32_t count, std::uint16_t type) {
     auto find = [&](sql::description_side outputs, std::int32_t place) {
         return outputs.type(place) ? outputs.value(sql::parameter_type_of(type), place) : nullptr;

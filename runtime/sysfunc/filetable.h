@@ -29,7 +29,6 @@ struct FN_FILEDATA {
     bool begins_with_mark = false;  // the byte-order mark was written or kept when the file was opened
 };
 
-// All open files of a session.
 struct open_files {
     std::vector<std::unique_ptr<FN_FILEDATA>> all;
 };

@@ -13,7 +13,8 @@ std::u16string sysfunc::program_file(COB_THIS* session) {
     return library && !shr_text_same_name(library, runtime_library_name) ? library : u"";
 }
 
-// Finds the library of classes that run in other programs, without an application.
+// Returns the first library of the list that isn't the runtime's own. Its folder is searched for programs
+// without an application, such as classes that run in another program.
 static std::u16string first_library(COB_THIS* session) {
     std::uint32_t count = 0;
     const shr::heap_owner list(session->heap, ob_get_liblist(session, &count));

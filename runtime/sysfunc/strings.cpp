@@ -1,5 +1,5 @@
 // The script's functions on texts. Positions count UTF-16 units from 1, and 0 means not found; positions and
-// lengths out of range are moved into it.
+// lengths out of range are moved into it. Only Pos() finds nothing from a start below 1.
 //
 // The functions of Unicode programs, ending in W, are the same as the plain ones.
 #include "shr/pattern.h"

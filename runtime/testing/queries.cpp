@@ -58,7 +58,7 @@ std::uint32_t FNX_ObjectClassName(HWND window, char16_t* name, std::uint32_t siz
     });
 }
 
-// Returns the object of a control; documents have none.
+// Gives the component inside an OLE control. If the control holds a document, `object` stays null.
 std::int32_t FNX_ObjectIUnknown(HWND window, IUnknown** object) {
     *object = nullptr;
     return ask_window(window, -1, [object](FN_CTLDATA& record) {

@@ -15,8 +15,9 @@ const char16_t* tree_node::scriptClassName() {
     }
 }
 
-// Whether an exit belongs to an entry. A section's entry is paired with the exit of BeginTrace(), and its
-// exit with the entry of EndTrace().
+// Whether an exit belongs to an entry. A section begins during the call of BeginTrace() and ends during that
+// of EndTrace(). So its entry is paired with the exit of BeginTrace(), and its exit with the entry of
+// EndTrace().
 static bool fits(const tree_node& entered, const told_activity& left) {
     if (entered.kind != left.kind) return false;
     if (left.kind != activity::routine) return true;

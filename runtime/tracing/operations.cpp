@@ -1,4 +1,5 @@
-// Opens and closes a session's trace and its sections, also for scripts.
+// Opens and closes a session's trace, also for scripts. Activities are only recorded in its sections, from
+// BeginTrace() to EndTrace().
 #include "answers.h"
 #include "writer.h"
 

@@ -153,7 +153,8 @@ profiled_call& profile::call_of(const activation& ended) {
     return *call;
 }
 
-// A section's entry is paired with the exit of BeginTrace(), and its exit with the entry of EndTrace().
+// A section begins during the call of BeginTrace() and ends during that of EndTrace(). So its entry is paired
+// with the exit of BeginTrace(), and its exit with the entry of EndTrace().
 void profile::leave(const told_activity& what) {
     if (entered_.empty()) return;
     activation ended = entered_.back();

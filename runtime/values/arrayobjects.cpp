@@ -34,8 +34,8 @@ bool fits_field(COB_THIS* session, ob_group* group, const value_record& field, s
                           class_of(held), item.is_array(), &relation) == 0;
 }
 
-// Converts the array to the item type and bounds of the field, whose type is a class id of the group. After a
-// failure the array is gone.
+// Converts the array to the item type and bounds of the field. If that type is a class id, it belongs to
+// `group`. After a failure the array is gone.
 bool convert_for_field(COB_THIS* session, ob_group* group, const value_record& field, value_record& array) {
     const ob_array* form = field.pointer<ob_array>();
     ob_group* outer = std::exchange(session->current_group, group);

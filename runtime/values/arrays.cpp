@@ -1,5 +1,5 @@
-// Arrays as the value layer and native code see them: copies, releases, and what descriptors and definitions
-// say.
+// Functions that copy, make and free arrays, and tell what an array (ob_array) or its declaration
+// (ob_arraydef) contains. Native code calls them, too.
 #include "objmgr/arrays.h"
 #include "engine/engine.h"
 #include "engine/errornumbers.h"

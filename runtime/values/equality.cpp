@@ -30,7 +30,8 @@ bool is_comparable(std::uint16_t type) {
            type != type_basictype;
 }
 
-// Compares two values of one comparable simple type. Null marks only count for numbers with a cell.
+// Compares two values of one comparable simple type. Null marks are ignored, but a null double or longlong
+// counts as 0.
 bool same_data(COB_THIS* session, const value_record& a, const value_record& b) {
     using numbers::get;
     switch (a.type) {

@@ -64,7 +64,8 @@ void handle_message(const MSG& message) {
 bool app::take_shortcut(const MSG& message) {
     if (message.message != WM_KEYDOWN && message.message != WM_SYSKEYDOWN) return false;
     if (ends_drag(message) || windows::take_work_key(message)) return true;
-    // Keys that write in a web page or document are no shortcuts. The layer's own controls check that later.
+    // Keys that write in a web page or an embedded document are no shortcuts. For the controls of
+    // platform/gui, gui::shortcut_of() checks that later.
     const FN_CTLDATA* const field = gui::is_for_writing(message) ? app::record_of(message.hwnd) : nullptr;
     if (field && !gui::control_of(message.hwnd) && field->family.takes_text(*field)) return false;
     const HWND frame = gui::docking::frame_around(message.hwnd);
@@ -79,7 +80,6 @@ bool app::take_shortcut(const MSG& message) {
 }
 
 ob_status RT_StandardDispatchHandler::dispatchMessage(std::uint32_t* message_taken, std::uint32_t* exit) {
-    // Handling the message may destroy this handler.
     COB_THIS* session = session_;
     *exit = 0;
     MSG message;

@@ -7,9 +7,9 @@ struct FN_MENU_RECORD;
 struct OB_OBJECT;
 
 OV_EXPORT ToolBarSet* FN_ToolBarInitForMenuPainter(HWND, shr_heap*) { return nullptr; }
-// Returns the number of the picture that replaces an old one.
+// Converts an old number of a picture to the present one. Here they are the same.
 OV_EXPORT std::uint16_t FN_ToolItemMap(std::uint16_t picture) { return picture; }
-// Makes the picture of a menu item for a host's renderer.
+// Would make the picture of a menu item for a host's renderer.
 OV_EXPORT std::uint32_t FN_FieldGetEnhancedMN(COB_THIS*, OB_OBJECT*, FN_MENU_RECORD*) { return 0; }
 
 OV_EXPORT std::uint16_t FN_GetBmpIDFromResource(const char16_t*) { return 0; }

@@ -1,5 +1,6 @@
 // Cuts texts by positions and lengths as scripts give them. Positions count from 1, and 0 means not found;
-// values out of range are moved into it. The system functions and translated code share these.
+// values out of range are moved into it, except that position_in() finds nothing from a start below 1. The
+// system functions and translated code share these.
 #pragma once
 
 #include <algorithm>
