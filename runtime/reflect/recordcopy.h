@@ -45,8 +45,9 @@ class record_copy {
     }
     void copy(const value_record& source) {
         const runtime_use use(link_);
-        replace({0, value_word::heap | value_flag::null, type_any});
-        rtDataCopy(runtime(), &record_, &source, 1);
+        value_record copied{0, value_word::heap | value_flag::null, type_any};
+        rtDataCopy(runtime(), &copied, &source, 1);  // the source may be this record
+        replace(copied);
     }
 
   private:

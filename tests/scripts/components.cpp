@@ -212,6 +212,7 @@ TEST(Components, GiveEachObjectAStructureOfItsOwn) {
     const auto measure = [&](std::size_t which, std::int32_t amount) {
         held<OVIValue> number = used.value(OV_LONG);
         number->SetLong(amount);
+        EXPECT_EQ(number->SetValue(number.get()), 0);  // which keeps the amount
         EXPECT_EQ(used.call(objects[which], u"measure", {{number.get(), OV_BY_VALUE}}).status, 0);
     };
     measure(0, 5);
