@@ -101,7 +101,7 @@ std::int32_t object::set_item(std::int32_t row, column_place column, const value
     return contents::set_item(row, column, item);
 }
 
-std::int32_t object::set_text(std::u16string_view text) { return edited_.set_by_script(text); }
+std::int32_t object::set_text(std::u16string_view text) { return edited_.set(text, true, true); }
 std::u16string object::get_text() { return edited_.text(); }
 std::int32_t object::accept_text() { return edited_.accept(true); }
 std::u16string object::get_message_text() { return edited_.message(); }

@@ -85,7 +85,7 @@ void object::go_on_typing() {
     if (win::cause()) return;
     for (const auto& each : users())
         each->with_view([&](view_control& view) {
-            if (view.editor()) each->edited_.go_on(view.user_row());
+            if (view.editor()) each->edited_.go_on();
         });
 }
 

@@ -285,7 +285,6 @@ void view_control::look_again() {
     if (const std::u16string now = notice(); std::exchange(notice_, now) != now) invalidate();
     if (!editor_ || has_lost_row() || of_->edited().is_accepting()) return;
     if (!is_in_user_item()) return end_edit();
-    // A typed text stays as the user has written it, also when it has been accepted.
     if (const std::u16string text = of_->get_text(); std::exchange(text_, text) != text) {
         if (!of_->edited().means(editor_.text())) editor_.replace_text(text);
         invalidate();
@@ -376,7 +375,7 @@ bool view_control::begin_edit() {
     const element its_column = *item->of;
     item->of = &its_column;
     std::tie(user_row_, user_column_) = std::pair(record, column);
-    of_->edited().begin();
+    if (!of_->edited().is_pending()) of_->edited().forget();
     text_ = of_->get_text();
     if (!editor_.open(window(), placed(*item), text_)) return false;
     place_editor();
@@ -414,7 +413,6 @@ void view_control::typed() {
     const HWND now = GetFocus();
     if (now != editor_.window() && !IsChild(editor_.window(), now) && of_->edited().means(text)) return;
     of_->edited().set(text, editor_.is_offered());
-    text_ = of_->get_text();
     invalidate();
     reveal(row);
     if (!is_lost()) notify(event::changing, {number_value(row), text_value(name), text_value(text)});
@@ -422,7 +420,7 @@ void view_control::typed() {
 
 // An item without an editor gets it at once, as if it had been typed.
 void view_control::set_item_text(const std::u16string& text, bool is_offered) {
-    of_->edited().begin();
+    of_->edited().forget();
     of_->edited().set(text, is_offered);
     if (accept()) look_again();
 }

@@ -258,9 +258,9 @@ std::intptr_t view_control::press_key(std::uintptr_t key) {
         case VK_TAB: return !control && leave_by_tab(shift);
         case VK_ESCAPE:
             if (is_asking()) return 1;  // what is being asked about is no text any more
-            if (!of_->edited().forget() && !edits) return 0;
+            if (!of_->edited().is_pending() && !edits) return 0;
             end_edit();
-            if (edits && !is_lost()) of_->edited().take_back();
+            if (!is_lost()) of_->edited().take_back();
             if (!is_lost()) look_again();
             return 1;
         case VK_RETURN:
