@@ -43,7 +43,6 @@ class view_control : public gui::control,
     std::int32_t rows_in_page();
     void take_typed() override;
     bool takes_letters() override { return !is_lost() && can_type(); }
-    bool is_asking() const { return of_ && of_->edited().is_accepting(); }
     void close_list();  // which gives what was found in it
     // The id of the one that the user is in; 0 for none.
     std::uint32_t user_row() const { return is_here_ ? user_row_ : 0; }
@@ -155,7 +154,8 @@ class view_control : public gui::control,
     std::intptr_t press_key(std::uintptr_t key);
     void drop_letter();  // of the key that is being pressed
     bool press_key_on_item(std::uintptr_t key, bool control);
-    bool is_for_item(std::uintptr_t key, bool control, bool shift);  // not for its editor
+    std::intptr_t press_in_lost_row(std::uintptr_t key, bool control);
+    std::intptr_t press_in_editor(std::uintptr_t key, bool control, bool shift);
     bool take_back();
     bool leave_by_tab(bool backwards);
     void leave_by_enter();

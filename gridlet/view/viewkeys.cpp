@@ -15,20 +15,8 @@ constexpr std::uintptr_t edit_key = VK_F1 + 1;
 
 bool is_down(int key) { return GetKeyState(key) < 0; }
 
-// What leads to the control for its text is the editor's, when it has several lines.
-bool is_for_lines(std::uintptr_t key) {
-    constexpr std::uintptr_t keys[] = {VK_RETURN, VK_UP, VK_DOWN, VK_PRIOR, VK_NEXT};
-    return std::ranges::count(keys, key);
-}
-
-bool is_to_paste(std::uintptr_t key, bool control, bool shift) {
-    return control ? key == 'V' : shift && key == VK_INSERT;
-}
-
-// Whether the key leads from an editor to another row. The other arrow keys move the caret in the text.
-bool is_to_lead_on(std::uintptr_t key, bool control) {
-    constexpr std::uintptr_t keys[] = {VK_ESCAPE, VK_PRIOR, VK_NEXT, VK_UP, VK_DOWN};
-    return std::ranges::count(keys, key) || (control && (key == VK_HOME || key == VK_END));
+bool leads_to_row(std::uintptr_t key) {
+    return key == VK_UP || key == VK_DOWN || key == VK_PRIOR || key == VK_NEXT;
 }
 
 }  // namespace
@@ -207,11 +195,41 @@ void view_control::type_letter(char16_t letter) {
         SendMessageW(editor_.window(), WM_CHAR, letter, 0);
 }
 
-// A list has no text of its own to copy from, and in a field as it has opened the item is written anew.
-bool view_control::is_for_item(std::uintptr_t key, bool control, bool shift) {
-    const bool pastes = is_to_paste(key, control, shift);
-    if (editor_.is_list()) return pastes || (control && (key == 'C' || key == 'X'));
-    return pastes && editor_.is_untouched();
+// Whether the key is dealt with, and so is not for the row that is the current one now. The arrow keys to the
+// left and right move the caret in the text that stays in sight.
+std::intptr_t view_control::press_in_lost_row(std::uintptr_t key, bool control) {
+    const bool edits = static_cast<bool>(editor_);
+    // Tab leaves a Gridlet that is empty now, or only shows rows, since it is for no row there.
+    const bool leaves = key == VK_TAB && !edits && (!of_->current_row() || stops().empty());
+    const bool chooses =
+        leaves || leads_to_row(key) || key == VK_ESCAPE || (control && (key == VK_HOME || key == VK_END));
+    misses_row_ = true;
+    if (chooses) choose_row();
+    if (edits || !chooses || key == VK_ESCAPE) look_again();
+    if (!chooses) return edits && key != VK_TAB && key != VK_RETURN ? key_of_editor : key_taken;
+    // The row below it stands in its place now, and is the current one.
+    if (key == VK_DOWN || key == VK_ESCAPE || is_lost()) return key_taken;
+    return 0;
+}
+
+// 0 when the key is not for the editor, but for the item or for a step to another one.
+std::intptr_t view_control::press_in_editor(std::uintptr_t key, bool control, bool shift) {
+    const bool pastes = control ? key == 'V' : shift && key == VK_INSERT;
+    const bool copies = control && (key == 'C' || key == 'X');
+    // A list has no text of its own to copy from, and in a field as it has opened the item is written anew.
+    if (editor_.is_list() ? pastes || copies : pastes && editor_.is_untouched()) {
+        close_list();
+        if (!is_lost() && copies) (void)accept();
+        return is_lost() || press_key_on_item(key, control);
+    }
+    if (editor_.is_list() && key == 'Z' && control && !shift) {
+        editor_.give_up_list();
+        if (!is_lost()) take_back();
+        return key_taken;
+    }
+    if (editor_.is_open() && key != VK_TAB && key != VK_RETURN) return key_of_editor;
+    if (editor_.has_lines() && !control && (key == VK_RETURN || leads_to_row(key))) return key_of_editor;
+    return 0;
 }
 
 void view_control::drop_letter() { gui::lead_letter(editor_ ? editor_.window() : window(), nullptr); }
@@ -229,35 +247,14 @@ std::intptr_t view_control::press_key(std::uintptr_t key) {
     if (is_kept || is_lost()) return key_of_script;
     if (reads_from_right() && (key == VK_LEFT || key == VK_RIGHT)) key = VK_LEFT + VK_RIGHT - key;
     const bool is_modifier = key >= VK_SHIFT && key <= VK_MENU;
-    if (!is_modifier && has_lost_row()) {
-        const bool edits = static_cast<bool>(editor_);
-        // Tab leaves a Gridlet that is empty now, or only shows rows, since it is for no row there.
-        const bool leaves = key == VK_TAB && !edits && (!of_->current_row() || stops().empty());
-        const bool chooses = leaves || is_to_lead_on(key, control);
-        misses_row_ = true;
-        if (chooses) choose_row();
-        if (edits || !chooses || key == VK_ESCAPE) look_again();
-        if (!chooses) return edits && key != VK_TAB && key != VK_RETURN ? key_of_editor : key_taken;
-        // The row below it stands in its place now, and is the current one.
-        if (key == VK_DOWN || key == VK_ESCAPE || is_lost()) return key_taken;
-    }
+    std::intptr_t answer = !is_modifier && has_lost_row() ? press_in_lost_row(key, control) : 0;
     const bool edits = static_cast<bool>(editor_);
-    if (edits && is_for_item(key, control, shift)) {
-        close_list();
-        if (!is_lost() && !is_to_paste(key, control, shift)) (void)accept();
-        return is_lost() || press_key_on_item(key, control);
-    }
-    if (edits && editor_.is_list() && key == 'Z' && control && !shift) {
-        editor_.give_up_list();
-        if (!is_lost()) take_back();
-        return 1;
-    }
-    if (edits && editor_.is_open() && key != VK_TAB && key != VK_RETURN) return key_of_editor;
-    if (edits && editor_.has_lines() && is_for_lines(key) && !control) return key_of_editor;
+    if (!answer && edits) answer = press_in_editor(key, control, shift);
+    if (answer) return answer;
     switch (key) {
         case VK_TAB: return !control && leave_by_tab(shift);
         case VK_ESCAPE:
-            if (is_asking()) return 1;  // what is being asked about is no text any more
+            if (of_->edited().is_accepting()) return 1;  // what is being asked about is no text any more
             if (!of_->edited().is_pending() && !edits) return 0;
             end_edit();
             if (!is_lost()) of_->edited().take_back();
