@@ -91,12 +91,10 @@ std::int32_t object::get_text_of(std::int32_t row, column_place column, buffer i
 }
 
 std::int32_t object::set_item(std::int32_t row, column_place column, const value& item) {
-    const bool is_shared = data_->users.size() > 1;
-    const bool is_seen = is_shared || window_;  // a data store has no user who types
-    const auto id = is_seen ? static_cast<std::uint32_t>(get_row_id(row, 0)) : 0;
-    if (is_shared)
+    const auto id = static_cast<std::uint32_t>(get_row_id(row, 0));
+    if (data_->users.size() > 1)
         for (const auto& each : users()) each->edited_.item_is_set(id, column.number);
-    else if (is_seen)
+    else
         edited_.item_is_set(id, column.number);
     return contents::set_item(row, column, item);
 }
