@@ -43,7 +43,7 @@ number children::make(const element& column) {
 std::shared_ptr<object> children::retrieved(std::u16string_view column) {
     std::shared_ptr<object> child = find_gridlet(of_.child_of(column));
     if (child && !child->row_count() && !child->shown_definition().select.empty())
-        (void)child->retrieve({});  // after a failure the list is empty
+        (void)child->retrieve({});  // after a failure the child has no rows
     return child;
 }
 
@@ -55,7 +55,6 @@ void children::retrieve_all() {
         if (!each[property::child].empty()) names.push_back(each.name);
     for (const std::u16string& each : names) {
         const std::shared_ptr<object> child = find_gridlet(of_.child_of(each));
-        // After a failure the list is empty.
         if (child && child->shown_definition().arguments.empty()) (void)retrieved(each);
     }
 }

@@ -12,16 +12,16 @@ namespace gridlet {
 
 namespace {
 
-enum : std::int32_t { stays = 1, goes_on = 2 };  // answers of scripts
+enum : std::int32_t { stays = 1, goes_on = 2 };  // what scripts return: 1 refuses, 2 keeps the old value
 
-// What is shown for one of the column's values stands for it.
+// Returns the stored value for a text that the column's `values` show, and other texts as they are.
 std::u16string stored_text(const element& of, std::u16string_view text) {
     for (const value_pair& each : read_pairs(of[property::values]))
         if (each.shown == text) return each.stored;
     return std::u16string(text);
 }
 
-// What is chosen among values goes by what is shown; all else reads back as it is.
+// Returns the text for an editor: the one that the column's `values` show for the item, else the plain value.
 std::u16string text_to_edit(const element& column, const value& item) {
     for (const value_pair& each : read_pairs(column[property::values]))
         if (is_stored(each, item)) return each.shown;
@@ -105,8 +105,8 @@ std::int32_t edited_text::ask(event about) {
     return of_.notify(about, {number_value(row), text_value(name), text_value(text)});
 }
 
-// A script may let the old value stand, or say something else. What a column tells is about its `check`, or
-// else about whatever it refuses.
+// Tells the script and the user why the text was refused. A column's `tell` belongs to its `check`; without
+// `check` it is the message for every fault. Returns 2 when the script keeps the old value, else 1.
 std::int32_t edited_text::refuse(const element& column, std::u16string fault) {
     const bool tells = !column[property::tell].empty() && !column.set.contains(property::check);
     message_ = tells ? column[property::tell] : std::move(fault);
@@ -119,8 +119,8 @@ std::int32_t edited_text::refuse(const element& column, std::u16string fault) {
     return stays;
 }
 
-// The value that is stored for a typed text. Letters that nothing in the column's list began with are looked
-// up again, since the list may have changed.
+// The value to store for the typed text; none when the column's list does not have it. A text that was
+// missing in the list when it was typed is looked up again, since the list may have changed.
 std::optional<std::u16string> edited_text::stored_for(const element& column) const {
     if (typed_.is_offered) return stored_text(column, typed_.text);
     const auto found = find_offered(kind_of(column, column.type.type).offers(in_, column), typed_.text);
@@ -142,7 +142,7 @@ std::u16string edited_text::fault_of(const element& column, std::size_t place, s
         return label + u" takes " + wanted_by(to, example, is_by_script && is_number(to)) + u", not " +
                text_for_people(text, to, *form.there);
     }
-    // Scripts get a date of the country in plain form.
+    // Scripts get dates in plain form.
     const bool is_date = to == type::date || to == type::datetime;
     if (is_date && shr::date_as_plain(text, of_.country()) != text) text = text_of(item);
     if (is_too_long(column, text))
@@ -159,8 +159,7 @@ std::u16string edited_text::fault_of(const element& column, std::size_t place, s
                         : std::u16string(told);
 }
 
-// Looks only at columns that people see and can fill in, and in a retrieved row only at items that have
-// changed.
+// Checks only columns that people see and can change, and only changed items in a retrieved row.
 std::vector<std::int32_t> edited_text::faults_of(std::int32_t row) {
     std::vector<std::int32_t> found;
     const definition& whole = of_.shown_definition();
@@ -194,7 +193,7 @@ std::int32_t edited_text::check_rows(bool leads) {
                 message_ = label_of(*of_.find_column({column})) + u" needs another value";
                 return answer::refused;
             }
-            // Scripts may refuse, and may change everything.
+            // Scripts may refuse the step to the item, and may change all rows.
             if (of_.set_row(row) < 0 || of_.set_column({column}) < 0 || of_.has_ended())
                 return answer::refused;
             if (of_.get_row_id(row, 0) != static_cast<std::int32_t>(id)) return answer::refused;
@@ -227,7 +226,7 @@ std::int32_t edited_text::accept(bool by_script) {
     if (!column || !is_kept()) forget();
     const std::int32_t row = of_.get_row_from_id(static_cast<std::int32_t>(item_.row), 0);
     if (!row) return answer::done;
-    // The script behind a button may have decided meanwhile that the text may pass.
+    // Behind a refusal, the script of a button may have made the text valid before it calls AcceptText().
     const bool is_by_hand = win::cause() && (by_script || win::cause() != typed_.refused);
     if (typed_.refused && !typed_.is_by_script && !is_by_hand) return answer::refused;
     if (!is_as_made()) item_ = as_it_stands(item_.row, item_.column);
@@ -256,7 +255,7 @@ void edited_text::store(const value& item) {
     (void)of_.set_item_of(of_.shown_rows().find(item_.row), {item_.column}, item);
 }
 
-// Some of the text may have been accepted before. What is refused stays as it is.
+// Only when some of the text was accepted before, and the item still has that value.
 void edited_text::restore() {
     const begun_item begun = item_;
     const element* const column = of_.find_column({begun.column});
