@@ -1,5 +1,4 @@
-// Rows of Gridlets as JSON, for all functions that export or take some: what scripts say of them stands
-// behind the other arguments.
+// Reads the arguments by which scripts choose rows and columns for exports and imports of JSON.
 #pragma once
 
 #include <optional>
@@ -9,12 +8,12 @@
 
 namespace gridlets {
 
-// Which rows, all or those that changed. The last flag has this value when their states are wanted.
+// Reads which rows are exported. The last flag is `flag_for_states` when the rows' states are wanted.
 gridlet::json_choice read_json_choice(COB_THIS* session, sysfunc::arguments& given,
                                       bool flag_for_states = true);
 
-// A variable for the mistake, a buffer, numbers of rows and columns, and a flag: false when the rows are to
-// be written back.
+// The arguments of an import: a variable for the error text, a buffer, numbers of rows and columns, and a
+// flag, which is false when the rows are to be written back.
 struct json_import {
     json_import(COB_THIS* session, sysfunc::arguments& given);
 
@@ -28,7 +27,7 @@ struct json_import {
     bool flag = true, has_null = false;
 };
 
-// Null for a Gridlet without a definition, too.
+// Returns null when the object has no Gridlet, or one without a definition.
 std::shared_ptr<gridlet::semantic_functions> find_defined(COB_THIS* session, OB_OBJECT* object);
 
 }  // namespace gridlets
