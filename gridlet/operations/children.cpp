@@ -65,7 +65,7 @@ std::unordered_map<std::u16string, std::optional<std::u16string>> children::stor
     const std::shared_ptr<object> child = retrieved(column);
     for (std::int32_t row = 1; child && row <= child->row_count(); ++row) {
         std::u16string stored;
-        (void)child->get_text_of(row, {1}, buffer::main, false, false, stored);  // else empty
+        (void)child->get_text_of(row, {1}, buffer::main, false, false, stored);  // empty on failure
         const auto [known, is_new] = made.try_emplace(child->offers().text(row), stored);
         if (!is_new && known->second != stored) known->second.reset();
     }
@@ -84,7 +84,7 @@ std::int32_t offered_rows::find(const value& item) {
         rows_.clear();
         for (std::int32_t row = 1; row <= of_.row_count(); ++row) {
             value offered;
-            (void)of_.get_item(row, {1}, buffer::main, false, offered);  // else null
+            (void)of_.get_item(row, {1}, buffer::main, false, offered);  // null on failure
             rows_.emplace(comparable_text(offered), row);
         }
     }
@@ -94,7 +94,8 @@ std::int32_t offered_rows::find(const value& item) {
 
 std::u16string offered_rows::text(std::int32_t row) const {
     std::u16string text;
-    (void)of_.get_text_of(row, {of_.type_of({2}) ? 2 : 1}, buffer::main, false, true, text);  // else empty
+    (void)of_.get_text_of(row, {of_.type_of({2}) ? 2 : 1}, buffer::main, false, true,
+                          text);  // empty on failure
     return text;
 }
 

@@ -67,7 +67,7 @@ std::int32_t group_tree::open_or_close(std::int32_t row, std::int32_t level, boo
 
 std::int32_t group_tree::open_or_close_children(std::int32_t row, std::int32_t level, bool closes) {
     if (!is_group(row, level)) return answer::not_there;
-    std::vector<std::pair<std::int32_t, std::size_t>> inner;  // levels and first rows
+    std::vector<std::pair<std::int32_t, std::size_t>> inner;  // groups by level and first row
     of_.compute([&](calculator& by) {
         const auto [first, end] = by.groups()->around(level, static_cast<std::size_t>(row) - 1);
         for (std::int32_t each = level; each <= by.groups()->count(); ++each)

@@ -106,7 +106,7 @@ class object final : public contents {
     std::int32_t show_retrieved();
     void lead_on();                  // when a key or click has led to the current row, typing goes on there
     std::uint32_t user_row() const;  // the id of the row that the user is in, or 0
-    void go_on_typing();             // after rows were retrieved
+    void go_on_typing();             // keeps typed texts after a retrieval
     void take_saved_documents();
     std::int32_t notify_of_database(event happened, std::initializer_list<value> arguments);
     // The database that child Gridlets read: the own one, or that of a Gridlet which shares the rows.
@@ -166,7 +166,7 @@ class object final : public contents {
     std::uint32_t current_ = 0;                   // the id of the current row
     std::uint32_t told_row_ = 0;                  // the id of the row for which `rowchange` ran last
     std::int32_t telling_row_ = 0;                // the row for which `rowchange` runs now, or 0
-    std::uint32_t lost_at_ = 0;                   // the latest act when a timer took the current row away
+    std::uint32_t lost_at_ = 0;                   // the user's latest act when a timer removed the row
     std::unordered_set<std::uint32_t> selected_;  // ids of the rows that are marked
 };
 

@@ -42,7 +42,7 @@ void object::follow_current_row() {
     // When a filter has hidden the record, the first row becomes current.
     if (current_ && !found && rows().find(current_) != rows::none) row_ = 1;
     row_ = found ? found : std::clamp(row_, std::min(count, 1), count);
-    if (count) current_ = static_cast<std::uint32_t>(get_row_id(row_, 0));  // else the row may return
+    if (count) current_ = static_cast<std::uint32_t>(get_row_id(row_, 0));  // else it may return
 }
 
 void object::keep_current_row() {

@@ -18,14 +18,14 @@ namespace gridlet {
 
 inline constexpr std::int32_t tree_indent = 20;  // for each level of a tree
 inline constexpr std::u16string_view band_words[] = {u"header", u"detail", u"summary",
-                                                     u"footer"};  // by their kinds
+                                                     u"footer"};  // indexed by band_kind
 
 // A column, text, line or other element in a band.
 struct element_place {
     const element* of = nullptr;  // valid until the definition changes; a heading has that of its column
     std::int32_t column = 0;      // the column's number; 0 for a text, line and the like
     bool is_heading = false;      // the heading of a column, which shows its label
-    draw::rectangle area;         // from the band's corner
+    draw::rectangle area;         // in the band
     std::int32_t margin = 0;      // left and right of the text
     draw::font_request font;
     draw::align align = draw::align::left;

@@ -58,7 +58,7 @@ class layout {
         bool from_right = false;
         std::int32_t room = 0;
     };
-    reading read_as(reading how);  // returns the former one
+    reading read_as(reading how);  // returns the former setting
     // Mirrors a place in a band when the Gridlet is read from the right. The same call converts it back.
     draw::rectangle turned(const draw::rectangle& place);
     std::int32_t turned(std::int32_t x) { return turned(draw::rectangle{x, 0, x, 0}).left; }

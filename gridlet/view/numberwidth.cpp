@@ -6,8 +6,8 @@ namespace gridlet {
 
 namespace {
 
-// Measures the widest number of a column. In each block these are the least or the greatest one. Numbers with
-// any length of fraction are all measured, in the first block.
+// Measures the width that a column's numbers need. The least or the greatest number of a block is the widest.
+// Fractions without a format may have any length: those of the first block are all measured.
 class widest_number {
   public:
     widest_number(const element& column, const draw::font& font, const shr::country& by)

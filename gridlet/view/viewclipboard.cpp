@@ -57,7 +57,7 @@ bool view_control::copy() {
             line.push_back(seen.empty() ? std::nullopt : std::optional(seen));
             if (!of_->stored_place(column)) continue;
             value item{type::text, true};
-            (void)of_->get_item(row, column, buffer::main, false, item);  // else null
+            (void)of_->get_item(row, column, buffer::main, false, item);  // null on failure
             shown.push_back(item.is_null ? line.back() : seen);
             stored.push_back(item.is_null ? std::nullopt : std::optional(text_of(item)));
         }

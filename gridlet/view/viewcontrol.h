@@ -46,7 +46,7 @@ class view_control : public gui::control,
     void close_list();  // an open list of the editor, whose choice is taken
     // The id of the row that the user is in; 0 when the user is elsewhere.
     std::uint32_t user_row() const { return is_here_ ? user_row_ : 0; }
-    void note_chosen_item();  // by a script
+    void note_chosen_item();  // a script has called SetColumn()
     void choose_row();        // the user goes on in the current row
     void forget_rows();       // the Gridlet has other rows now, whose ids may be the same
 
@@ -94,7 +94,7 @@ class view_control : public gui::control,
     };
     struct shown_row {
         std::int32_t id;
-        draw::point corner;  // in the window
+        draw::point corner;  // the corner of its band in the window
         std::int32_t height;
     };
 
@@ -114,7 +114,7 @@ class view_control : public gui::control,
     void typed();
     draw::rectangle rows_area();
     bool reads_from_right() const;
-    std::int32_t left_of_bands();  // in the window
+    std::int32_t left_of_bands();  // where they begin in the window
     // The items of a row in reading order; those that can be changed or opened; these in tab order.
     std::vector<element_place> items();
     std::vector<element_place> stops();

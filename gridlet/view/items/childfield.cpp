@@ -16,7 +16,7 @@ constexpr std::int32_t rows_in_list = 10, edges = 2;
 // The stored value that an item gets from this row.
 std::u16string item_in(object& child, std::int32_t row) {
     std::u16string text;
-    (void)child.get_text_of(row, {1}, buffer::main, false, false, text);  // else empty
+    (void)child.get_text_of(row, {1}, buffer::main, false, false, text);  // empty on failure
     return text;
 }
 
