@@ -20,7 +20,7 @@ struct row_data {
 
     gridlet::rows rows;
     opened_documents documents;       // documents of these rows that are open in other programs
-    const contents* owner = nullptr;  // to which the rows belong; null when it has left the others
+    const contents* owner = nullptr;  // the rows belong to it; null when it has left the others
     std::vector<number> users;        // all Gridlets that show the rows
     int locks = 0;
 };

@@ -255,7 +255,7 @@ void edited_text::store(const value& item) {
     (void)of_.set_item_of(of_.shown_rows().find(item_.row), {item_.column}, item);
 }
 
-// Only when some of the text was accepted before, and the item still has that value.
+// Stores the item's old value again, if a part of the text was accepted and the item still has that value.
 void edited_text::restore() {
     const begun_item begun = item_;
     const element* const column = of_.find_column({begun.column});

@@ -100,7 +100,7 @@ class edited_text {
     typed_text typed_;
     begun_item item_;
     std::optional<std::u16string> asked_;     // the text that a script is being asked about
-    std::unordered_set<std::uint32_t> rows_;  // with accepted texts, until they are saved
+    std::unordered_set<std::uint32_t> rows_;  // rows with accepted texts, until these are saved
     std::u16string message_;
 };
 

@@ -9,8 +9,7 @@ namespace gridlets {
 
 namespace {
 
-// What a function returns without a definition, and how it treats arguments. After a null one it returns
-// null.
+// What a function returns without a definition, and whether a null argument makes its result null.
 struct rule {
     std::string_view operation;
     std::int32_t without_definition = gridlet::answer::failed;
