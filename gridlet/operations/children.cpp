@@ -43,7 +43,7 @@ number children::make(const element& column) {
 std::shared_ptr<object> children::retrieved(std::u16string_view column) {
     std::shared_ptr<object> child = find_gridlet(of_.child_of(column));
     if (child && !child->row_count() && !child->shown_definition().select.empty())
-        (void)child->retrieve({});  // after a failure the list is empty
+        (void)child->retrieve({});  // after a failure the child has no rows
     return child;
 }
 
@@ -55,7 +55,6 @@ void children::retrieve_all() {
         if (!each[property::child].empty()) names.push_back(each.name);
     for (const std::u16string& each : names) {
         const std::shared_ptr<object> child = find_gridlet(of_.child_of(each));
-        // After a failure the list is empty.
         if (child && child->shown_definition().arguments.empty()) (void)retrieved(each);
     }
 }
@@ -66,7 +65,7 @@ std::unordered_map<std::u16string, std::optional<std::u16string>> children::stor
     const std::shared_ptr<object> child = retrieved(column);
     for (std::int32_t row = 1; child && row <= child->row_count(); ++row) {
         std::u16string stored;
-        (void)child->get_text_of(row, {1}, buffer::main, false, false, stored);  // else empty
+        (void)child->get_text_of(row, {1}, buffer::main, false, false, stored);  // empty on failure
         const auto [known, is_new] = made.try_emplace(child->offers().text(row), stored);
         if (!is_new && known->second != stored) known->second.reset();
     }
@@ -85,7 +84,7 @@ std::int32_t offered_rows::find(const value& item) {
         rows_.clear();
         for (std::int32_t row = 1; row <= of_.row_count(); ++row) {
             value offered;
-            (void)of_.get_item(row, {1}, buffer::main, false, offered);  // else null
+            (void)of_.get_item(row, {1}, buffer::main, false, offered);  // null on failure
             rows_.emplace(comparable_text(offered), row);
         }
     }
@@ -95,7 +94,8 @@ std::int32_t offered_rows::find(const value& item) {
 
 std::u16string offered_rows::text(std::int32_t row) const {
     std::u16string text;
-    (void)of_.get_text_of(row, {of_.type_of({2}) ? 2 : 1}, buffer::main, false, true, text);  // else empty
+    (void)of_.get_text_of(row, {of_.type_of({2}) ? 2 : 1}, buffer::main, false, true,
+                          text);  // empty on failure
     return text;
 }
 

@@ -1,4 +1,4 @@
-// Gridlets whose rows a column offers: the first column of them is stored, the second shown.
+// Child Gridlets, whose rows a column offers: their first column is stored, their second one is shown.
 #pragma once
 
 #include <map>
@@ -16,31 +16,31 @@ class children {
     explicit children(contents& of) : of_(of) {}
 
     void end();
-    // After a change of the definition all children are retrieved again.
+    // Lets `retrieve_all` retrieve again, after a change of the definition.
     void forget() { are_retrieved_ = false; }
-    // Changes with their rows.
+    // Changes when the rows of any child change.
     std::uint64_t version() const;
 
     number find(const element& column) const;  // 0 for none
-    number make(const element& column);        // without a connection; 0 when it can't be made
-    // With its rows; null for a column that offers none.
+    number make(const element& column);        // has no connection yet; 0 when it can't be made
+    // Returns the child of this column, with its rows; null for a column without one.
     std::shared_ptr<object> retrieved(std::u16string_view column);
     // Retrieves the rows of all children, before the texts of their columns are shown. Each child is
     // retrieved only once, and those that want arguments are left to scripts.
     void retrieve_all();
-    // What is stored for each text that the column offers; nothing where two rows have one text.
+    // Returns the stored value for each text that the column offers; null where two values have one text.
     std::unordered_map<std::u16string, std::optional<std::u16string>> stored_texts(
         std::u16string_view column);
-    // What people see of the item; empty when no row offers it.
+    // The text that people see for the item; null when no row of the child has this value.
     std::optional<std::u16string> text(const element& column, const value& item) const;
 
   private:
     contents& of_;
-    std::map<std::u16string, number> all_;  // by columns and entries
+    std::map<std::u16string, number> all_;  // the keys are made of a column's name and its property `child`
     bool are_retrieved_ = false;
 };
 
-// The rows of one that is a child, by what they offer.
+// Finds rows of a child Gridlet by the value in their first column.
 class offered_rows {
   public:
     explicit offered_rows(contents& of) : of_(of) {}
@@ -51,7 +51,7 @@ class offered_rows {
   private:
     contents& of_;
     contents::version seen_;
-    std::unordered_map<std::u16string, std::int32_t> rows_;  // by the values of the first column
+    std::unordered_map<std::u16string, std::int32_t> rows_;  // row numbers by stored values
 };
 
 }  // namespace gridlet

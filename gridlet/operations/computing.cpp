@@ -1,4 +1,4 @@
-// Order, filter and search, and where the user is.
+// Sorting, filtering and searching rows, and choosing the current row and column.
 #include "gridlet/view/viewcontrol.h"
 #include "object.h"
 #include "win/cause.h"
@@ -11,7 +11,7 @@ std::int32_t told(bool is_done) { return is_done ? answer::done : answer::failed
 
 std::u16string mistakes_in(std::u16string_view condition, const scope& names) {
     quillon::report mistakes;
-    (void)analyser(names, mistakes).analyse_condition(condition, 1);  // it has failed before
+    (void)analyser(names, mistakes).analyse_condition(condition, 1);  // fails again, for its messages
     return text_of(mistakes, false);
 }
 
@@ -30,7 +30,7 @@ std::int32_t object::apply_sort() {
     return arrange([](gridlet::calculator& by) { return by.sort(); });
 }
 
-// A filter of a timer leaves the row in which the user is.
+// When a timer filters, the rows in which users are stay visible.
 std::int32_t object::apply_filter() {
     return arrange([this](gridlet::calculator& by) {
         const bool is_done = by.filter();
@@ -40,7 +40,8 @@ std::int32_t object::apply_filter() {
     });
 }
 
-// What has been typed counts, since its row may go out of sight. The script that is asked about it may sort.
+// Typed texts are accepted first, since their rows may get hidden. While a script of `itemchange` is asked,
+// it may still sort and filter.
 std::int32_t object::sort() { return who_refuses_text() ? answer::refused : tell_row(apply_sort()); }
 std::int32_t object::filter() { return who_refuses_text() ? answer::refused : tell_row(apply_filter()); }
 
@@ -78,11 +79,10 @@ std::int32_t object::find_group_change(std::int32_t row, std::int32_t level) {
     return compute([&](gridlet::calculator& by) { return by.find_group_change(row, level); });
 }
 
-// Groups are found anew whenever rows have changed.
+// Does nothing, since groups are found anew whenever rows have changed.
 std::int32_t object::group_calc() { return answer::done; }
 
-// Finds the next empty item of a required column, from the given row and column on. Row 0 means that there is
-// none.
+// Finds the next empty item of a required column, from the given row and column on. Returns row 0 for none.
 std::int32_t object::find_required(buffer in, std::int32_t& row, std::int32_t& column, std::u16string& name,
                                    std::int32_t only_written) {
     const auto count = static_cast<std::int32_t>(rows().count(in));
@@ -112,11 +112,11 @@ std::u16string object::get_column_name() {
     return current ? current->name : u"";
 }
 
-// A script may refuse, and may do anything to the rows.
+// Scripts that run here may refuse the step, and may move or delete the row.
 std::int32_t object::set_row(std::int32_t row) {
     if (find_row(row) == rows::none) return answer::not_there;
     if (row == row_) return answer::done;
-    // The row that stands there now, wherever it goes meanwhile.
+    // The step leads to this record, also when a script moves it.
     const std::int32_t id = get_row_id(row, 0);
     const auto follow = [&] {
         if (!has_ended() && get_row_id(row, 0) != id) row = get_row_from_id(id, 0);

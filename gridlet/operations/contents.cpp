@@ -4,8 +4,8 @@
 
 namespace gridlet {
 
-// The script may have handled messages, and so the views may have looked for changes already. The operation
-// that runs it changes more afterwards, so they are asked to look again.
+// The script may have handled the message by which views look for changes. The caller changes more after
+// this, so the views are asked to look again.
 std::int32_t contents::notify(event happened, std::initializer_list<value> arguments) const {
     if (has_ended_) return 0;
     const std::int32_t answer = host_.notify(number_, happened, {arguments.begin(), arguments.size()});
@@ -120,7 +120,7 @@ std::int32_t contents::get_item(std::int32_t row, column_place column, buffer in
     if (const auto place = stored_place(column))
         item = retrieved ? rows().retrieved(found, *place) : rows().get(found, *place);
     else if (!computed_element(column))
-        item = {type::text, true};  // a document, which was not retrieved
+        item = {type::text, true};  // documents are not retrieved with the row
     else
         item = compute([&](gridlet::calculator& by) {
             return by.compute(*computed_element(column), in, static_cast<std::size_t>(row) - 1);
@@ -137,7 +137,7 @@ void contents::take_back_change(std::uint32_t row, column_place column) {
 std::int32_t contents::set_item_of(rows::row row, column_place column, const value& item) {
     const auto place = stored_place(column);
     if (row == rows::none || !place) return answer::not_there;
-    value converted = item;  // as an assignment does it
+    value converted = item;  // converted as in an assignment
     return convert(converted, rows().columns()[*place].type().type) && rows().set(row, *place, converted)
                ? answer::done
                : answer::failed;

@@ -1,12 +1,12 @@
-// Gridlets that show a crosstab of what they have retrieved.
+// Gridlets that show a crosstab of the retrieved rows.
 #include "gridlet/graph/graph.h"
 #include "gui/dialogs.h"
 #include "object.h"
 
 namespace gridlet {
 
-// The rows of the crosstab take the place of those that are shown. A filter and an order that a script has
-// set meanwhile stay; before the first crosstab the filter is one of the rows that are summed.
+// Shows the crosstab in place of the rows that it sums. A filter and an order that a script has set since the
+// last crosstab stay. Before the first crosstab, the filter is for the rows that are summed.
 std::int32_t object::show_crosstab() {
     crosstab_source made{definition(), gridlet::rows({})};
     const bool is_first = definition_.crosstab.has_value();

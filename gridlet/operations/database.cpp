@@ -1,4 +1,4 @@
-// Between rows and databases.
+// Retrieving and updating rows, and documents in them.
 #include "gridlet/exchange/json.h"
 #include "object.h"
 
@@ -15,7 +15,7 @@ std::int32_t object::retrieve(std::span<const argument_values> arguments) {
     if (crosstab_ && !has_ended() && answer >= 0) answer = show_crosstab();
     if (has_ended()) return answer;
     if (answer >= 0) return show_retrieved();
-    // A script may have gone to one of the rows that did not stay.
+    // During a failed retrieval, a script may have chosen a row that is gone now.
     keep_current_row();
     return tell_row(answer);
 }
@@ -50,8 +50,7 @@ std::int32_t object::retrieve_result(std::size_t column_count, const next_row& n
     return show_retrieved();
 }
 
-// Shows retrieved rows in the order and with the filter of the definition, and gives their number. In a
-// window the current row stays.
+// Sorts and filters retrieved rows, and returns their number. In a window the current row stays.
 std::int32_t object::show_retrieved() {
     selected_.clear();
     take_saved_documents();
@@ -64,7 +63,7 @@ std::int32_t object::show_retrieved() {
     keep_current_row();
     told_row_ = 0;
     notify(event::retrieveend, {number_value(count)});
-    if (row_ == telling_row_) told_row_ = current_;  // or a script that retrieves then would never end
+    if (row_ == telling_row_) told_row_ = current_;  // else `rowchange` would retrieve without an end
     return tell_row(count);
 }
 
@@ -78,7 +77,7 @@ std::int32_t object::set_sql_select(std::u16string_view select) {
 
 std::int32_t object::update(std::optional<bool> accepts, std::optional<bool> resets) {
     if (accepts.value_or(true)) {
-        // An `itemchange` can't write what it is asked about.
+        // A script of `itemchange` can't save while the typed text is not stored yet.
         const std::shared_ptr<object> refusing =
             edited_.is_accepting() ? find_gridlet(number_) : who_refuses_text();
         if (refusing) {
@@ -105,7 +104,7 @@ std::int32_t object::reselect_row(std::int32_t row) {
     return answer;
 }
 
-// Takes over what programs have saved in opened documents. Documents whose rows have gone are closed.
+// Takes over the documents that other programs have saved. Documents whose rows have gone are closed.
 void object::take_saved_documents() {
     std::erase_if(data_->documents, [&](const auto& each) { return !rows().may_come_back(each.row); });
     for (opened_document& each : data_->documents)
@@ -119,7 +118,7 @@ std::int32_t object::ole_activate(std::int32_t row, column_place column, std::in
 std::int32_t object::run_document(std::int32_t row, column_place column, std::int32_t verb, HWND asked_by) {
     const auto run = [=](shown_document& document) {
         if (document.run(verb)) return true;
-        if (asked_by) document.tell_why(asked_by);  // which may end it
+        if (asked_by) document.tell_why(asked_by);  // a script may end the document meanwhile
         return false;
     };
     const element* const of = find_column(column);
@@ -157,7 +156,7 @@ std::int32_t object::db_cancel() {
 std::int32_t object::db_error_code() { return database_.error_code(); }
 std::u16string object::db_error_message() { return database_.error_message(); }
 
-// Where the last update or retrieval was when it failed.
+// Tells at which row and buffer the last update or retrieval failed.
 std::int32_t object::get_update_status(std::int32_t& row, std::int32_t& in) {
     row = database_.update_status().row;
     in = static_cast<std::int32_t>(database_.update_status().in);

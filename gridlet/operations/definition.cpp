@@ -1,4 +1,4 @@
-// What scripts ask and change of a definition.
+// Functions by which scripts read and change the definition.
 #include "object.h"
 #include "shr/number.h"
 #include "shr/textview.h"
@@ -17,8 +17,8 @@ void take_properties(const element& changed, element& to, std::initializer_list<
     to.set = std::move(taken);
 }
 
-// A crosstab is made anew with each retrieval, from the definition of the rows that it sums. What has been
-// changed of its paper, titles and graphs is to stay.
+// Each retrieval makes the crosstab anew from the definition `summed`, so changes of the shown paper, titles
+// and graphs are copied there.
 void change_summed(const definition& shown, definition& summed) {
     take_properties(shown.whole, summed.whole, {property::sort, property::filter, property::style});
     for (const element& each : shown.elements) {
@@ -53,7 +53,7 @@ std::u16string object::modify(std::u16string_view lines) {
     return {};
 }
 
-// Shows numbers and dates as in the named country, such as "de-DE"; with an empty name as in the user's own.
+// Chooses the country for formats of numbers and dates, such as "de-DE"; with an empty name the user's own.
 std::int32_t object::set_culture_format(std::u16string_view name) {
     const shr::country* const found = name.empty() ? nullptr : shr::find_country(win::to_utf8(name));
     if (!name.empty() && !found) return answer::failed;
@@ -71,7 +71,7 @@ std::u16string object::get_property(column_place column, property which) {
     return found ? std::u16string((*found)[which]) : u"";
 }
 
-// An empty text takes it away.
+// Removes the property when the text is empty.
 std::int32_t object::set_property(column_place column, property which, std::u16string_view text) {
     if (!find_column(column)) return answer::not_there;
     element* found = &definition_.elements[columns_[static_cast<std::size_t>(column.number) - 1]];
@@ -104,7 +104,7 @@ std::u16string object::get_value(column_place column, std::int32_t index) {
     return place < pairs.size() ? pairs[place].written : u"";
 }
 
-// Beyond the last one it is added.
+// Changes one of the column's `values`, or adds it when the index is beyond the last one.
 std::int32_t object::set_value(column_place column, std::int32_t index, std::u16string_view pair) {
     std::vector<value_pair> pairs = read_pairs(get_property(column, property::values));
     const std::vector<value_pair> given = read_pairs(pair);
@@ -128,7 +128,7 @@ std::int32_t object::set_border_style(column_place column, std::int32_t style) {
     return set_property(column, property::border, shr::digits(style));
 }
 
-// Gives the former place.
+// Returns the former place.
 std::int32_t object::set_tab_order(column_place column, std::int32_t place) {
     const std::u16string before = get_property(column, property::tab);
     const std::int32_t is_set =
@@ -137,7 +137,7 @@ std::int32_t object::set_tab_order(column_place column, std::int32_t place) {
     return before.empty() ? column.number : shr_text_to_long(before.c_str());
 }
 
-// Moves an element into a band, before all others there or behind them.
+// Moves an element into a band, before all others there, or behind them when `first` is 0.
 std::int32_t object::set_position(std::u16string_view name, std::u16string_view band_name,
                                   std::int32_t first) {
     element* moved = definition_.find(name);

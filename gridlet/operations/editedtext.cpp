@@ -6,21 +6,22 @@
 #include "gridlet/view/looks.h"
 #include "gui/typing.h"
 #include "shr/textview.h"
+#include "win/cause.h"
 
 namespace gridlet {
 
 namespace {
 
-enum : std::int32_t { stays = 1, goes_on = 2 };  // answers of scripts
+enum : std::int32_t { stays = 1, goes_on = 2 };  // what scripts return: 1 refuses, 2 keeps the old value
 
-// What is shown for one of the column's values stands for it.
+// Returns the stored value for a text that the column's `values` show, and other texts as they are.
 std::u16string stored_text(const element& of, std::u16string_view text) {
     for (const value_pair& each : read_pairs(of[property::values]))
         if (each.shown == text) return each.stored;
     return std::u16string(text);
 }
 
-// What is chosen among values goes by what is shown; all else reads back as it is.
+// Returns the text for an editor: the one that the column's `values` show for the item, else the plain value.
 std::u16string text_to_edit(const element& column, const value& item) {
     for (const value_pair& each : read_pairs(column[property::values]))
         if (is_stored(each, item)) return each.shown;
@@ -43,128 +44,86 @@ bool is_in_row(const definition& whole, const element& column) {
 
 edited_text::edited_text(looks& in) : in_(in), of_(in.of()) {}
 
-std::int32_t edited_text::set(std::u16string_view text, bool is_offered) {
-    const rows::row row = of_.find_row(of_.current_row());
+std::int32_t edited_text::set(std::u16string_view text, bool is_offered, bool by_script) {
     const column_place column{of_.get_column()};
-    if (row == rows::none || !of_.stored_place(column)) return answer::not_there;
-    edited_ = {of_.shown_rows().id_of(row), column.number, std::u16string(text), is_offered};
+    if (!current_record() || !of_.stored_place(column)) return answer::not_there;
+    if (by_script || !has_begun_here()) item_ = as_it_stands(current_record(), column.number);
+    typed_ = {std::u16string(text), state::pending, is_offered, by_script};
     return answer::done;
 }
 
-std::int32_t edited_text::set_by_script(std::u16string_view text) {
-    const std::int32_t answer = set(text);
-    if (answer == answer::done) edited_->is_by_script = true;
-    return answer;
-}
-
 std::u16string edited_text::text() {
-    if (is_there()) return edited_->text;
+    if (asked_) return *asked_;
+    if (is_pending()) return typed_.text;
     const column_place column{of_.get_column()};
-    const element* its_column = of_.find_column(column);
-    if (!its_column) return {};
     value item;
     if (of_.get_item(of_.current_row(), column, buffer::main, false, item) == answer::not_there) return {};
-    return text_to_edit(*its_column, item);
+    return text_to_edit(*of_.find_column(column), item);
 }
 
-std::int32_t edited_text::row_of(const edit& of) const {
-    return of_.get_row_from_id(static_cast<std::int32_t>(of.row), 0);
-}
-
-std::optional<std::u16string> edited_text::text_in(std::uint32_t row, column_place column) const {
-    const rows::row found = of_.shown_rows().find(row);
-    const auto place = of_.stored_place(column);
-    if (found == rows::none || !place) return {};
-    return text_to_edit(*of_.find_column(column), of_.shown_rows().get(found, *place));
-}
-
-std::optional<std::u16string> edited_text::plain_text_in(std::uint32_t row, column_place column) const {
-    const rows::row found = of_.shown_rows().find(row);
-    const auto place = of_.stored_place(column);
-    const value item =
-        found == rows::none || !place ? value{.is_null = true} : of_.shown_rows().get(found, *place);
-    return item.is_null ? std::nullopt : std::optional(text_of(item));
-}
-
-edited_text::begun_item edited_text::as_it_stands(std::uint32_t row, column_place column) const {
-    const rows::row found = of_.shown_rows().find(row);
-    const auto place = of_.stored_place(column);
-    const bool is_changed =
-        found != rows::none && place && of_.shown_rows().status_of(found, *place) == status::changed;
-    const std::optional<std::u16string> now = plain_text_in(row, column);
-    return {row, column.number, now, now, is_changed};
-}
-
-void edited_text::begin() {
-    begun_ =
-        as_it_stands(static_cast<std::uint32_t>(of_.get_row_id(of_.current_row(), 0)), {of_.get_column()});
-}
-
-bool edited_text::has_begun_here() const {
-    return has_begun_in(static_cast<std::uint32_t>(of_.get_row_id(of_.current_row(), 0)), of_.get_column());
-}
-
-void edited_text::take_back() {
-    forget();
-    const begun_item begun = begun_;
-    const column_place column{begun.column};
-    const bool is_as_typed = plain_text_in(begun.row, column) == begun.made;
-    if (is_accepting_ || !is_as_typed || begun.made == begun.before) return;
-    edited_ = {begun.row, begun.column, begun.before.value_or(u""), true, true, {}, true};
-    (void)accept();  // what is refused stays as it is
-    forget();
-    if (!of_.has_ended() && !begun.was_changed && plain_text_in(begun.row, column) == begun.before)
-        of_.take_back_change(begun.row, column);
-}
-
-void edited_text::item_is_set(std::uint32_t row, std::int32_t column) {
-    begun_.is_set |= has_begun_in(row, column);
-    const bool is_edited = edited_ && edited_->row == row && edited_->column == column;
-    if (is_edited && edited_->refused && !is_accepting_ && win::cause()) forget();
-}
-
-void edited_text::go_on(std::uint32_t row) {
-    if (edited_ || !begun_.accepted || begun_.row != row) return;
-    const std::optional<std::u16string> now = text_in(row, {begun_.column});
-    if (now && *now != begun_.shown) edited_ = {row, begun_.column, *begun_.accepted};
-}
-
-bool edited_text::means(std::u16string_view typed) {
-    if (is_there()) return edited_->text == typed;
+bool edited_text::means(std::u16string_view typed) const {
+    if (is_pending()) return typed_.text == typed;
+    if (typed_.text == typed && has_begun_here() && is_as_made()) return true;
     const column_place column{of_.get_column()};
     const element* const its_column = of_.find_column(column);
-    if (has_begun_here() && begun_.accepted == typed) return begun_.shown == text();
     value now, meant;
     return its_column &&
            of_.get_item(of_.current_row(), column, buffer::main, false, now) != answer::not_there &&
            read_item(stored_text(*its_column, typed), its_column->type.type, meant) && is_equal(meant, now);
 }
 
-// A script may let the old value stand, or say something else. What a column tells is about its `check`, or
-// else about whatever it refuses.
-std::int32_t edited_text::refuse(const element& column, std::u16string message) {
-    const std::u16string name = column.name, text = edited_->text;
-    const bool tells = !column[property::tell].empty() && !column.set.contains(property::check);
-    message_ = tells ? column[property::tell] : std::move(message);
-    if (is_formatted(column) && is_too_long(column, text))
-        of_.notify(event::richtextlimiterror,
-                   {number_value(row_of(*edited_)), text_value(name), text_value(text)});
-    if (!edited_) return answer::refused;
-    const std::int32_t answer = of_.notify(
-        event::itemvalidationerror, {number_value(row_of(*edited_)), text_value(name), text_value(text)});
-    if (answer == goes_on) edited_.reset();
-    if (answer == goes_on) return answer::done;
-    const std::u16string told = message_;
-    if (answer != stays) of_.notify(event::messagetext, {text_value(told)});
-    if (edited_) edited_->refusal = answer == stays ? u"" : told;
-    return answer::refused;
+edited_text::begun_item edited_text::as_it_stands(std::uint32_t row, std::int32_t column) const {
+    const rows::row found = of_.shown_rows().find(row);
+    const auto place = of_.stored_place({column});
+    if (found == rows::none || !place) return {row, column};
+    const value item = of_.shown_rows().get(found, *place);
+    const auto text = item.is_null ? std::nullopt : std::optional(text_of(item));
+    return {row, column, text, text, of_.shown_rows().status_of(found, *place) == status::changed};
 }
 
-// The value that is stored for a typed text. Letters that nothing in the column's list began with are looked
-// up again, since the list may have changed.
-std::optional<std::u16string> edited_text::stored_for(const element& column, const edit& typed) const {
-    if (typed.is_offered) return stored_text(column, typed.text);
-    const auto found = find_offered(kind_of(column, column.type.type).offers(in_, column), typed.text);
+void edited_text::forget() {
+    asked_.reset();
+    typed_ = {};
+    item_ = {};
+}
+
+void edited_text::item_is_set(std::uint32_t row, std::int32_t column) {
+    if (!has_begun_in(row, column)) return;
+    if (std::exchange(asked_, std::nullopt))
+        typed_.its_state = state::accepted;
+    else if (typed_.refused && win::cause())
+        forget();
+}
+
+void edited_text::go_on() {
+    if (typed_.its_state == state::accepted && !is_as_made()) typed_.its_state = state::pending;
+}
+
+std::int32_t edited_text::ask(event about) {
+    const std::u16string name = of_.find_column({item_.column})->name, text = *asked_;
+    const std::int32_t row = of_.get_row_from_id(static_cast<std::int32_t>(item_.row), 0);
+    return of_.notify(about, {number_value(row), text_value(name), text_value(text)});
+}
+
+// Tells the script and the user why the text was refused. A column's `tell` belongs to its `check`; without
+// `check` it is the message for every fault. Returns 2 when the script keeps the old value, else 1.
+std::int32_t edited_text::refuse(const element& column, std::u16string fault) {
+    const bool tells = !column[property::tell].empty() && !column.set.contains(property::check);
+    message_ = tells ? column[property::tell] : std::move(fault);
+    if (is_formatted(column) && is_too_long(column, *asked_)) (void)ask(event::richtextlimiterror);
+    const std::int32_t answer = asked_ ? ask(event::itemvalidationerror) : stays;
+    if (answer == goes_on) return answer;
+    const std::u16string told = message_;
+    if (answer != stays) of_.notify(event::messagetext, {text_value(told)});
+    typed_.refusal = answer == stays ? u"" : told;
+    return stays;
+}
+
+// The value to store for the typed text; none when the column's list does not have it. A text that was
+// missing in the list when it was typed is looked up again, since the list may have changed.
+std::optional<std::u16string> edited_text::stored_for(const element& column) const {
+    if (typed_.is_offered) return stored_text(column, typed_.text);
+    const auto found = find_offered(kind_of(column, column.type.type).offers(in_, column), typed_.text);
     return found ? std::optional(found->stored) : std::nullopt;
 }
 
@@ -173,8 +132,8 @@ std::u16string edited_text::fault_of(const element& column, std::size_t place, s
     const row_lock lock = of_.lock_rows();
     const type to = column.type.type;
     const std::u16string label = label_of(column);
-    const bool is_by_script = edited_->is_by_script;
-    const std::optional<std::u16string> stored = stored_for(column, *edited_);
+    const bool is_by_script = typed_.is_by_script;
+    const std::optional<std::u16string> stored = stored_for(column);
     if (!stored) return label + u" has nothing that begins with " + text;
     text = *stored;
     const typed_form form{to, &of_.country()};
@@ -183,6 +142,9 @@ std::u16string edited_text::fault_of(const element& column, std::size_t place, s
         return label + u" takes " + wanted_by(to, example, is_by_script && is_number(to)) + u", not " +
                text_for_people(text, to, *form.there);
     }
+    // Scripts get dates in plain form.
+    const bool is_date = to == type::date || to == type::datetime;
+    if (is_date && shr::date_as_plain(text, of_.country()) != text) text = text_of(item);
     if (is_too_long(column, text))
         return label + u" takes up to " + shr::digits(column.type.detail) +
                (is_formatted(column) ? u" characters with its formats" : u" characters");
@@ -197,8 +159,7 @@ std::u16string edited_text::fault_of(const element& column, std::size_t place, s
                         : std::u16string(told);
 }
 
-// Looks only at columns that people see and can fill in, and in a retrieved row only at items that have
-// changed.
+// Checks only columns that people see and can change, and only changed items in a retrieved row.
 std::vector<std::int32_t> edited_text::faults_of(std::int32_t row) {
     std::vector<std::int32_t> found;
     const definition& whole = of_.shown_definition();
@@ -232,7 +193,7 @@ std::int32_t edited_text::check_rows(bool leads) {
                 message_ = label_of(*of_.find_column({column})) + u" needs another value";
                 return answer::refused;
             }
-            // Scripts may refuse, and may change everything.
+            // Scripts may refuse the step to the item, and may change all rows.
             if (of_.set_row(row) < 0 || of_.set_column({column}) < 0 || of_.has_ended())
                 return answer::refused;
             if (of_.get_row_id(row, 0) != static_cast<std::int32_t>(id)) return answer::refused;
@@ -245,84 +206,75 @@ std::int32_t edited_text::check_rows(bool leads) {
 
 // Rows that the user has changed again since they were written stay in `rows_`.
 void edited_text::rows_are_written() {
-    begun_.accepted.reset();
+    if (typed_.its_state == state::accepted) typed_.its_state = state::saved;
     std::erase_if(rows_, [this](std::uint32_t id) {
         const rows::row row = of_.shown_rows().find(id);
         return row == rows::none || of_.shown_rows().status_of(row) == status::unchanged;
     });
 }
 
-bool edited_text::is_kept(std::uint32_t row) const {
+bool edited_text::is_kept() const {
     constexpr std::int32_t filtered = static_cast<std::int32_t>(buffer::filtered);
-    const auto id = static_cast<std::int32_t>(row);
+    const auto id = static_cast<std::int32_t>(item_.row);
     return of_.get_row_from_id(id, 0) || of_.get_row_from_id(id, filtered);
 }
 
-// The script behind a button may have decided meanwhile that the text may pass.
-bool edited_text::is_known_refusal(bool by_script) const {
-    if (!edited_->refused || edited_->is_by_script) return false;
-    const bool is_asked = by_script && win::cause() && win::cause() == *edited_->refused;
-    return !is_asked && !win::is_by_hand_since(*edited_->refused);
-}
-
 std::int32_t edited_text::accept(bool by_script) {
-    if (!edited_) return answer::done;
-    if (is_accepting_) return answer::failed;
-    const edit typed = *edited_;
-    const std::uint32_t id = typed.row;
-    const column_place column{typed.column};
-    const std::int32_t row = row_of(typed);
-    const element* its_column = of_.find_column(column);
-    if (!its_column || !is_kept(id)) forget();
-    if (!edited_ || !row) return answer::done;
-    if (is_known_refusal(by_script)) return answer::refused;
-    const bool is_begun = has_begun_in(id, column.number);
-    if (is_begun && !typed.is_back && plain_text_in(id, column) != begun_.made)
-        begun_ = as_it_stands(id, column);
-    is_accepting_ = true;
-    const std::optional<std::int32_t> answer = ask(typed, *its_column, row);
-    is_accepting_ = false;
-    if (edited_) {
-        edited_->text = typed.text;
-        edited_->refused = win::latest_act();
+    if (typed_.its_state != state::pending) return answer::done;
+    if (asked_) return answer::failed;
+    const element* const column = of_.find_column({item_.column});
+    if (!column || !is_kept()) forget();
+    const std::int32_t row = of_.get_row_from_id(static_cast<std::int32_t>(item_.row), 0);
+    if (!row) return answer::done;
+    // Behind a refusal, the script of a button may have made the text valid before it calls AcceptText().
+    const bool is_by_hand = win::cause() && (by_script || win::cause() != typed_.refused);
+    if (typed_.refused && !typed_.is_by_script && !is_by_hand) return answer::refused;
+    if (!is_as_made()) item_ = as_it_stands(item_.row, item_.column);
+
+    const std::u16string typed = typed_.text;
+    std::u16string stored = typed;
+    value item{.type = column->type.type};
+    const std::u16string fault = fault_of(*column, static_cast<std::size_t>(row) - 1, stored, item);
+    asked_ = stored;
+    const std::int32_t told = fault.empty() ? ask(event::itemchange) : refuse(*column, fault);
+    const bool is_answered = !std::exchange(asked_, std::nullopt);
+    if (told == stays) {
+        typed_.refused = win::latest_act();
+        return answer::refused;
     }
-    // Some of the text may have been accepted before.
-    if (!answer && is_begun && !typed.is_by_script && !begun_.is_set) take_back();
-    if (!edited_ && has_begun_in(id, column.number) && !of_.has_ended()) {
-        begun_.made = plain_text_in(id, column);
-        begun_.shown = text_in(id, column).value_or(u"");
-        begun_.accepted = typed.is_offered ? typed.text : begun_.shown;
-    }
-    return answer.value_or(answer::done);
+    if (!is_answered) told == goes_on ? restore() : store(item);
+    if (of_.has_ended()) return answer::done;
+    item_.made = as_it_stands(item_.row, item_.column).before;
+    if (typed_.text == typed) typed_.its_state = state::accepted;  // else the user has typed on
+    return answer::done;
 }
 
-// Whether the text is the item now; none when a script has the old one stand.
-std::optional<std::int32_t> edited_text::ask(const edit& typed, const element& its_column, std::int32_t row) {
-    const std::u16string name = its_column.name;
-    begun_.is_set = false;
-    value item{.type = its_column.type.type, .is_null = typed.is_back && !begun_.before};
-    if (!typed.is_back) {
-        std::u16string stored = typed.text;
-        const std::u16string fault = fault_of(its_column, static_cast<std::size_t>(row) - 1, stored, item);
-        if (edited_) edited_->text = stored;
-        const std::int32_t answer = fault.empty() || !edited_ ? answer::done : refuse(its_column, fault);
-        if (answer != answer::done) return answer;
-        if (!edited_) return {};
-        // Scripts get a date of the country in plain form.
-        const bool is_date = item.type == type::date || item.type == type::datetime;
-        if (is_date && shr::date_as_plain(stored, of_.country()) != stored) edited_->text = text_of(item);
-    }
-    const std::u16string text = edited_->text;
-    const std::int32_t told =
-        of_.notify(event::itemchange, {number_value(row), text_value(name), text_value(text)});
-    if (told == stays) return answer::refused;
-    const bool was_there = forget();
-    if (told == goes_on) return {};
-    // The script may have forgotten the text, or taken the row away.
-    if (!was_there || of_.has_ended() || !is_kept(typed.row)) return answer::done;
-    if (!item.is_null) (void)read_item(text, item.type, item);
-    rows_.insert(typed.row);
-    return of_.set_item_of(of_.shown_rows().find(typed.row), {typed.column}, item);
+void edited_text::store(const value& item) {
+    if (of_.has_ended() || !is_kept()) return;
+    rows_.insert(item_.row);
+    (void)of_.set_item_of(of_.shown_rows().find(item_.row), {item_.column}, item);
+}
+
+// Stores the item's old value again, if a part of the text was accepted and the item still has that value.
+void edited_text::restore() {
+    const begun_item begun = item_;
+    const element* const column = of_.find_column({begun.column});
+    if (!column || !is_as_made() || begun.made == begun.before) return;
+    const std::u16string text = begun.before.value_or(u"");
+    value item{.type = column->type.type, .is_null = !begun.before};
+    if (begun.before) (void)read_item(text, item.type, item);
+    asked_ = text;
+    const bool is_refused = ask(event::itemchange);
+    if (std::exchange(asked_, std::nullopt) && !is_refused) store(item);
+    if (!of_.has_ended() && !begun.was_changed &&
+        as_it_stands(begun.row, begun.column).before == begun.before)
+        of_.take_back_change(begun.row, {begun.column});
+}
+
+void edited_text::take_back() {
+    if (asked_) return;
+    restore();
+    forget();
 }
 
 }  // namespace gridlet

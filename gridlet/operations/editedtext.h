@@ -1,12 +1,10 @@
-// The text that is being edited, and what it has to pass before it is an item: the column's type, `required`,
-// `check`, then the script of event itemchange.
+// The text that is typed into an item. It becomes the item's value when it fits the column's type, `required`
+// and `check`, and the script of the event `itemchange` does not refuse it.
 #pragma once
 
 #include <unordered_set>
-#include <utility>
 
 #include "contents.h"
-#include "win/cause.h"
 
 namespace gridlet {
 
@@ -16,104 +14,93 @@ class edited_text {
   public:
     explicit edited_text(looks& in);
 
-    // Of the current item. Scripts write numbers in their own form, and learn it where theirs is refused.
-    std::int32_t set_by_script(std::u16string_view text);
-    // What its column does not offer is refused, whatever its type, until it does.
-    std::int32_t set(std::u16string_view text, bool is_offered = true);
+    // Notes a text for the current item, which `accept` stores. It is refused as long as the column's list
+    // does not have it, unless `is_offered`. Scripts write numbers in plain form.
+    std::int32_t set(std::u16string_view text, bool is_offered = true, bool by_script = false);
     std::u16string text();
-    // Whether this stands there already, maybe in another form: 12. and 12.00. So does what a script has made
-    // of the text when it was accepted.
-    bool means(std::u16string_view typed);
-    // Makes the typed text the item, unless it is refused; then it stays in the editor. Until the user does
-    // something else, a refused text is refused again without running a script, for example when a timer
-    // saves: a second message would take the keys by which the user corrects the text.
+    // Whether an editor with this text needs no other one, since the current item has that value already,
+    // such as 12.00 for "12.", or the value that a script has set when this text was accepted.
+    bool means(std::u16string_view typed) const;
+    // Stores the typed text, unless it is refused; then it stays in the editor. When a timer calls this, a
+    // text that was refused before is refused again without running a script: another message would take the
+    // keys by which the user corrects the text.
     std::int32_t accept(bool by_script = false);
-    // `begin` notes what stands in the item when the user begins to type. `go_on` is called when rows were
-    // retrieved anew while the editor is open: where the item no longer has the accepted text, that text
-    // counts as typed again.
-    void begin();
-    void go_on(std::uint32_t row);
-    bool is_accepting() const { return is_accepting_ && edited_; }
-    // Whether the rows that the user has worked on may be written. What they began with was never asked for:
-    // the first item that lacks a value, or has one that can't be, becomes the current one and is refused as
-    // if it had been typed. Unless `leads`, the current item stays and only a message tells of the fault.
+    bool is_accepting() const { return asked_.has_value(); }
+    // Call it after rows were retrieved while the user types. Lost texts that were accepted count as typed
+    // again.
+    void go_on();
+    // Whether the rows that the user has worked on may be written. In a new row, values that the user has not
+    // typed are checked here for the first time. When an item is empty but required, or its `check` fails, it
+    // becomes the current item and is refused as if it had been typed. When `leads` is false, the current
+    // item stays and only message() tells of the fault.
     std::int32_t check_rows(bool leads);
-    // Forgets the accepted text, which is saved now: when its row is retrieved again, the user sees what
-    // others have stored since.
     void rows_are_written();
-    // A script has set the item. The script that is asked about a typed text may do so, and then keep its own
-    // value. A refused text in this item is forgotten when the script runs because of something that the user
-    // has done.
+    // Call it when a script sets an item. The script of `itemchange` may set the item in place of the typed
+    // text. When a command of the user sets an item, a refused text there is forgotten.
     void item_is_set(std::uint32_t row, std::int32_t column);
-    bool forget() { return std::exchange(edited_, std::nullopt).has_value(); }  // false when there is none
-    // Takes back the typed text, also what has been accepted since the user began to type: what stood there
-    // before is stored again as if the user had typed it. A value that a script has set meanwhile stays.
+    void forget();
+    // Forgets the typed text and stores again the value that the item had before the user began to type, also
+    // when some of the text was accepted since. A value that a script has set meanwhile stays.
     void take_back();
-    bool has_begun_in(std::uint32_t row, std::int32_t column) const {
-        return begun_.row == row && begun_.column == column;
-    }
-    bool has_begun_here() const;  // in the current item
+    bool has_begun_here() const { return has_begun_in(current_record(), of_.get_column()); }
 
-    bool is_kept(std::uint32_t row) const;  // the row still exists, maybe filtered out
-
-    // About the text that was refused last, or the rows of an import.
+    // Why the last text was refused, or what was wrong with an import, a filter or an order.
     const std::u16string& message() const { return message_; }
     void tell(std::u16string message) { message_ = std::move(message); }
-    std::uint32_t typed_row() const { return edited_ && !edited_->is_by_script ? edited_->row : 0; }
-    bool is_pending() const { return is_there(); }  // typed, and not accepted yet
-    // Why the text was refused, as long as it stands there; empty when a script has told it.
-    std::u16string refusal() const { return is_there() ? edited_->refusal : u""; }
+    std::uint32_t typed_row() const {
+        return typed_.its_state == state::pending && !typed_.is_by_script ? item_.row : 0;
+    }
+    // Whether the current item has a typed text that is still to be accepted.
+    bool is_pending() const { return typed_.its_state == state::pending && has_begun_here(); }
+    // Why the text of the current item was refused; empty when a script has told the user.
+    std::u16string refusal() const { return is_pending() ? typed_.refusal : u""; }
 
   private:
-    struct edit {
-        std::uint32_t row;  // its id
-        std::int32_t column;
-        std::u16string text;
+    enum class state : std::uint8_t { saved, accepted, pending };
+    struct typed_text {
+        std::u16string text = {};
+        state its_state = state::saved;
         bool is_offered = true, is_by_script = false;
         std::u16string refusal = {};
-        bool is_back = false;                       // it stood there before, and is not checked again
-        std::optional<std::uint32_t> refused = {};  // the user's latest act when it was refused
+        std::uint32_t refused = 0;  // the user's latest act when it was refused
     };
-
-    // The item in which the user has begun to type: what stood there, and what the typed text has made of it
-    // since. These texts are plain; none is null. The last two are as people see them.
+    // The item that the text is for: its value before the user began to type, and after the last text was
+    // accepted, both as plain text. Null values have no text.
     struct begun_item {
-        std::uint32_t row = 0;
+        std::uint32_t row = 0;  // the row's id
         std::int32_t column = 0;
         std::optional<std::u16string> before = {}, made = {};
         bool was_changed = false;
-        bool is_set = false;                          // by the script that is being asked
-        std::optional<std::u16string> accepted = {};  // the typed text, until its row is written
-        std::u16string shown = {};                    // for the item since it was accepted
     };
 
-    // Whether the typed text is still that of the current row, which may have been deleted, filtered out or
-    // retrieved anew.
-    bool is_there() const {
-        return edited_ && of_.get_row_id(of_.current_row(), 0) == static_cast<std::int32_t>(edited_->row);
+    std::uint32_t current_record() const {
+        return static_cast<std::uint32_t>(of_.get_row_id(of_.current_row(), 0));
     }
-    std::int32_t row_of(const edit& of) const;                                            // its number now
-    std::optional<std::u16string> text_in(std::uint32_t row, column_place column) const;  // of the item there
-    std::int32_t refuse(const element& column, std::u16string message);
-    std::optional<std::u16string> stored_for(const element& column, const edit& typed) const;
-    // What keeps the text from being the item; empty for nothing. It is then as it is stored, with its value.
+    bool has_begun_in(std::uint32_t row, std::int32_t column) const {
+        return item_.row == row && item_.column == column;
+    }
+    begun_item as_it_stands(std::uint32_t row, std::int32_t column) const;
+    bool is_as_made() const { return as_it_stands(item_.row, item_.column).before == item_.made; }
+    bool is_kept() const;  // whether the row still exists, maybe filtered out
+
+    // Returns why the typed text can't be stored, or nothing. Sets `text` as scripts get it, and the value.
     std::u16string fault_of(const element& column, std::size_t place, std::u16string& text,
                             value& item) const;
+    std::optional<std::u16string> stored_for(const element& column) const;
+    std::int32_t ask(event about);  // runs the script of an event about the text in `asked_`
+    std::int32_t refuse(const element& column, std::u16string fault);
+    void store(const value& item);
+    void restore();
 
-    std::optional<std::u16string> plain_text_in(std::uint32_t row, column_place column) const;
-    begun_item as_it_stands(std::uint32_t row, column_place column) const;
-    bool is_known_refusal(bool by_script) const;
-    std::optional<std::int32_t> ask(const edit& typed, const element& its_column, std::int32_t row);
-
-    // Columns of a row that may be written, but not with what they hold.
+    // Numbers of the columns whose items in this row are empty but required, or fail their `check`.
     std::vector<std::int32_t> faults_of(std::int32_t row);
 
     looks& in_;
     contents& of_;
-    std::optional<edit> edited_;
-    begun_item begun_;
-    std::unordered_set<std::uint32_t> rows_;  // that texts were accepted in, by their ids
-    bool is_accepting_ = false;
+    typed_text typed_;
+    begun_item item_;
+    std::optional<std::u16string> asked_;     // the text that a script is being asked about
+    std::unordered_set<std::uint32_t> rows_;  // rows with accepted texts, until these are saved
     std::u16string message_;
 };
 

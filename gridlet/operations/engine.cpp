@@ -1,4 +1,4 @@
-// What the runtime asks of the engine itself. It keeps the Gridlets of all sessions by their numbers.
+// The functions that the runtime calls in this library. Gridlets of all sessions are kept by their numbers.
 #include <mutex>
 #include <unordered_map>
 
@@ -11,7 +11,7 @@ namespace gridlet {
 
 namespace {
 
-// Has every function that an expression calls, and keeps their names.
+// Accepts every function that an expression calls, and collects the names.
 class naming_host final : public host {
   public:
     std::vector<std::u16string> names;
@@ -45,7 +45,7 @@ class engine final : public external_functions {
     }
 
     void destroy(number gridlet) override {
-        std::shared_ptr<object> ended;  // it ends others
+        std::shared_ptr<object> ended;  // destroyed without the lock, since it destroys its children
         {
             const std::lock_guard guard(lock_);
             const auto found = all_.find(gridlet);

@@ -1,4 +1,4 @@
-// Rows in files, texts and states.
+// Export and import of rows as files, texts and states.
 #include "gridlet/definition/shown.h"
 #include "gridlet/exchange/json.h"
 #include "gridlet/exchange/state.h"
@@ -20,7 +20,7 @@ namespace gridlet {
 
 namespace {
 
-// As `savetype` counts them.
+// The values of the enumeration `savetype` in scripts.
 enum save_type : std::int32_t {
     by_name,
     text = 1,
@@ -50,14 +50,14 @@ std::int32_t save_text(std::u16string_view file, std::u16string_view text, std::
     return shr::encode(how, text, bytes) && win::save_file(file, bytes) ? answer::done : answer::failed;
 }
 
-// Letters of UTF-8 hardly ever come about in another code page.
+// Whether the text is UTF-8 with some bad bytes. Other code pages hardly ever make valid sequences of UTF-8.
 bool is_damaged_utf8(std::u16string_view text) {
     const auto bad = std::ranges::count(text, u'\uFFFD');
     return std::ranges::count_if(text, [](char16_t unit) { return unit > 0x7F; }) >= 2 * bad;
 }
 
-// What is no UTF-8 and has no mark is ANSI, here or on other systems. Nothing when it is not that either: its
-// letters would be lost.
+// Bytes without a mark that are no UTF-8 are read in the user's code page, or in that of Windows. Returns
+// null when letters would be lost.
 std::optional<std::u16string> decode(std::string_view bytes) {
     const shr::encoding marked = shr::encoding_by_mark(bytes, shr::encoding::utf8);
     bytes.remove_prefix(bytes.starts_with(shr::byte_order_mark(marked)) ? shr::byte_order_mark(marked).size()
@@ -90,7 +90,7 @@ std::vector<std::byte> object::get_state(bool whole) {
                  : write_changes(definition_, rows());
 }
 
-// The definition of an entry in this program's libraries, if it has the columns of the state.
+// Takes the definition from the library entry that the state names, if it has the same columns.
 bool object::define_as_entry(const state_reader& state) {
     std::u16string own, mistakes;
     quillon::report found;
@@ -100,7 +100,7 @@ bool object::define_as_entry(const state_reader& state) {
            define(own, mistakes, state.entry());
 }
 
-// Another definition comes with the state, but for what runs on a database.
+// A whole state brings its definition, which must not name a select or a table.
 std::int32_t object::set_state(bool whole, std::span<const std::byte> state) {
     if (!is_movable()) return answer::failed;
     const state_reader read(state);
@@ -110,7 +110,7 @@ std::int32_t object::set_state(bool whole, std::span<const std::byte> state) {
         quillon::report found;
         const gridlet::definition sent = gridlet::read(read.definition(), found);
         if (!found.is_empty() || !sent.select.empty() || !sent.table.empty()) return answer::damaged;
-        // Nothing of a state with a mistake stays: not its definition either.
+        // The rows are read on trial, so that a damaged state changes nothing.
         gridlet::rows checked(types_of(sent));
         std::u16string mistakes;
         if (take_rows(sent, checked, state) < 0) return answer::damaged;
@@ -157,7 +157,7 @@ std::int32_t object::save_as_ascii(std::u16string_view file, std::optional<std::
     return save_text(file, write_text(definition_, rows(), format, false), 0);
 }
 
-// What people see.
+// Writes the rows as people see them.
 std::int32_t object::save_as_formatted_text(std::u16string_view file, std::optional<std::int32_t> encoding,
                                             std::optional<std::u16string_view> separator,
                                             std::optional<std::u16string_view> quote,
@@ -176,7 +176,7 @@ std::int32_t object::save_as_formatted_text(std::u16string_view file, std::optio
         }
         append_row(made, line, format);
     }
-    // Spreadsheets would take UTF-8 without a mark for the country's code page.
+    // Spreadsheets read a file without a byte-order mark in the country's code page.
     return save_text(file, made, encoding.value_or(1), format.separator == u";");
 }
 
@@ -191,7 +191,7 @@ std::int32_t object::import_rows(const Read& read) {
     return tell_row(count);
 }
 
-// As typing it would store it.
+// Returns how texts that people have written are read: as if they were typed into the columns.
 people_texts object::texts_of_people(bool are_typed, int this_year) {
     people_texts made{&country(), are_typed};
     made.as_plain = [this_year](const element& column, const std::u16string& text, const shr::country& by) {
@@ -203,7 +203,7 @@ people_texts object::texts_of_people(bool are_typed, int this_year) {
         return kind_of(column, its_type).field_text(column, {its_type, &country()}, plain);
     };
     if (!are_typed) return made;
-    std::vector<std::u16string> names;  // retrieving runs scripts, which may change the definition
+    std::vector<std::u16string> names;  // copied: retrieving runs scripts that may change the definition
     for (const element* each : columns_of(definition_))
         if (!(*each)[property::child].empty()) names.push_back(each->name);
     for (const std::u16string& each : names) made.stored[each] = children_.stored_texts(each);
@@ -217,7 +217,7 @@ std::int32_t object::import_text(std::u16string_view given, std::int32_t type, c
     return import_lines(given, type, range, false);
 }
 
-// What people have written elsewhere, or copied from a Gridlet.
+// Imports text that people have copied elsewhere, or rows that they have copied from a Gridlet.
 std::int32_t object::import_clipboard(std::int32_t type, const import_range& range) {
     const auto copied = type == text ? gui::fetch_from_clipboard(copied_rows) : std::nullopt;
     if (!copied) return import_lines(gui::text_on_clipboard(), type, range, true);
@@ -243,8 +243,8 @@ std::int32_t object::import_lines(std::u16string_view given, std::int32_t type, 
     const auto format =
         known == csv ? find_separator(definition_, given, country()) : std::optional(text_format());
     const bool by_people = are_typed || (format && format->separator == u";");
-    // Dates without a year get the current one only when they are typed, since a file may be older. Where
-    // people write numbers with a comma, those in a file with commas are plain.
+    // Only typed dates may lack the year, since a file may be old. In countries with a decimal comma, numbers
+    // in a file with commas are plain.
     const bool is_plain = known == csv && !by_people && country().point == u',';
     const people_texts written =
         is_plain ? people_texts{&country()} : texts_of_people(by_people, are_typed ? gui::this_year() : 0);
@@ -270,7 +270,7 @@ std::int32_t object::import_file(std::u16string_view file, std::int32_t type, co
         return import_rows([&](std::u16string& mistake) {
             return read_workbook(definition_, rows(), *bytes, range, mistake, {&country()});
         });
-    // In the encoding that it declares; what is saved here as ANSI declares none.
+    // XML declares its encoding. Files that were saved here as ANSI declare none, and are decoded first.
     if (known == xml)
         return import_rows([&](std::u16string& mistake) {
             const std::int32_t count = read_xml(definition_, rows(), *bytes, range, mistake);
@@ -308,7 +308,7 @@ std::u16string object::export_json(const json_choice& choice) {
     return write_json(definition_, rows(), choice);
 }
 
-// The object alone.
+// Returns a JSON object, without the array around it.
 std::u16string object::export_row_as_json(std::int32_t row, std::optional<buffer> in) {
     if (!take_texts() || find_row(row, in.value_or(buffer::main)) == rows::none) return {};
     json_choice choice;

@@ -20,7 +20,7 @@ std::vector<std::vector<std::uint32_t>> group_tree::starts() {
     return made;
 }
 
-// What its rows have in common.
+// Names a group by the values that its rows have in common.
 std::u16string group_tree::name_of(std::int32_t level, std::size_t place) {
     std::u16string name, part;
     for (std::int32_t each = 0; each < level; ++each) {
@@ -28,7 +28,7 @@ std::u16string group_tree::name_of(std::int32_t level, std::size_t place) {
             of_.column_number(of_.shown_definition().groups[static_cast<std::size_t>(each)])};
         const std::int32_t found =
             of_.get_text_of(static_cast<std::int32_t>(place + 1), column, buffer::main, false, false, part);
-        name += part + (found == answer::null ? u'\1' : u'\0');  // null is another group than no letters
+        name += part + (found == answer::null ? u'\1' : u'\0');  // keeps null apart from an empty text
         part.clear();
     }
     return name;
@@ -67,7 +67,7 @@ std::int32_t group_tree::open_or_close(std::int32_t row, std::int32_t level, boo
 
 std::int32_t group_tree::open_or_close_children(std::int32_t row, std::int32_t level, bool closes) {
     if (!is_group(row, level)) return answer::not_there;
-    std::vector<std::pair<std::int32_t, std::size_t>> inner;  // levels and first rows
+    std::vector<std::pair<std::int32_t, std::size_t>> inner;  // groups by level and first row
     of_.compute([&](calculator& by) {
         const auto [first, end] = by.groups()->around(level, static_cast<std::size_t>(row) - 1);
         for (std::int32_t each = level; each <= by.groups()->count(); ++each)

@@ -1,4 +1,4 @@
-// Groups that open and close, and those that are chosen. A row stands for the group that it is in.
+// Groups that can be closed, opened and chosen. Any row of a group names it, together with its level.
 #pragma once
 
 #include <set>
@@ -15,7 +15,7 @@ class group_tree {
     void clear();
     std::uint64_t version() const { return version_; }
 
-    // Where the groups of each level begin, the highest first. Places count from 0.
+    // Where the groups of each level begin, the highest level first. Rows count from 0.
     std::vector<std::vector<std::uint32_t>> starts();
     bool has_closed() const { return closed_.any(); }
     bool is_closed(std::int32_t level, std::size_t place);
@@ -23,7 +23,7 @@ class group_tree {
     bool is_chosen(std::int32_t row, std::int32_t level);
 
     std::int32_t open_or_close(std::int32_t row, std::int32_t level, bool closes);
-    // The group and all that are in it.
+    // Opens or closes the group with all groups in it.
     std::int32_t open_or_close_children(std::int32_t row, std::int32_t level, bool closes);
     std::int32_t open_or_close_level(std::int32_t level, bool closes);
     std::int32_t open_or_close_all(bool closes);
@@ -35,7 +35,7 @@ class group_tree {
 
     contents& of_;
     closed_groups closed_;
-    std::set<std::pair<std::int32_t, std::u16string>> chosen_;  // by level and name
+    std::set<std::pair<std::int32_t, std::u16string>> chosen_;  // levels, and names as name_of() makes them
     std::uint64_t version_ = 0;
 };
 

@@ -1,5 +1,4 @@
-// Formats at the caret of a formatted text that is being edited. They count for what is selected, or for what
-// is put in next.
+// Formats in the formatted text that is being edited: of the selection, or of what is typed next.
 #include "gridlet/view/viewcontrol.h"
 #include "object.h"
 #include "richtext.h"
@@ -12,7 +11,7 @@ using rich_text::letter_format;
 
 constexpr std::int32_t twips_of_point = 20;
 
-// As scripts and the library count alignments: each way.
+// Converts between the alignments of scripts and those of the library, in both directions.
 std::int32_t other_alignment(std::int32_t given) {
     using namespace rich_text::alignments;
     return given == right ? center : given == center ? right : given;
@@ -26,7 +25,7 @@ std::int32_t exchange_format(HWND editor, std::uint32_t message, letter_format& 
 
 }  // namespace
 
-// These fail while no formatted text is edited: other editors do not know the messages.
+// Both functions fail when no formatted text is edited, since other editors do not know the messages.
 std::int32_t object::read_letters(rich_text::letter_format& format) const {
     return exchange_format(editor(), rich_text::message::get_letter_format, format);
 }
@@ -41,7 +40,7 @@ HWND object::editor() const {
 }
 
 std::int32_t object::get_rich_text_style(std::int32_t style, bool& value) {
-    constexpr std::int32_t styles = 6;  // in the order of letter_format::style
+    constexpr std::int32_t styles = 6;  // bits in the order of letter_format::style
     letter_format format{};
     if (style < 0 || style >= styles || read_letters(format) < 0) return answer::failed;
     value = format.styles >> style & 1;

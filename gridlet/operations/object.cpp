@@ -12,8 +12,8 @@ object::object(gridlet::number number, gridlet::host& host)
           },
           [this](event happened) { return host_.hears(number_, happened); }) {}
 
-// In a window the rows that the user has worked on are checked before they are written, but after the script
-// of `updatestart`, which may fill in what the user can't.
+// Runs the script of an event. Rows that the user has worked on are checked after `updatestart`, whose script
+// may fill in what the user can't.
 std::int32_t object::notify_of_database(event happened, std::initializer_list<value> arguments) {
     constexpr std::int32_t ends = 1;
     const std::int32_t answer = notify(happened, arguments);
@@ -65,7 +65,7 @@ void object::take_definition(gridlet::definition given) {
     column_ = columns_.empty() ? 0 : 1;
 }
 
-// The child of a column begins with the connection of this Gridlet, and has no rows until it is retrieved.
+// A new child gets the connection of this Gridlet, and no rows yet.
 number object::child_of(std::u16string_view column) {
     const element* of = definition_.find(column);
     if (has_ended_ || !of) return 0;
@@ -81,7 +81,7 @@ number object::child_of(std::u16string_view column) {
 std::int32_t object::get_text_of(std::int32_t row, column_place column, buffer in, bool retrieved,
                                  bool formatted, std::u16string& text) {
     value item;
-    // What people see of it may stand in another Gridlet.
+    // A child Gridlet may have the text that people see, so it needs its rows.
     const element* const shown = formatted ? find_column(column) : nullptr;
     if (shown && !(*shown)[property::child].empty()) children_.retrieve_all();
     const std::int32_t found = has_ended() ? answer::not_there : get_item(row, column, in, retrieved, item);
@@ -91,17 +91,15 @@ std::int32_t object::get_text_of(std::int32_t row, column_place column, buffer i
 }
 
 std::int32_t object::set_item(std::int32_t row, column_place column, const value& item) {
-    const bool is_shared = data_->users.size() > 1;
-    const bool is_seen = is_shared || window_;  // a data store has no user who types
-    const auto id = is_seen ? static_cast<std::uint32_t>(get_row_id(row, 0)) : 0;
-    if (is_shared)
+    const auto id = static_cast<std::uint32_t>(get_row_id(row, 0));
+    if (data_->users.size() > 1)
         for (const auto& each : users()) each->edited_.item_is_set(id, column.number);
-    else if (is_seen)
+    else
         edited_.item_is_set(id, column.number);
     return contents::set_item(row, column, item);
 }
 
-std::int32_t object::set_text(std::u16string_view text) { return edited_.set_by_script(text); }
+std::int32_t object::set_text(std::u16string_view text) { return edited_.set(text, true, true); }
 std::u16string object::get_text() { return edited_.text(); }
 std::int32_t object::accept_text() { return edited_.accept(true); }
 std::u16string object::get_message_text() { return edited_.message(); }

@@ -1,9 +1,7 @@
-// One Gridlet: what scripts ask of it, over the parts that do the work.
-//
-// Each operation of scripts is a member; the files of this folder have their bodies, which are thin. What it
-// holds stands in contents.h, with what an operation has to observe. Each part knows that and little else:
-// the text being edited (editedtext.h), groups that open and close (grouptree.h), Gridlets that columns offer
-// (children.h), how all of it looks (view/looks.h), and printing (view/printing.h).
+// A Gridlet. Each operation that scripts can call is a member of this class, and the files of this folder
+// have their short bodies. The work is done by parts that know little but contents.h, the base class: the
+// text being edited (editedtext.h), groups that open and close (grouptree.h), child Gridlets (children.h),
+// the look (view/looks.h), and printing (view/printing.h).
 #pragma once
 
 #include <unordered_set>
@@ -20,7 +18,7 @@ namespace gridlet {
 class object;
 class view_control;
 
-// Null for one that has gone.
+// Returns null when the Gridlet has been destroyed.
 std::shared_ptr<object> find_gridlet(number wanted);
 number make_gridlet(host& session);
 void end_gridlet(number ended);
@@ -31,8 +29,7 @@ class object final : public contents {
 
     void end();
     void connection_ends(const shr::db::connection& ended) { database_.connection_ends(ended); }
-    // Asks whether the transaction of an update has ended, and how: rows that were lost with it count as
-    // changed again.
+    // Asks how the transaction of an update has ended. After a rollback the rows count as changed again.
     void follow_transaction();
     bool is_connected() const override { return source().is_connected(); }
     std::int32_t current_row() const override { return row_; }
@@ -46,13 +43,13 @@ class object final : public contents {
     offered_rows& offers() { return offers_; }
     edited_text& edited() { return edited_; }
 
-    // What its window needs beside the operations of scripts.
+    // Called by the window that shows the Gridlet.
     void note_click(std::int32_t row, std::int32_t column);
     void set_width(column_place column, std::int32_t width);
-    // As `ole_activate`; the user of the window `asked_by` gets a message when no program shows the document.
+    // As `ole_activate`, but tells the user of the window `asked_by` when no program can show the document.
     std::int32_t run_document(std::int32_t row, column_place column, std::int32_t verb, HWND asked_by);
 
-    // Rows that could not be copied come here, and go again.
+    // Lets a pipeline put rows into this Gridlet that it could not copy, and take them out again.
     template <typename Work>
     std::int32_t take_refused(const Work& work) {
         if (!is_movable()) return answer::failed;
@@ -107,13 +104,12 @@ class object final : public contents {
     template <typename Work>
     std::int32_t arrange(const Work& work);
     std::int32_t show_retrieved();
-    void lead_on();                  // by what a key or a click has begun the user goes on in the current row
-    std::uint32_t user_row() const;  // the one that the user is in, by its id; 0 for none
-    void go_on_typing();             // in rows that have been retrieved
+    void lead_on();                  // when a key or click has led to the current row, typing goes on there
+    std::uint32_t user_row() const;  // the id of the row that the user is in, or 0
+    void go_on_typing();             // keeps typed texts after a retrieval
     void take_saved_documents();
     std::int32_t notify_of_database(event happened, std::initializer_list<value> arguments);
-    // The names that its columns offer come from there: its own database, or that of others who show the same
-    // rows.
+    // The database that child Gridlets read: the own one, or that of a Gridlet which shares the rows.
     const database_access& source() const;
     template <typename Read>
     std::int32_t import_rows(const Read& read);
@@ -128,34 +124,33 @@ class object final : public contents {
     summed_graphs graphs_for_state();
     std::u16string get_property(column_place column, property which);
     std::int32_t set_property(column_place column, property which, std::u16string_view text);
-    // After each change of the rows, or of their order: the same row stays the current one, in all Gridlets
-    // that show them. There always is one when there are rows.
+    // Call it after each change of the rows or their order. The same row stays the current one, in all
+    // Gridlets that share the rows. When it has gone, another one becomes current.
     void keep_current_row();
     std::int32_t find_near(std::uint32_t id, std::int32_t row) const;  // 0 for none
     void follow_current_row();
     void follow_current_rows();
-    void rows_leave(std::size_t first, std::size_t count);  // that are shown: others become the current ones
-    std::vector<std::shared_ptr<object>> users() const;     // all that show these rows
-    // The last step of whatever may have made another row the current one: a script is told. Gives the
-    // answer.
+    void rows_leave(std::size_t first, std::size_t count);  // rows of the main buffer are about to leave it
+    std::vector<std::shared_ptr<object>> users() const;     // all Gridlets that show these rows
+    // Runs the script of `rowchange` if the current row is another one now. Returns `answer`.
     std::int32_t tell_row(std::int32_t answer);
-    // What has been typed counts, in whichever Gridlet of these rows. The one whose text was refused, else
-    // null.
+    // Accepts typed texts in all Gridlets of these rows. Returns the one whose text was refused, or null.
     std::shared_ptr<object> who_refuses_text();
-    bool take_texts();  // for a copy, which goes without what was refused. False when this one has ended
+    bool take_texts();  // accepts typed texts before a copy; false when this Gridlet has ended
     std::int32_t apply_filter();
     std::int32_t apply_sort();
 
-    // Scripts may close the window meanwhile: the control stays until the work is done. False without one.
+    // Calls `work` with the control, which stays until the end, also when a script closes its window. False
+    // for data stores, which have no control.
     bool with_view(const std::function<void(view_control&)>& work) const;
-    HWND editor() const;  // of the current item; null while none is edited
+    HWND editor() const;  // of the current item; null when none is open
     std::int32_t read_letters(rich_text::letter_format& format) const;
     std::int32_t change_letters(rich_text::letter_format format);
     std::int32_t scroll_page(std::int32_t by);
 
-    std::u16string entry_;  // the name of the one that has the definition; empty for none
-    std::unique_ptr<crosstab_source> crosstab_;  // null when what was retrieved is shown
-    summed_graphs graphs_;                       // of a crosstab that came as a state
+    std::u16string entry_;                       // the library entry that has the definition; empty for none
+    std::unique_ptr<crosstab_source> crosstab_;  // null when there is no crosstab
+    summed_graphs graphs_;                       // graphs of a crosstab that came with a state
     database_access database_;
 
     group_tree groups_{*this};
@@ -167,12 +162,12 @@ class object final : public contents {
 
     HWND window_ = nullptr;
     std::int32_t clicked_row_ = 0, clicked_column_ = 0;
-    std::int32_t row_ = 0, column_ = 0;           // the current ones
-    std::uint32_t current_ = 0;                   // the id of that row
-    std::uint32_t told_row_ = 0;                  // the id of the current row that scripts know of
-    std::int32_t telling_row_ = 0;                // a script is being told of it
-    std::uint32_t lost_at_ = 0;                   // the latest act when a timer took the current row away
-    std::unordered_set<std::uint32_t> selected_;  // by their ids
+    std::int32_t row_ = 0, column_ = 0;           // the numbers of the current row and column
+    std::uint32_t current_ = 0;                   // the id of the current row
+    std::uint32_t told_row_ = 0;                  // the id of the row for which `rowchange` ran last
+    std::int32_t telling_row_ = 0;                // the row for which `rowchange` runs now, or 0
+    std::uint32_t lost_at_ = 0;                   // the user's latest act when a timer removed the row
+    std::unordered_set<std::uint32_t> selected_;  // ids of the rows that are marked
 };
 
 }  // namespace gridlet

@@ -1,4 +1,4 @@
-// Rows that come, go, move and are chosen; their statuses.
+// Inserting, deleting, moving, copying and marking rows, and their statuses.
 #include "object.h"
 #include "win/cause.h"
 
@@ -10,7 +10,7 @@ bool is_modified(status each) { return each == status::changed || each == status
 
 std::int32_t number_of(std::size_t count) { return static_cast<std::int32_t>(count); }
 
-// Places from 0, when all of these rows are there.
+// The rows as a range that counts from 0; none when one of them does not exist.
 struct range {
     std::size_t first, count;
 };
@@ -19,7 +19,7 @@ std::optional<range> find_range(const rows& in, buffer of, std::int32_t first, s
     return range{static_cast<std::size_t>(first) - 1, static_cast<std::size_t>(last) - first + 1};
 }
 
-// The place where rows are inserted before `row`; behind the last one for 0 and for numbers beyond the end.
+// Where to insert rows before `row`. For 0 and numbers beyond the end, this is behind the last row.
 std::size_t place_before(const rows& in, buffer of, std::int32_t row) {
     const std::size_t count = in.count(of);
     return row < 1 ? count : std::min<std::size_t>(static_cast<std::size_t>(row) - 1, count);
@@ -46,7 +46,7 @@ std::int32_t object::modified_count() {
     for (const buffer in : {buffer::main, buffer::filtered})
         for (std::size_t i = 0; i < rows().count(in); ++i)
             found += is_modified(rows().status_of(rows().at(in, i)));
-    // A text that the user has typed counts as a change, too, also when it was refused.
+    // A row with a typed text counts as modified, also when the text was refused.
     for (const auto& each : users()) {
         const rows::row typed = rows().find(each->edited_.typed_row());
         found += typed != rows::none && !is_modified(rows().status_of(typed));
@@ -79,7 +79,7 @@ std::int32_t object::insert_row(std::int32_t row) {
 }
 
 std::int32_t object::delete_row(std::int32_t row) {
-    if (!row && win::has_run_since(lost_at_)) return answer::failed;  // it means the row that has gone
+    if (!row && win::has_run_since(lost_at_)) return answer::failed;  // a timer has removed the row
     if (!row) row = row_;
     if (find_row(row) == rows::none) return answer::not_there;
     if (!is_movable()) return answer::failed;
@@ -93,7 +93,7 @@ std::int32_t object::delete_row(std::int32_t row) {
 std::int32_t object::reset() {
     if (!is_movable()) return answer::failed;
     const gridlet::rows earlier = rows().set_aside();
-    for (const buffer in : {buffer::main, buffer::filtered})  // the same script may retrieve them again
+    for (const buffer in : {buffer::main, buffer::filtered})  // rows that are retrieved again keep their ids
         if (window_) rows().note_ids(earlier, earlier.list(in), key_columns(definition_));
     selected_.clear();
     keep_current_row();
@@ -129,19 +129,19 @@ std::int32_t object::rows_copy(std::int32_t first, std::int32_t last, buffer in,
     for (const element* each : columns_of(definition_)) names.emplace_back(each->name);
     const bool is_done = copy_rows(rows(), copied, other->rows(), to, place,
                                    columns_for(columns_of(other->definition_), names));
-    // The first one has its key already.
+    // The original has the key already.
     if (is_done && other->data_ == data_) leave_to_database(to, place, copied.size());
     other->keep_current_row();
     return other->tell_row(is_done ? answer::done : answer::failed);
 }
 
-// In new rows that were copied, the columns that the database generates become empty and unchanged, so that
-// it fills them again.
+// Empties the columns of copied rows that the database generates, and marks them as unchanged, so that it
+// fills them again.
 void object::leave_to_database(buffer in, std::size_t first, std::size_t count) {
     for (std::size_t i = 0; i < stored_; ++i) {
         if (!definition_.elements[columns_[i]].is(property::generated)) continue;
         for (std::size_t each = first; each < first + count; ++each) {
-            // Null fits every column, and any item can be unchanged.
+            // Neither can fail: null fits every column, and any item can be unchanged.
             (void)rows().fill(rows().at(in, each), i, {rows().columns()[i].type().type, true});
             (void)rows().set_status(rows().at(in, each), i, status::unchanged);
         }
@@ -153,7 +153,8 @@ void object::follow_transaction() {
     for (opened_document& each : data_->documents) each.bring_back_lost();
 }
 
-// Between Gridlets that share their rows the rows keep their ids and statuses; into others they are copied.
+// Within shared rows, rows keep their ids and statuses. Into other Gridlets they are copied and discarded
+// here.
 std::int32_t object::rows_move(std::int32_t first, std::int32_t last, buffer in, other_gridlet target,
                                std::int32_t before, buffer to) {
     const std::shared_ptr<object> other = find_gridlet(target.number);
@@ -165,7 +166,7 @@ std::int32_t object::rows_move(std::int32_t first, std::int32_t last, buffer in,
     if (in == buffer::main && to == buffer::filtered && !take_texts()) return answer::failed;
     const auto found = find_range(rows(), in, first, last);
     if (!found) return answer::not_there;
-    // The table has lost them by an update that is still to be reset.
+    // Rows can't come back when an update has deleted them in the table and is still to be reset.
     for (std::size_t i = 0; in == buffer::deleted && to != in && i < found->count; ++i)
         if (const rows::row each = rows().at(in, found->first + i);
             rows().is_written(each) && rows().as_passed(each) == each)
@@ -199,7 +200,7 @@ std::vector<shr::db::column> object::columns() const {
     return all;
 }
 
-// Takes the rows of a query as new ones, as if they had been copied from another Gridlet.
+// Defines the columns, and takes the rows of a result set as new ones.
 bool object::take_result(std::span<const shr::db::column> given,
                          const std::function<bool(std::span<value>)>& next) {
     definition made;
@@ -232,7 +233,7 @@ std::int32_t object::get_row_from_id(std::int32_t id, std::optional<std::int32_t
     return 0;
 }
 
-// Column 0 stands for the row.
+// Returns the status of the row for column 0.
 std::int32_t object::get_item_status(std::int32_t row, column_place column, buffer in) {
     const rows::row found = find_row(row, in);
     const auto place = stored_place(column);
@@ -256,7 +257,7 @@ std::int32_t object::get_next_modified(std::int32_t row, buffer in) {
     return 0;
 }
 
-// Row 0 stands for all.
+// Marks a row, or takes the mark away; row 0 stands for all rows.
 std::int32_t object::select_row(std::int32_t row, bool select) {
     if (row && find_row(row) == rows::none) return answer::not_there;
     if (!row) selected_.clear();

@@ -1,5 +1,5 @@
-// Gridlets that show the same rows. Whatever one of them does to these, each keeps its own current row, and
-// the text that the user types in any of them belongs to the rows.
+// Gridlets that share their rows. Each has its own current row, which stays the same record whatever the
+// others do. A text that is typed in one of them counts for all.
 #include "gridlet/view/viewcontrol.h"
 #include "object.h"
 #include "win/cause.h"
@@ -20,7 +20,7 @@ const database_access& object::source() const {
     return database_;
 }
 
-// Finds the place of a record, beginning at `row`, since mostly it has not moved far.
+// Returns the number of the row with this id, or 0. Searches from `row` outwards, since rows hardly move.
 std::int32_t object::find_near(std::uint32_t id, std::int32_t row) const {
     const auto count = static_cast<std::int32_t>(rows().count(buffer::main));
     const auto is_at = [&](std::int32_t place) {
@@ -34,15 +34,15 @@ std::int32_t object::find_near(std::uint32_t id, std::int32_t row) const {
     return 0;
 }
 
-// The current row is a record: its number follows it.
+// Finds the current record again, and updates its row number.
 void object::follow_current_row() {
     const std::int32_t count = row_count();
     const std::int32_t found = find_near(current_, row_);
     if (count && current_ && !found && !win::cause()) lost_at_ = win::latest_act();
-    // What a filter has found is read from its beginning.
+    // When a filter has hidden the record, the first row becomes current.
     if (current_ && !found && rows().find(current_) != rows::none) row_ = 1;
     row_ = found ? found : std::clamp(row_, std::min(count, 1), count);
-    if (count) current_ = static_cast<std::uint32_t>(get_row_id(row_, 0));  // else it may come again
+    if (count) current_ = static_cast<std::uint32_t>(get_row_id(row_, 0));  // else it may return
 }
 
 void object::keep_current_row() {
@@ -79,13 +79,12 @@ std::uint32_t object::user_row() const {
     return id;
 }
 
-// Only when a timer or the like has retrieved the rows: a command of the user may take back what was
-// accepted.
+// Keeps typed texts that a timer's retrieval would lose. A command of the user may take them back.
 void object::go_on_typing() {
     if (win::cause()) return;
     for (const auto& each : users())
         each->with_view([&](view_control& view) {
-            if (view.editor()) each->edited_.go_on(view.user_row());
+            if (view.editor()) each->edited_.go_on();
         });
 }
 
@@ -99,12 +98,12 @@ std::shared_ptr<object> object::who_refuses_text() {
 }
 
 bool object::take_texts() {
-    (void)who_refuses_text();  // it stays where it is
+    (void)who_refuses_text();  // refused texts stay in their editors
     return !has_ended();
 }
 
 void object::take_data(std::shared_ptr<row_data> taken) {
-    with_view([](view_control& view) { view.forget_rows(); });  // their ids may be those of others
+    with_view([](view_control& view) { view.forget_rows(); });  // the new rows may have the same ids
     edited_.forget();
     use_data(std::move(taken));
     selected_.clear();
@@ -122,8 +121,7 @@ std::int32_t object::share_data(other_gridlet target) {
     return other->tell_row(answer::done);
 }
 
-// The Gridlet that the rows belong to keeps them, with the text that is typed there; the others have no rows
-// then.
+// Ends the sharing. The Gridlet that had the rows first keeps them; others have no rows then.
 std::int32_t object::share_data_off() {
     if (!is_movable()) return answer::failed;
     auto own = std::make_shared<row_data>(without_rows());

@@ -1,4 +1,4 @@
-// The window that shows a Gridlet. Data stores have none; what leads through rows works there all the same.
+// The window that shows a Gridlet. Data stores have none, but can scroll, which chooses the current row.
 #include "gridlet/view/viewcontrol.h"
 #include "object.h"
 #include "shr/textview.h"
@@ -22,7 +22,7 @@ HWND object::letter() const {
     return found;
 }
 
-// Scripts may have changed it in the window.
+// A script may have changed the letter in the window.
 std::u16string object::document() const {
     std::u16string found = definition_.document;
     with_view([&](view_control& view) {
@@ -53,7 +53,7 @@ bool object::choose_under_pointer() {
     return is_chosen;
 }
 
-// "amount 5", and nothing beside all elements.
+// Returns a text such as "amount 5", or an empty one beside all elements.
 std::u16string object::get_object_at_pointer() {
     const pointed_place where = under_pointer();
     return where.element.empty() ? u"" : where.element + u" " + shr::digits(where.row);
@@ -71,10 +71,10 @@ std::u16string object::get_band_at_pointer() {
 void object::mark_current_row(const row_mark& mark) { looks_.mark_current_row(mark); }
 
 void object::set_width(column_place column, std::int32_t width) {
-    (void)set_property(column, property::width, shr::digits(width));  // each column has one
+    (void)set_property(column, property::width, shr::digits(width));  // every column has this property
 }
 
-// The functions that scroll give the row that is the current one then.
+// The functions that scroll return the number of the new current row.
 std::int32_t object::scroll_to_row(std::int32_t row) {
     const auto count = static_cast<std::int32_t>(rows().count(buffer::main));
     if (!count || row == answer::not_there) return answer::failed;

@@ -1,4 +1,4 @@
-// Groups that open and close.
+// Functions by which scripts open, close and choose groups.
 #include "object.h"
 
 namespace gridlet {

@@ -10,9 +10,9 @@ namespace gridlet {
 namespace {
 
 constexpr std::int32_t usual_size = 9;     // points
-constexpr std::int32_t gap = 12;           // between items, half of it at each side
-constexpr std::int32_t line = 22;          // of a grid or a form
-constexpr std::int32_t button_width = 17;  // opens a list or a calendar
+constexpr std::int32_t gap = 12;           // between columns, half of it on each side
+constexpr std::int32_t line = 22;          // the height of a line in a grid or a form
+constexpr std::int32_t button_width = 17;  // the button that opens a list or a calendar
 
 draw::font_request font_of(const element& of, bool is_heading) {
     draw::font_request made;
@@ -59,7 +59,7 @@ class arranger {
         return group.empty() ? 0 : static_cast<std::int32_t>(found - given_.groups.begin() + 1);
     }
 
-    // Without a wish boxes to tick stand in the middle, and numbers below each other.
+    // Unless the column says otherwise, boxes to tick are centred, and numbers stand at the right.
     draw::align align_of(const element& of, bool is_column) const {
         const std::u16string_view wanted = of[property::align];
         if (wanted == u"center") return draw::align::centre;
@@ -79,7 +79,7 @@ class arranger {
         return made;
     }
 
-    // With room for its items and, where it has one, its heading.
+    // The width for an element without the property `width`: it fits the items and the heading.
     std::int32_t usual_width(const element& of, bool has_heading) const {
         const auto font = draw::find_font(font_of(of, false));
         std::int32_t width = 0;
@@ -95,13 +95,13 @@ class arranger {
         return width + (of.kind == kinds::text ? 1 : gap);
     }
 
-    // Without a wish all numbers are looked at.
+    // Only a column without the property `width` has its numbers measured, which takes time.
     std::int32_t width_of(const element& of, bool has_heading) const {
         const bool has_wish = !of[property::width].empty();
         return has_wish ? length_of(of, property::width, 0) : usual_width(of, has_heading);
     }
 
-    // A form has lines, with room for the frames of its fields.
+    // Fields of a form are at least as high as a line, so that their frames fit.
     static std::int32_t usual_height(const element& of, bool is_in_form) {
         if (of.kind == kinds::line) return 1;
         if (of.kind & (kinds::box | kinds::picture | kinds::graph)) return 100;
@@ -109,7 +109,7 @@ class arranger {
         return is_in_form && of.kind != kinds::button ? std::max(height, line) : height;
     }
 
-    // As the definition has it. What has no place of its own stands beside the last one.
+    // Adds a band of the definition. An element without a place of its own stands beside the last one.
     void take(const band& from) {
         const auto kind = std::ranges::find(band_words, from.kind) - band_words;
         const bool is_in_form =
@@ -135,7 +135,7 @@ class arranger {
         made_.bands.push_back(std::move(made));
     }
 
-    // A title stands above the headings of a crosstab's columns, in one band with them.
+    // Puts a band of a crosstab's definition above the generated band of the same kind, so that both are one.
     void put_above() {
         arranged_band own = std::move(made_.bands.back());
         made_.bands.pop_back();
@@ -158,7 +158,7 @@ class arranger {
             arrange_grid(style == u"tree" ? static_cast<std::int32_t>(given_.groups.size()) : 0);
     }
 
-    // The computed fields of a crosstab stand in its bands alone.
+    // A crosstab shows computed fields only in the bands of its definition.
     bool is_shown(const element& each) const {
         return each.kind & (is_crosstab_ ? kinds::column : kinds::field) && each.is(property::visible);
     }
@@ -170,7 +170,7 @@ class arranger {
         to.shown.push_back(std::move(placed));
     }
 
-    // With levels the columns of the groups stand in headers of their own.
+    // A tree has levels: the columns of its groups stand in headers of their own.
     void arrange_grid(std::int32_t levels) {
         arranged_band headings{band_kind::header, 0, line + 2}, row{band_kind::detail, 0, line};
         std::vector<arranged_band> headers;
@@ -245,7 +245,7 @@ arrangement arrange(const definition& given, const column_facts& facts) {
     return arranger(given, facts).run();
 }
 
-// Without one its name in words: "customer_id" is "Customer id".
+// A column without a label is called by its name in words: "customer_id" is "Customer id".
 std::u16string label_of(const element& column) {
     std::u16string label(column[property::label]);
     if (!label.empty()) return label;

@@ -1,7 +1,7 @@
-// What stands where in each band. A definition that has no bands gets those of its style: a grid has a line
-// for each row below headings, a form a line for each column, and a tree a header for each group, too.
+// What stands where in each band. A definition without bands gets those of its style: a grid has headings and
+// a line for each row, a form has a line for each column, and a tree also has a header for each group.
 //
-// Whatever a definition leaves out fits what is to be shown: widths the column's type, heights the font.
+// Sizes that a definition leaves out fit the content: widths the column's type, heights the font.
 #pragma once
 
 #include <algorithm>
@@ -16,29 +16,29 @@
 
 namespace gridlet {
 
-inline constexpr std::int32_t tree_indent = 20;  // of each level of a tree
+inline constexpr std::int32_t tree_indent = 20;  // for each level of a tree
 inline constexpr std::u16string_view band_words[] = {u"header", u"detail", u"summary",
-                                                     u"footer"};  // by their kinds
+                                                     u"footer"};  // indexed by band_kind
 
-// What stands in a band.
+// A column, text, line or other element in a band.
 struct element_place {
-    const element* of = nullptr;  // until the definition changes; of a heading its column
-    std::int32_t column = 0;      // its number; 0 for what is only drawn
-    bool is_heading = false;      // made for a column, and shows its label
-    draw::rectangle area;         // from the band's corner
-    std::int32_t margin = 0;      // of its text, at both sides
+    const element* of = nullptr;  // valid until the definition changes; a heading has that of its column
+    std::int32_t column = 0;      // the column's number; 0 for a text, line and the like
+    bool is_heading = false;      // the heading of a column, which shows its label
+    draw::rectangle area;         // in the band
+    std::int32_t margin = 0;      // left and right of the text
     draw::font_request font;
     draw::align align = draw::align::left;
-    std::optional<draw::colour> ink;  // other than usual
-    bool from_right = false;          // as its text is read
+    std::optional<draw::colour> ink;  // the colour of the text; none for the usual one
+    bool from_right = false;          // the text is read from right to left
 
-    // What is marked and edited there needs a frame, also where a band gives its text no more room than that.
+    // The area of a frame around the element, which may be larger than the element.
     draw::rectangle framed() const;
 };
 
 struct arranged_band {
     band_kind kind;
-    std::int32_t level = 0;  // of its group; 0 for none
+    std::int32_t level = 0;  // of the band's group; 0 for none
     std::int32_t height = 0;
     std::vector<element_place> shown = {};
     std::optional<draw::colour> ground = {};
@@ -46,26 +46,26 @@ struct arranged_band {
 
 struct arrangement {
     std::vector<arranged_band> bands;
-    std::int32_t width = 0;  // of the widest
+    std::int32_t width = 0;  // of the widest band
 
     const arranged_band* find(band_kind kind, std::int32_t level) const;
 };
 
-// The numbers of the columns and their types are the object's.
+// What arrange() asks about the columns of a Gridlet.
 struct column_facts {
-    std::function<std::int32_t(const element&)> number;  // 0 for what is only drawn
+    std::function<std::int32_t(const element&)> number;  // the column's number; 0 for other elements
     std::function<shr::db::type(const element&)> type;
-    // The room that its numbers need; 0 for other columns.
+    // The width that the numbers in a column need; 0 for other columns.
     std::function<std::int32_t(const element&, const draw::font&)> numbers;
 };
 arrangement arrange(const definition& given, const column_facts& facts);
 
-// What comes from a select without a table, such as a report, can't be written back.
+// Whether people may change the column. Rows of a select without `update TABLE` can't be written back.
 bool can_be_edited(const definition& whole, const element& column);
 
-// How people are told of a column.
+// The name of the column in messages.
 std::u16string label_of(const element& column);
-// What stands above it, or beside it in a form: nothing for an empty label.
+// The text above the column, or beside it in a form; empty for an empty label.
 std::u16string heading_of(const element& column);
 std::int32_t number_of(const element& from, property which, std::int32_t unset);
 // Limits lengths, so that their sums don't overflow.

@@ -1,4 +1,4 @@
-// Formatted texts that items hold, as people see them. What was in sight lately is kept laid out.
+// Formatted texts in items, ready to be painted. Those that were shown lately are kept.
 #pragma once
 
 #include <memory>
@@ -10,12 +10,12 @@
 
 namespace gridlet {
 
-// Other texts are plain.
+// Whether the text is RTF, and not plain.
 inline bool is_formatted(std::u16string_view stored) { return stored.starts_with(u"{\\rtf"); }
 
 class formatted_texts {
   public:
-    // Null for a plain text, and without an engine.
+    // Returns null for a plain text, and without the library of rich texts.
     std::shared_ptr<const rich_text::shown_text> find(rich_text::engine* by, std::u16string_view stored,
                                                       const draw::font_request& font);
 

@@ -24,7 +24,7 @@ WNDPROC usual_procedure(HWND editor) {
     return reinterpret_cast<WNDPROC>(GetWindowLongPtrW(editor, GWLP_USERDATA));
 }
 
-// Packs a place as messages of the pointer carry it.
+// Packs a place into the second parameter of a pointer's message.
 static LPARAM pack(POINT place) {
     return static_cast<LPARAM>(static_cast<std::uint32_t>(place.y) << 16 |
                                (static_cast<std::uint32_t>(place.x) & 0xFFFF));
@@ -38,17 +38,17 @@ LPARAM place_in(HWND to, HWND from, LPARAM place) {
 
 namespace {
 
-// The country whose numbers people type into it.
+// A property of editors for numbers: the country whose decimal sign people type.
 constexpr char16_t number_country[] = u"number country";
 
 // Marks an editor that a press of the mouse has opened, until the button is released.
 constexpr char16_t opening_press[] = u"opening press";
 
-// Marks an editor whose list a typed letter has opened: there the next Enter leads on, as from a text.
+// Marks an editor whose list was opened by a typed letter: the next Enter leads on, as in a text field.
 constexpr char16_t typed_list[] = u"typed list";
 
-// When the user clicks on an item and types, the letters replace its text, as after a step there by a key. A
-// second click sets the caret.
+// After a click on an item, letters replace its text, as after a step there by a key. A second click sets the
+// caret.
 void end_opening_press(HWND editor) {
     if (!GetPropW(editor, opening_press)) return;
     SetPropW(editor, opening_press, nullptr);
@@ -65,7 +65,7 @@ bool is_of_pointer(std::uint32_t message) {
     return message == WM_LBUTTONDOWN || message == WM_LBUTTONDBLCLK || message == WM_LBUTTONUP;
 }
 
-// Readers tell what is wrong with an item when they come to it.
+// Screen readers read the name of the column and the notice about a refused text.
 void describe(HWND view, gui::accessible& what) {
     const gui::accessible table = gui::ask_window(view);
     const auto column =
@@ -74,21 +74,20 @@ void describe(HWND view, gui::accessible& what) {
     what.description = table.description;
 }
 
-// The view learns of each key and click, and may end the editor then.
+// The view gets each key and click first, and may close the editor then.
 LRESULT procedure(HWND editor, std::uint32_t message, WPARAM first, LPARAM second) {
     const WNDPROC usual = usual_procedure(editor);
-    const bool is_drawn = message == WM_MOUSEMOVE && first & MK_LBUTTON;  // as for scripts that drag a row
+    const bool is_drawn = message == WM_MOUSEMOVE && first & MK_LBUTTON;  // needed by scripts that drag a row
     if (is_of_pointer(message) || is_drawn) {
         SendMessageW(GetParent(editor), message, first, place_in(GetParent(editor), editor, second));
-        // A script may have led the user elsewhere. Then the press is not for the editor. Moves and the
-        // release still are, so that a selection which was begun with the mouse can be finished.
+        // A script may have led the user elsewhere: then the editor ignores the press. It still gets moves
+        // and the release, to finish a selection.
         const bool is_press = !is_drawn && message != WM_LBUTTONUP;
         if (!IsWindow(editor) || (is_press && !IsChild(GetParent(editor), GetFocus()))) return 0;
         if (is_press) SetPropW(editor, opening_press, nullptr), SetPropW(editor, typed_list, nullptr);
     }
     if (message == WM_SETFOCUS) {
-        // The focus may come back to the editor directly and not through the view. The view is told of it all
-        // the same, since it runs the script for that.
+        // The view runs the script of `getfocus`, so it is told when the focus comes back to the editor.
         const HWND view = GetParent(editor), before = reinterpret_cast<HWND>(first);
         if (before != view && !IsChild(view, before)) SendMessageW(view, WM_SETFOCUS, first, second);
         if (!IsWindow(editor) || GetFocus() != editor) return 0;
@@ -101,7 +100,7 @@ LRESULT procedure(HWND editor, std::uint32_t message, WPARAM first, LPARAM secon
         const LRESULT answer = SendMessageW(GetParent(editor), message, first, second);
         if (answer == key_taken || answer == key_of_script || !IsWindow(editor)) return 0;
     }
-    // Letters with Alt are for the window's buttons.
+    // Letters with Alt press buttons of the window.
     const bool opens = first == VK_UP || first == VK_DOWN;
     if (message == WM_SYSCHAR || (message == WM_SYSKEYDOWN && !opens))
         return SendMessageW(GetParent(editor), message, first, second);
@@ -109,7 +108,7 @@ LRESULT procedure(HWND editor, std::uint32_t message, WPARAM first, LPARAM secon
     if (message == WM_GETOBJECT)
         if (gui::accessible* const what = gui::asked_by(first); what && second == OBJID_CLIENT)
             describe(GetParent(editor), *what);
-    // Letters go through an open list, also when something else has closed it.
+    // Letters search in an open list, so it is opened again when something else has closed it.
     const bool goes_on = (first == u' ' || first == u'\b') && gui::has_begun_search(editor);
     if (message == WM_CHAR && (first > u' ' || goes_on) && !is_open(editor)) {
         if (!gui::has_begun_search(editor)) SetPropW(editor, typed_list, editor);
@@ -186,8 +185,7 @@ void item_editor::replace_text(const std::u16string& text) {
 editor_event item_editor::event_of(std::uint16_t code) {
     editor_event event = kind_->event_of(code);
     if (is_list() && (code == CBN_SELENDOK || code == CBN_SELENDCANCEL)) is_left_ = code == CBN_SELENDCANCEL;
-    // When the user has left the list without a choice, its text only counts as typed, so that the user may
-    // come back and go on with the search.
+    // A text that was found when the user left the list is not accepted yet, so that the search can go on.
     if (event == editor_event::chosen && is_left_) event = editor_event::typed;
     const bool is_own = is_at_work_ && (event == editor_event::typed || event == editor_event::chosen);
     return is_own ? editor_event::nothing : event;
@@ -220,7 +218,7 @@ draw::rectangle item_editor::area() const {
 
 void item_editor::press(draw::point place) {
     const LPARAM in_view = pack({place.x, place.y});
-    // People go on with a long text where they point.
+    // In a field with several lines, the first click sets the caret.
     if (!has_lines()) SetPropW(window_, opening_press, window_);
     CallWindowProcW(usual_procedure(window_), window_, WM_LBUTTONDOWN, MK_LBUTTON,
                     place_in(window_, GetParent(window_), in_view));

@@ -7,14 +7,15 @@
 
 namespace gridlet {
 
-// What was laid out holds for one definition, one version of the rows and one set of closed groups.
+// The arranged bands and the strip, which are kept until the definition, the rows or the closed groups
+// change.
 //
-// Columns without a width have room for their numbers. These are measured when the definition changes and
-// when there are many more rows; a number that turns out to be cut on a screen gets its room with the next
-// look.
+// Columns without a width fit their numbers. These are measured when the definition changes, and again when
+// the number of rows has doubled. When a number was cut on the screen, its column gets wider with the next
+// version().
 struct layout::state {
     struct own_height {
-        std::uint32_t id = 0;  // of the row that has it
+        std::uint32_t id = 0;  // the id of the row
         std::int32_t height = 0;
     };
 
@@ -26,11 +27,11 @@ struct layout::state {
     looks::version seen = {};
     std::int32_t room = 0;
     layout::reading read = {};
-    std::vector<own_height> heights = {};           // by the rows' places in the columns
-    bool is_stale = true;                           // what does not show in the version has changed
-    std::size_t measured = 0;                       // so many rows
-    std::map<std::int32_t, std::int32_t> cut = {};  // by columns: the room that a number lacked
-    bool has_cut = false;                           // one of them since the last time
+    std::vector<own_height> heights = {};           // the index is the row's place in the columns
+    bool is_stale = true;                           // something has changed that `seen` does not tell
+    std::size_t measured = 0;                       // the number of rows when columns were measured
+    std::map<std::int32_t, std::int32_t> cut = {};  // column numbers, with the width that a number needed
+    bool has_cut = false;                           // `cut` has grown since the bands were arranged
 
     void update() {
         const looks::version now = in.now();
@@ -202,13 +203,12 @@ std::optional<element_place> layout::element_at(const band_place& band, draw::po
 }
 
 void layout::paint(draw::painter& on, const band_place& band, std::int32_t width, screen_look* look) {
-    const row_lock lock = state_->of.lock_rows();  // scripts of computed fields change nothing here
+    const row_lock lock = state_->of.lock_rows();  // functions in computed fields can't change the rows
     const std::vector<element_place> all = elements(band);
     const draw::size area{width, band.height};
     const std::optional<draw::colour> ground = ground_of(band);
     if (ground) on.fill(draw::rectangle::at({}, area), *ground);
-    // On a ground of the definition the text keeps its built-in colour, in which the developer has seen it
-    // there.
+    // On a background of the definition, text has its built-in colour, as the developer has seen it.
     const draw::colour ink = !look    ? draw::black
                              : ground ? gui::theme::built_in_colours().text
                                       : gui::theme::colours().text;

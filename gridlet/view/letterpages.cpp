@@ -12,7 +12,7 @@ std::unique_ptr<rich_text::row_letters> letters_of(looks& of) {
     return engine ? engine->letters(printed.document(), *printed.share_rows()) : nullptr;
 }
 
-// What is larger than the room is made smaller. A pixel less comes from rounding.
+// Scales letters down that are larger than the printed area. One pixel more is only rounding.
 letter_pages::letter_pages(std::unique_ptr<rich_text::row_letters> letters, draw::size room)
     : letters_(std::move(letters)) {
     const draw::size paper = letters_->paper();

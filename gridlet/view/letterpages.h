@@ -1,4 +1,4 @@
-// A Gridlet that is a letter, on paper: one for each row, on the papers of the document.
+// Prints a Gridlet that is a letter: one letter for each row, on the paper of the document.
 #pragma once
 
 #include "pages.h"
@@ -6,7 +6,7 @@
 
 namespace gridlet {
 
-// Null for other Gridlets, and without the library of rich texts.
+// Returns null for other Gridlets, and without the library of rich texts.
 std::unique_ptr<rich_text::row_letters> letters_of(looks& of);
 
 class letter_pages final : public printed_pages {

@@ -13,7 +13,7 @@ bool scrolls(std::uint32_t message) {
     return message == WM_MOUSEWHEEL || message == WM_VSCROLL || message == WM_HSCROLL;
 }
 
-// The editor of the view moves with the text.
+// Sends clicks to the view, and tells it when the text scrolls, so that its editor moves along.
 LRESULT procedure(HWND letter, std::uint32_t message, WPARAM first, LPARAM second) {
     const HWND view = GetParent(letter);
     if (message >= WM_MOUSEMOVE && message <= WM_RBUTTONDBLCLK)
@@ -76,7 +76,7 @@ std::u16string letter_window::document() const {
 }
 
 std::vector<element_place> letter_window::items(const std::vector<element_place>& columns) const {
-    constexpr int least_width = 24;  // of an empty one, so that it can be pressed
+    constexpr int least_width = 24;  // so that an empty field can be pressed
     std::vector<element_place> found;
     const std::vector<rich_text::field_place> fields = engine_->fields(window_);
     for (std::size_t number = 0; number < fields.size(); ++number) {

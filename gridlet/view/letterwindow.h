@@ -1,6 +1,7 @@
-// The document of a Gridlet that is a letter, over its whole view: the current row stands in its fields.
+// The window of a Gridlet that is a letter. It fills the view, and shows the document with the items of the
+// current row in its fields.
 //
-// People only read there. The pointer is the view's, which opens its editor over a field as over any item.
+// People only read in this window. It hands clicks to the view, which opens its editor over a field.
 #pragma once
 
 #include "gridlet/operations/contents.h"
@@ -13,7 +14,7 @@ bool is_letter(const definition& given);
 
 class letter_window {
   public:
-    // Opens it, closes it, or shows another document, as the definition wants it.
+    // Opens or closes the window, or shows another document, as the definition says.
     void follow(HWND view, contents& of, rich_text::engine::painting above);
     void close();
 
@@ -22,17 +23,17 @@ class letter_window {
     void place(const draw::rectangle& area) const;
     void invalidate() const;
     void scroll_to(std::u16string_view column) const;
-    std::u16string document() const;  // as scripts have left it
+    std::u16string document() const;  // with the changes of scripts
 
-    // The columns that have a field in the letter, with the places of these fields in the view.
+    // The columns that have a field in the letter, with the places of the fields in the view.
     std::vector<element_place> items(const std::vector<element_place>& columns) const;
-    // Where a column has several fields its item is the one that was pressed last.
+    // Notes a press. When a column has several fields, the pressed one counts as its item.
     void press(draw::point place);
 
   private:
     HWND window_ = nullptr;
     rich_text::engine* engine_ = nullptr;
-    std::u16string shown_;  // the document of the definition
+    std::u16string shown_;  // the definition's document when the window was opened
     std::size_t pressed_ = 0;
 };
 

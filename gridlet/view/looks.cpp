@@ -16,7 +16,7 @@ std::u16string looks::text_in_band(const element_place& shown, std::int32_t row)
     if (!shown.column) return std::u16string((*shown.of)[property::text]);
     value item;
     if (row)
-        (void)of_.get_item(row, {shown.column}, buffer::main, false, item);  // else null
+        (void)of_.get_item(row, {shown.column}, buffer::main, false, item);  // null on failure
     else if (const auto computed = of_.computed_element({shown.column}))
         item = of_.compute([&](calculator& by) { return by.initial(*computed); });
     else

@@ -1,5 +1,5 @@
-// How a Gridlet looks, in windows as on paper: its layout, what people read in its items, and how the current
-// row is marked. It refers to the Gridlet, so its owner must keep that alive.
+// How a Gridlet looks in windows and on paper: its layout, the texts of its items, and the mark of the
+// current row. It refers to the Gridlet, so its owner must keep that alive.
 #pragma once
 
 #include "formattedtexts.h"
@@ -23,7 +23,7 @@ class looks {
     children& offered() const { return offered_; }
     gridlet::layout& layout() { return layout_; }
 
-    // Equal as long as everything looks the same.
+    // Two versions are equal as long as everything looks the same.
     struct version {
         contents::version of;
         std::uint64_t groups = 0, marks = 0, children = 0;
@@ -36,18 +36,18 @@ class looks {
     void mark_current_row(const row_mark& mark);
     void rows_are_marked() { ++marks_; }
 
-    // What people read there. Row 0: without a row.
+    // The text that people read in an element. Row 0 stands for a band without rows.
     std::u16string text_in_band(const element_place& shown, std::int32_t row);
     std::u16string text_of(const element& column, const value& item);
-    // Whether an item that was copied together with its text is what people read so here. A date or a number
-    // is: another format may hide a part of it. But `p` is no text for what they know as "paid".
+    // Whether an item that was copied with its text has the same meaning here. Values with names must show
+    // the same text: `p` is no "paid" where it has another name. Dates and numbers may have another format.
     bool is_shown_as(const element& column, const value& item, std::u16string_view text);
-    // Null for a plain one.
+    // Returns null for a plain text.
     std::shared_ptr<const rich_text::shown_text> formatted_text(std::u16string_view stored,
                                                                 const draw::font_request& font) {
         return formatted_.find(of_.host().rich_text(), stored, font);
     }
-    // A graph of the band's group, or of all rows.
+    // A graph of the rows in the band's group, or of all rows.
     graph graph_in_band(const element& shown, const band_place& band);
     void set_page(std::int32_t page, std::int32_t pages);
 
@@ -61,9 +61,9 @@ class looks {
     group_tree& groups_;
     children& offered_;
     row_mark mark_;
-    std::uint64_t marks_ = 0;                        // of rows that are marked
-    std::map<const element*, column_look> columns_;  // that were shown
-    std::uint64_t columns_of_ = 0;                   // the version of the definition that they belong to
+    std::uint64_t marks_ = 0;                        // counts changes of the marks
+    std::map<const element*, column_look> columns_;  // how columns show their values
+    std::uint64_t columns_of_ = 0;                   // the version of the definition that `columns_` is for
     formatted_texts formatted_;
     gridlet::layout layout_;
 };

@@ -6,8 +6,8 @@ namespace gridlet {
 
 namespace {
 
-// The least and the greatest number have the most digits. Fractions of any length are measured themselves,
-// those of the first rows.
+// Measures the width that a column's numbers need. The least or the greatest number of a block is the widest.
+// Fractions without a format may have any length: those of the first block are all measured.
 class widest_number {
   public:
     widest_number(const element& column, const draw::font& font, const shr::country& by)
@@ -17,7 +17,7 @@ class widest_number {
         if (given.of() == type::decimal)
             take_extremes(given, count, given.cells<shr_dec>(), [](const shr_dec& each) {
                 shr::small_decimal::parts parts;
-                // One with more digits than that is measured as the greatest.
+                // A decimal with more digits than 64 bits hold counts as the greatest.
                 return shr::small_decimal::take_apart(each, parts) ? parts.digits : INT64_MAX;
             });
         else if (is_whole(given.of()))

@@ -1,4 +1,4 @@
-// How much room the numbers of a column need, so that none is cut where the definition gives no width.
+// The width that the numbers of a column need, for columns whose definition gives no width.
 #pragma once
 
 #include "draw/font.h"
@@ -6,7 +6,7 @@
 
 namespace gridlet {
 
-// 0 for other columns, and for fields that scripts would have to compute, unless these may run.
+// Returns 0 for other columns. Unless `runs_scripts`, also for fields that call functions of the application.
 std::int32_t width_of_numbers(contents& of, const element& column, const draw::font& font, bool runs_scripts);
 
 }  // namespace gridlet

@@ -57,7 +57,7 @@ std::int64_t pages::find_end(std::int64_t start) const {
         while (next && !is(next, band_kind::detail)) --next;
     }
     while (next && is(next - 1, band_kind::header)) --next;
-    // What fills a page by itself is cut.
+    // A band that does not fit on one page is cut.
     if (bands[next].top <= start) next = bands.size() - 1;
     return bands[next].top > start ? bands[next].top : limit;
 }

@@ -1,6 +1,6 @@
-// A Gridlet on paper: its strip broken into pages, each with header and footer. Headers of groups stay with
-// their first row, and come again where a group goes on; footers and the summary stay with the last row. What
-// is too wide is made smaller.
+// The pages of a printed Gridlet, each with header and footer. Headers of groups stay with their first row,
+// and are repeated where a group goes on. Footers and summary stay with the last row. Wide pages are scaled
+// down.
 #pragma once
 
 #include "draw/printjob.h"
@@ -11,10 +11,10 @@ namespace gridlet {
 struct printed_pages {
     virtual ~printed_pages() = default;
     virtual std::int32_t count() = 0;
-    // From 1. The corner of the room is the painter's origin.
+    // Pages count from 1. The painter's origin is the corner of the printed area.
     virtual void paint(draw::painter& on, std::int32_t page) = 0;
 };
-// The pages of a Gridlet, by its style: letters have their own kind.
+// Returns the pages of a Gridlet for a printed area of this size.
 std::unique_ptr<printed_pages> pages_of(looks& of, draw::size room);
 
 class pages final : public printed_pages {
@@ -26,20 +26,20 @@ class pages final : public printed_pages {
 
   private:
     std::int64_t find_end(std::int64_t start) const;
-    // Headers of groups that go on at this place.
+    // The headers that are repeated on a page that begins here.
     std::vector<band_place> repeated(std::int64_t start) const;
 
     looks& of_;
     double scale_;
-    draw::size room_;  // before it is made smaller
+    draw::size room_;  // the page in pixels of the Gridlet, before it is scaled
     band_place header_, footer_;
     std::int64_t rows_room_;
-    std::vector<std::int64_t> starts_;  // in the strip, and where it ends
+    std::vector<std::int64_t> starts_;  // of pages in the strip, and the strip's end
 };
 
-// What the definition says of its paper, for a job that counts in pixels.
+// Sets paper and orientation as the definition says. The job counts in pixels.
 void choose_paper(const definition& given, draw::print_settings& settings);
-// The room on a page, within its margins.
+// The area of a page within the margins.
 draw::rectangle room_of(const definition& given, const draw::print_job& job);
 
 }  // namespace gridlet

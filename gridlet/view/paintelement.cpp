@@ -11,7 +11,7 @@ namespace {
 
 constexpr draw::colour light_line{217, 217, 217}, strong_line{89, 89, 89};
 
-// As `columnborder` counts them.
+// The values of the enumeration `columnborder` in scripts.
 enum border { plain, box, line, sunken };
 
 void underline(draw::painter& on, const draw::rectangle& area, draw::colour ink) {
@@ -79,7 +79,7 @@ void paint_element(draw::painter& on, looks& in, const band_place& band, const e
         case kinds::box: return on.shape(draw::shape_kind::rectangle, area, how.ink, fill);
         case kinds::picture: return paint_picture(on, in, each);
         case kinds::graph: return paint_graph(on, in, band, each, how.ink);
-        case kinds::button: return;  // it can't be pressed on paper
+        case kinds::button: return;  // buttons are not printed, and the window paints its own
         default:;
     }
     if (fill.fills() && !each.is_heading) on.fill(area, fill);

@@ -6,7 +6,7 @@
 
 namespace gridlet {
 
-// Where `printpage` ends it, what has been painted is printed; `PrintCancel` prints nothing.
+// When the script of `printpage` returns 1, the pages before it are printed. After PrintCancel() nothing is.
 std::int32_t printing::print_pages(draw::size room, const semantic_functions::next_page& next,
                                    gui::long_work& work, std::int32_t first, std::int32_t last) {
     if (is_printing_) return answer::failed;

@@ -1,4 +1,4 @@
-// Prints a Gridlet: into a job, into a PDF document, or on pages that the caller has opened.
+// Prints a Gridlet to a printer, into a PDF file, or on pages that the caller has opened.
 #pragma once
 
 #include "looks.h"
@@ -13,15 +13,15 @@ class printing {
   public:
     explicit printing(looks& of) : of_(of) {}
 
-    // With a dialog that can end it.
+    // Shows a dialog that can cancel printing, if `has_dialog`.
     std::int32_t print(const gui::printer_choice& choice, std::u16string_view title, bool has_dialog);
     std::int32_t print_on(draw::size room, const semantic_functions::next_page& next);
     std::int32_t save_pdf(std::u16string_view file, std::string* bytes);
-    // In an event of the printing.
+    // Cancels printing, from the script of an event such as `printpage`.
     std::int32_t cancel();
 
   private:
-    // Up to a last page below the first one: all that follow.
+    // When `last` is below `first`, all pages from `first` on are printed.
     std::int32_t print_pages(draw::size room, const semantic_functions::next_page& next, gui::long_work& work,
                              std::int32_t first = 1, std::int32_t last = 0);
     std::int32_t print_job(std::u16string_view title, const gui::printer_choice& choice,

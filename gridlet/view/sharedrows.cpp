@@ -28,7 +28,7 @@ class shared_rows final : public rich_text::rows {
         const std::int32_t number = of_->column_number(column);
         std::u16string text;
         if (!number || row < 1 || row > count()) return std::nullopt;
-        if (of_->get_text_of(row, {number}, buffer::main, false, true, text) < 0) text.clear();  // null
+        if (of_->get_text_of(row, {number}, buffer::main, false, true, text) < 0) text.clear();  // null item
         return text;
     }
     bool has_changed() override {

@@ -1,10 +1,9 @@
-// Documents that show rows of Gridlets in their fields (richtext.h).
+// Documents that show the rows of Gridlets in their fields (richtext.h).
 #pragma once
 
 namespace gridlet {
 
-// Whether this thread has any such documents. They look again after rows, items or the current row may have
-// changed.
+// Whether this thread has such documents.
 bool has_documents();
 void documents_look_again();
 

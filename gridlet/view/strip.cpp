@@ -29,7 +29,7 @@ void strip::find_groups(std::span<const std::vector<std::uint32_t>> starts, cons
         groups_.push_back({0, 1, 0, 0});
         return;
     }
-    std::vector<std::size_t> next(starts.size());  // start of each level that has not come yet
+    std::vector<std::size_t> next(starts.size());  // for each level, the index of its next group
     std::vector<bool> is_hidden(starts.size());
     for (const std::uint32_t first : starts.back()) {
         group made{first, levels(), levels(), 0};
@@ -67,7 +67,7 @@ std::size_t strip::row_at(std::int64_t sum) const {
     return row;
 }
 
-// The headers and footers of a group, without places; what lies in a closed one is left out.
+// The headers and footers around a group, without places. Those inside a closed group are left out.
 std::vector<band_place> strip::frame_of(std::size_t at) const {
     const group& of = groups_[at];
     std::vector<band_place> made;

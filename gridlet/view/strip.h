@@ -1,7 +1,7 @@
-// The strip of bands between a Gridlet's fixed header and footer: which band stands where.
+// The strip of bands between a Gridlet's fixed header and footer, and where each band stands.
 //
-// Rows are added up, not listed: heights that differ by sums for each 1,024 rows, and groups by one entry for
-// each group of the lowest level, which tells where it begins. So a million rows without groups cost nothing.
+// Rows are not listed one by one: where heights differ there is a sum for each 1,024 rows, and each group of
+// the lowest level has an entry with its first row. So a million rows without groups cost nothing.
 #pragma once
 
 #include <cstdint>
@@ -13,43 +13,43 @@ namespace gridlet {
 
 enum class band_kind : std::uint8_t { header, detail, summary, footer };
 
-// A band where it stands. A group's header has its first row, a footer its last one.
+// A band and its place. A header has the number of its group's first row, a footer that of the last row.
 struct band_place {
     band_kind kind = band_kind::detail;
-    std::int32_t level = 0;  // of its group; 0 for none
+    std::int32_t level = 0;  // of the band's group; 0 for none
     std::int32_t row = 0;    // 0 for none
     std::int64_t top = 0;    // in the strip
     std::int32_t height = 0;
-    bool is_open = true;  // of a group's header: what belongs to the group is shown
+    bool is_open = true;  // whether a header's group shows its rows and lower groups
 };
 
 class strip {
   public:
     struct heights {
         std::int32_t row = 0, summary = 0;
-        std::vector<std::int32_t> headers, footers;  // of each level
+        std::vector<std::int32_t> headers, footers;  // one for each level of groups
     };
-    // What differs; null when nothing does. Rows count from 0 here.
+    // Returns a row's own height. Null when all rows have the usual one. Rows count from 0 here.
     using row_height = std::function<std::int32_t(std::size_t row)>;
     using is_closed = std::function<bool(std::int32_t level, std::size_t first_row)>;
 
     strip() = default;
-    // The starts are those of each level, the highest first.
+    // `starts` has the first rows of the groups, for each level, the highest first.
     strip(std::size_t rows, heights usual, std::span<const std::vector<std::uint32_t>> starts,
           const row_height& height_of, const is_closed& closed);
 
     std::int64_t height() const { return height_; }
     std::vector<band_place> between(std::int64_t top, std::int64_t bottom) const;
     band_place of_row(std::int32_t row) const;
-    // The headers of the groups that the row is in, the highest first; without their places.
+    // The headers of the groups that the row is in, the highest level first. They have no places.
     std::vector<band_place> headers_above(std::int32_t row) const;
 
   private:
-    // A group of the lowest level, or all rows.
+    // A group of the lowest level; without groups, all rows.
     struct group {
         std::size_t first;
-        std::int32_t level;  // the highest that begins here
-        std::int32_t shown;  // so many levels show what belongs to them, down to the first closed one
+        std::int32_t level;  // the highest level that begins here
+        std::int32_t shown;  // the number of levels that are open, down to the first closed one
         std::int64_t top;
     };
     static constexpr std::size_t block = 1024;
@@ -61,9 +61,9 @@ class strip {
     }
     bool shows_rows(std::size_t group) const { return groups_[group].shown == levels(); }
     std::int32_t height_of(std::size_t row) const { return own_.empty() ? usual_.row : own_[row]; }
-    std::int64_t sum(std::size_t first, std::size_t end) const;  // of own heights
+    std::int64_t sum(std::size_t first, std::size_t end) const;  // of the heights in `own_`
     std::int64_t sum_before(std::size_t row) const;
-    std::size_t row_at(std::int64_t sum) const;  // the first row that ends below that
+    std::size_t row_at(std::int64_t sum) const;  // the first row that ends below this height
     void find_groups(std::span<const std::vector<std::uint32_t>> starts, const is_closed& closed);
     std::vector<band_place> frame_of(std::size_t group) const;
     void add_between(std::size_t group, std::int64_t top, std::int64_t bottom,
@@ -71,8 +71,8 @@ class strip {
 
     std::size_t rows_ = 0;
     heights usual_;
-    std::vector<std::int32_t> own_;   // of all rows, when some differ
-    std::vector<std::int64_t> sums_;  // before each block
+    std::vector<std::int32_t> own_;   // the heights of all rows; empty when all have the usual one
+    std::vector<std::int64_t> sums_;  // the height of all rows before each block
     std::vector<group> groups_;
     std::int64_t height_ = 0;
 };

@@ -1,4 +1,4 @@
-// Copying rows and items, and what comes back.
+// Copying rows and items, cutting and pasting.
 #include "gridlet/exchange/text.h"
 #include "gridlet/rows/itemtext.h"
 #include "gui/clipboard.h"
@@ -13,7 +13,7 @@ namespace {
 pasted_text from_clipboard() {
     const auto copied = gui::fetch_from_clipboard(copied_rows);
     if (!copied) return {gui::text_on_clipboard()};
-    // Names, what people saw, and what was stored.
+    // The lines have the names of columns, the texts that people saw, and the stored values.
     const auto lines =
         lines_of(win::from_utf8({reinterpret_cast<const char*>(copied->data()), copied->size()}), {});
     const bool is_item = lines.size() == 3 && lines[0].size() == 1;
@@ -29,8 +29,8 @@ bool means_the_same(const placed_item& item, const pasted_text& given) {
 
 }  // namespace
 
-// The rows that are marked, with a line for each, or the current item. Other Gridlets also get what is
-// stored: a format may hide a century or some places.
+// Copies the marked rows, one in each line, or the current item. Other Gridlets also get the stored values,
+// since a format may hide a century or decimal places.
 bool view_control::copy() {
     std::vector<element_place> all = items();
     std::vector<std::int32_t> rows;
@@ -57,7 +57,7 @@ bool view_control::copy() {
             line.push_back(seen.empty() ? std::nullopt : std::optional(seen));
             if (!of_->stored_place(column)) continue;
             value item{type::text, true};
-            (void)of_->get_item(row, column, buffer::main, false, item);  // else null
+            (void)of_->get_item(row, column, buffer::main, false, item);  // null on failure
             shown.push_back(item.is_null ? line.back() : seen);
             stored.push_back(item.is_null ? std::nullopt : std::optional(text_of(item)));
         }
@@ -68,7 +68,7 @@ bool view_control::copy() {
         else if (line[0] || (!stored.empty() && !stored[0].value_or(u"").empty()))
             text = line[0].value_or(u"");
         else
-            return true;  // nothing is there to copy
+            return true;  // an empty item is not copied
     }
     std::vector<gui::clipboard_kind> kinds{gui::text_for_clipboard(text)};
     if (!names.empty())
@@ -86,8 +86,7 @@ bool view_control::cut() {
     return true;
 }
 
-// Pasting is like choosing or typing the text, but an item that was copied from a Gridlet also brings its
-// stored value.
+// Pasting is like typing or choosing the text. An item from another Gridlet also brings its stored value.
 bool view_control::paste() {
     if (!can_type()) return false;
     const pasted_text given = from_clipboard();

@@ -18,14 +18,14 @@ namespace gridlet {
 
 namespace {
 
-constexpr std::uint32_t look_message = WM_USER;  // to the procedure of the view itself
+constexpr std::uint32_t look_message = WM_USER;  // sent to the view's own procedure, not to the window
 
 constexpr WNDPROC view_procedure = gui::procedure_of<view_control>;
 
 struct views_of_thread {
     std::vector<HWND> all;
-    HWND wakes = nullptr;  // a hidden window, so that no script gets its message
-    bool waits = false;    // for that
+    HWND wakes = nullptr;  // a hidden window for the message, so that no script gets it
+    bool waits = false;    // the message has been posted
 };
 views_of_thread& mine() {
     static thread_local views_of_thread views;
@@ -106,7 +106,7 @@ bool view_control::reads_from_right() const {
     return gui::style_of(window()).extended_style & WS_EX_LAYOUTRTL;
 }
 
-// What is scrolled counts from where people begin to read.
+// Scrolling counts from the side where people begin to read.
 std::int32_t view_control::left_of_bands() {
     const auto across = static_cast<std::int32_t>(across_);
     return reads_from_right() && !letter_ ? area().width() - of_->layout().width() + across : -across;
@@ -118,8 +118,8 @@ std::int32_t view_control::rows_in_page() {
     return letter_ ? 1 : std::max(rows_area().height() / line_height() - 1, 1);
 }
 
-// A bar that comes or goes changes the room, which leads here again. Two that only make room for each other
-// go.
+// Showing or hiding a bar changes the size, which calls this again. When both bars are only needed because of
+// each other, none is shown.
 void view_control::update_bars() {
     if (std::exchange(updates_, true)) return;
     for (int turn = 0; turn < 2 && !is_lost(); ++turn) {
@@ -169,7 +169,7 @@ void view_control::reveal(std::int32_t row) {
     const bool fits = band.height <= room.height();
     if (!fits && item) bottom = top + item->area.bottom, top += item->area.top;
     std::int64_t down = std::min(std::max(down_, bottom - room.height()), top), across = across_;
-    // What stands before the first row, or behind the last one, comes into view with it.
+    // Headers above the first row, and footers below the last one, are scrolled into view with it.
     if (fits && row == 1)
         down = std::max<std::int64_t>(bottom - room.height(), 0);
     else if (fits && row == of_->row_count())
@@ -198,7 +198,8 @@ std::optional<element_place> view_control::item_of(std::int32_t column) {
     return found == all.end() ? std::nullopt : std::optional(*found);
 }
 
-// The current column may be one that no row shows, such as that of a group. People begin where they can type.
+// Chooses an item that rows show. The current column may be one that they don't, such as that of a group. The
+// first time this is an item that people can change.
 void view_control::choose_item() {
     const std::vector<element_place> all = is_lost() ? std::vector<element_place>() : items();
     const auto can_be = [this](const element_place& each) { return can_edit(each); };
@@ -210,8 +211,8 @@ void view_control::choose_item() {
         of_->set_column({(first == all.end() ? all.front() : *first).column});
 }
 
-// When a row was chosen without an item, Tab leads to its first item and Shift+Tab to its last one, wherever
-// the user was in the row before: so the same keys lead to the same item in each row.
+// Tab leads to the first item of the current row and Shift+Tab to the last one, wherever the user was before.
+// An item that a script has chosen stays.
 void view_control::begin_by_tab() {
     const std::vector<element_place> stops = tab_stops();
     if (editor_ || is_item_chosen_ || stops.empty()) return;
@@ -278,14 +279,13 @@ void view_control::look_again() {
         letter();
         invalidate();
         update_bars();
-        views_look_again();  // others may show the same rows
+        views_look_again();  // other views may show the same rows
         if (!is_lost() && is_other_item) reveal(row);
     }
     if (is_lost()) return;
     if (const std::u16string now = notice(); std::exchange(notice_, now) != now) invalidate();
     if (!editor_ || has_lost_row() || of_->edited().is_accepting()) return;
     if (!is_in_user_item()) return end_edit();
-    // A typed text stays as the user has written it, also when it has been accepted.
     if (const std::u16string text = of_->get_text(); std::exchange(text_, text) != text) {
         if (!of_->edited().means(editor_.text())) editor_.replace_text(text);
         invalidate();
@@ -295,7 +295,7 @@ void view_control::look_again() {
 
 void view_control::note_chosen_item() { is_item_chosen_ |= !is_here_ || gui::has_gone_on(window()); }
 
-// When the current row lies in a closed group, the user sees only the heading of the group, and no item.
+// In a closed group the user sees only its heading, and no items.
 bool view_control::is_in_closed_group() {
     return of_->groups().has_closed() && shown_band_of(of_->current_row()).kind == band_kind::header;
 }
@@ -322,11 +322,11 @@ void view_control::choose_row() {
 void view_control::forget_rows() {
     shown_.clear();
     end_edit();
-    if (user_row_) user_row_ = UINT32_MAX;  // no row has this
+    if (user_row_) user_row_ = UINT32_MAX;  // no row has this id, so the user's row counts as gone
 }
 
-// A command of the user has chosen another row already. Where the event `rowchange` always leads elsewhere,
-// that row is the user's from then on.
+// When the script of `rowchange` always leads elsewhere, that row becomes the user's. Commands of the user
+// have changed `user_row_` already.
 void view_control::stay_in_item() {
     if (!user_row_ || !is_here_ || is_lost() || has_lost_row() || is_in_user_item()) return;
     const std::shared_ptr<object> held = of_;
@@ -349,7 +349,7 @@ void view_control::close_list() {
 void view_control::take_typed() {
     if (is_lost()) return;
     const std::shared_ptr<object> held = of_;
-    (void)of_->edited().accept();  // what is refused stays there, with the reason
+    (void)of_->edited().accept();  // a refused text stays there, with the reason
     if (!is_lost()) look_again();
 }
 
@@ -370,13 +370,13 @@ bool view_control::begin_edit() {
     if (!is_lost() && kind.changes == item_kind::change::by_list) notify(event::dropdown, {});
     if (!is_lost()) kind.prepare(of_->looks(), name);
     if (is_lost() || !has_focus() || current_item() != std::pair(record, column)) return false;
-    // The scripts may have changed the definition, and the new window may lead to others.
+    // The scripts may have changed the definition.
     item = item_to_edit();
     if (!item) return false;
     const element its_column = *item->of;
     item->of = &its_column;
     std::tie(user_row_, user_column_) = std::pair(record, column);
-    of_->edited().begin();
+    if (!of_->edited().is_pending()) of_->edited().forget();
     text_ = of_->get_text();
     if (!editor_.open(window(), placed(*item), text_)) return false;
     place_editor();
@@ -389,17 +389,17 @@ void view_control::end_edit() {
     if (!gone()) invalidate();
 }
 
-// An editor whose row or column is out of sight lies outside of the window, and still takes what is typed.
+// When its row or column is out of sight, the editor lies outside of the window and still takes letters.
 void view_control::place_editor() {
     if (!editor_ || is_lost()) return;
     const auto item = item_of(user_column_);
     const std::int32_t row = of_->get_row_from_id(static_cast<std::int32_t>(user_row_), 0);
     const bool is_hidden = !item && of_->find_column({user_column_}) && !gui::has_gone_on(window());
     if (!item && !is_hidden) return end_edit();
-    if (!row) return;  // it has gone, but the text stays in sight
+    if (!row) return;  // the row has gone, but the text stays in sight
     draw::rectangle place = item ? place_of_item(row, *item) : draw::rectangle{};
     const draw::rectangle room = rows_area();
-    constexpr int least_in_letter = 160;  // where the field is only as wide as its text
+    constexpr int least_in_letter = 160;  // since a field in a letter is only as wide as its text
     if (letter_) place.right = std::max(place.right, place.left + least_in_letter);
     if (is_hidden || place.top < room.top || place.bottom > room.bottom) place = place.moved(0, -30000);
     editor_.place(place, room);
@@ -410,19 +410,18 @@ void view_control::typed() {
     if (!is_in_user_item()) return look_again();
     const std::u16string text = editor_.text(), name = of_->get_column_name();
     const std::int32_t row = of_->current_row();
-    // An editor that is left writes in full what may have been accepted already.
+    // An editor that loses the focus writes its text in full, which is no new text.
     const HWND now = GetFocus();
     if (now != editor_.window() && !IsChild(editor_.window(), now) && of_->edited().means(text)) return;
     of_->edited().set(text, editor_.is_offered());
-    text_ = of_->get_text();
     invalidate();
     reveal(row);
     if (!is_lost()) notify(event::changing, {number_value(row), text_value(name), text_value(text)});
 }
 
-// An item without an editor gets it at once, as if it had been typed.
+// Sets the current item at once, as if the user had typed the text.
 void view_control::set_item_text(const std::u16string& text, bool is_offered) {
-    of_->edited().begin();
+    of_->edited().forget();
     of_->edited().set(text, is_offered);
     if (accept()) look_again();
 }
@@ -431,7 +430,7 @@ void view_control::come(HWND from) {
     const bool was_away = !std::exchange(is_here_, true);
     if (was_away) {
         choose_row();
-        if (!editor_ && !win::is_by_hand()) user_row_ = 0;  // the user has chosen none yet
+        if (!editor_ && !win::is_by_hand()) user_row_ = 0;  // the user has not chosen a row yet
     }
     if (editor_) SetFocus(editor_.window());
     const bool is_tab = GetKeyState(VK_TAB) < 0 && GetKeyState(VK_CONTROL) >= 0;
@@ -444,7 +443,7 @@ void view_control::come(HWND from) {
 void view_control::focus_left() {
     const HWND now = GetFocus();
     if (now == window() || (now && IsChild(window(), now))) return;
-    (void)of_->edited().accept();  // what is refused stays there, with the reason
+    (void)of_->edited().accept();  // a refused text stays there, with the reason
     gui::when_left(window(), views_look_again);
     if (!is_lost()) notify(event::losefocus, {});
     if (!gone()) invalidate();
@@ -464,8 +463,8 @@ void view_control::answer_editor(std::uint16_t code) {
         case editor_event::chosen:
             typed();
             if (is_lost() || !editor_) return;
-            // A list that a script has hidden closes only when the user has gone on to another control, long
-            // after the event `left`.
+            // When a script hides the view, an open list closes only after the user has gone to another
+            // control.
             if (editor_.is_list() && !has_focus()) return (void)of_->edited().accept();
             if (event == editor_event::chosen && accept()) end_edit();
             return;
@@ -493,8 +492,7 @@ std::intptr_t view_control::handle(std::uint32_t number, std::uintptr_t first, s
             if (begin_edit()) editor_.drop_down();
             return 0;
         case WM_CHAR: type_letter(static_cast<char16_t>(first)); return 0;
-        // The script that is asked about a text may close the window. A Gridlet that a script has hidden
-        // can't show why it should stay.
+        // The script of `itemchange` may close the window. A hidden view can't show why it should stay.
         case WM_QUERYENDSESSION:
             return of_->edited().is_accepting() || accept() || !(gui::style_of(window()).style & WS_VISIBLE);
         case WM_SETFOCUS:
@@ -502,7 +500,7 @@ std::intptr_t view_control::handle(std::uint32_t number, std::uintptr_t first, s
             if (gone()) return 0;
             break;
         case WM_KILLFOCUS:
-            gui::when_left(window(), views_look_again);  // its script may give the focus back
+            gui::when_left(window(), views_look_again);  // the script of `losefocus` may give the focus back
             break;
         case WM_SIZE: {
             const std::intptr_t result = control::handle(number, first, second);

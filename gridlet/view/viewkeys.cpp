@@ -1,4 +1,4 @@
-// What keys do in a view.
+// What keys do in a view of a Gridlet.
 #include "gui/controls/edit/edit.h"
 #include "gui/controls/typeahead.h"
 #include "gui/keys.h"
@@ -15,25 +15,13 @@ constexpr std::uintptr_t edit_key = VK_F1 + 1;
 
 bool is_down(int key) { return GetKeyState(key) < 0; }
 
-// What leads to the control for its text is the editor's, when it has several lines.
-bool is_for_lines(std::uintptr_t key) {
-    constexpr std::uintptr_t keys[] = {VK_RETURN, VK_UP, VK_DOWN, VK_PRIOR, VK_NEXT};
-    return std::ranges::count(keys, key);
-}
-
-bool is_to_paste(std::uintptr_t key, bool control, bool shift) {
-    return control ? key == 'V' : shift && key == VK_INSERT;
-}
-
-// Whether the key leads from an editor to another row. The other arrow keys move the caret in the text.
-bool is_to_lead_on(std::uintptr_t key, bool control) {
-    constexpr std::uintptr_t keys[] = {VK_ESCAPE, VK_PRIOR, VK_NEXT, VK_UP, VK_DOWN};
-    return std::ranges::count(keys, key) || (control && (key == VK_HOME || key == VK_END));
+bool leads_to_row(std::uintptr_t key) {
+    return key == VK_UP || key == VK_DOWN || key == VK_PRIOR || key == VK_NEXT;
 }
 
 }  // namespace
 
-// Where a row stands; that of a closed group's header when it is hidden there.
+// The band of a row, or the header of the closed group that hides the row.
 band_place view_control::shown_band_of(std::int32_t row) {
     const band_place own = of_->layout().band_of(row);
     const std::vector<band_place> above =
@@ -87,9 +75,8 @@ void view_control::move_line(int by) {
         notify(by > 0 ? event::tabdownout : event::tabupout, {});
 }
 
-// Enter leads to the row that stood below, also when storing the text moves one of the two. At the last row a
-// script may have added another one by then. Else Enter leads to the next item in the same row, as in a form
-// that has only one row.
+// Enter leads to the row below, also when storing the text moves one of the two rows. When there is none, it
+// leads to the next item below in the same row, as in a form.
 void view_control::leave_by_enter() {
     const std::uint32_t here = current_record();
     std::int32_t below = next_row(of_->current_row(), 1);
@@ -103,7 +90,7 @@ void view_control::leave_by_enter() {
         go_to(of_->current_row(), column);
 }
 
-// When no script of the window has used the key. Rows that can't be changed leave it to the window.
+// Called when no script and no button has used Enter. Does nothing in rows that can't be changed.
 void view_control::go_on_by_enter() {
     const auto can_be = [this](const element_place& each) { return can_edit(each); };
     if (has_focus() && current_item() == entered_ && std::ranges::any_of(items(), can_be)) leave_by_enter();
@@ -118,7 +105,7 @@ bool view_control::move_item(int by) {
     return true;
 }
 
-// In a tree the right key opens a group, and the left one closes it from the first item on.
+// In a tree, the right arrow opens a group. The left arrow closes it when the first item is current.
 bool view_control::open_or_close(bool opens) {
     const std::int32_t row = of_->current_row();
     const band_place band = shown_band_of(row);
@@ -168,7 +155,8 @@ std::vector<element_place> view_control::tab_stops() {
     return found;
 }
 
-// Tab leads to the next item, and from the last one of a row to the next row.
+// Tab leads to the next item, behind the last one to the next row. Returns false when it leads out of the
+// view.
 bool view_control::leave_by_tab(bool backwards) {
     const std::vector<element_place> stops = tab_stops();
     const auto now = item_of(of_->get_column());
@@ -207,20 +195,49 @@ void view_control::type_letter(char16_t letter) {
         SendMessageW(editor_.window(), WM_CHAR, letter, 0);
 }
 
-// A list has no text of its own to copy from, and in a field as it has opened the item is written anew.
-bool view_control::is_for_item(std::uintptr_t key, bool control, bool shift) {
-    const bool pastes = is_to_paste(key, control, shift);
-    if (editor_.is_list()) return pastes || (control && (key == 'C' || key == 'X'));
-    return pastes && editor_.is_untouched();
+// Handles a key when the user's row has gone. Returns 0 when it is still to lead on from the current row.
+std::intptr_t view_control::press_in_lost_row(std::uintptr_t key, bool control) {
+    const bool edits = static_cast<bool>(editor_);
+    // Tab leaves a Gridlet that is empty or can't be changed.
+    const bool leaves = key == VK_TAB && !edits && (!of_->current_row() || stops().empty());
+    const bool chooses =
+        leaves || leads_to_row(key) || key == VK_ESCAPE || (control && (key == VK_HOME || key == VK_END));
+    misses_row_ = true;
+    if (chooses) choose_row();
+    if (edits || !chooses || key == VK_ESCAPE) look_again();
+    if (!chooses) return edits && key != VK_TAB && key != VK_RETURN ? key_of_editor : key_taken;
+    // The row below has taken the place of the lost one, so Down has chosen it already.
+    if (key == VK_DOWN || key == VK_ESCAPE || is_lost()) return key_taken;
+    return 0;
+}
+
+// Handles a key while an editor is open. Returns 0 when the key leads to another item or row.
+std::intptr_t view_control::press_in_editor(std::uintptr_t key, bool control, bool shift) {
+    const bool pastes = control ? key == 'V' : shift && key == VK_INSERT;
+    const bool copies = control && (key == 'C' || key == 'X');
+    // These keys copy and paste the whole item in a list. Pasting also replaces a text that is untouched.
+    if (editor_.is_list() ? pastes || copies : pastes && editor_.is_untouched()) {
+        close_list();
+        if (!is_lost() && copies) (void)accept();
+        return is_lost() || press_key_on_item(key, control);
+    }
+    if (editor_.is_list() && key == 'Z' && control && !shift) {
+        editor_.give_up_list();
+        if (!is_lost()) take_back();
+        return key_taken;
+    }
+    if (editor_.is_open() && key != VK_TAB && key != VK_RETURN) return key_of_editor;
+    if (editor_.has_lines() && !control && (key == VK_RETURN || leads_to_row(key))) return key_of_editor;
+    return 0;
 }
 
 void view_control::drop_letter() { gui::lead_letter(editor_ ? editor_.window() : window(), nullptr); }
 
-// 0 when the key is for whatever is around the view.
+// Returns 0 when the view does not use the key, which may then press a button of the window, for example.
 std::intptr_t view_control::press_key(std::uintptr_t key) {
     const bool shift = is_down(VK_SHIFT), control = is_down(VK_CONTROL);
     if (told_ && !told_->takes_key()) return drop_letter(), key_taken;
-    // What was found in a list counts before a script hears of the key that leads on.
+    // The choice in an open list counts before the script of `key` runs.
     if ((key == VK_TAB || key == VK_RETURN) && editor_.take_choice() && !is_lost()) typed();
     if (is_lost()) return 1;
     const bool is_kept =
@@ -229,38 +246,17 @@ std::intptr_t view_control::press_key(std::uintptr_t key) {
     if (is_kept || is_lost()) return key_of_script;
     if (reads_from_right() && (key == VK_LEFT || key == VK_RIGHT)) key = VK_LEFT + VK_RIGHT - key;
     const bool is_modifier = key >= VK_SHIFT && key <= VK_MENU;
-    if (!is_modifier && has_lost_row()) {
-        const bool edits = static_cast<bool>(editor_);
-        // Tab leaves a Gridlet that is empty now, or only shows rows, since it is for no row there.
-        const bool leaves = key == VK_TAB && !edits && (!of_->current_row() || stops().empty());
-        const bool chooses = leaves || is_to_lead_on(key, control);
-        misses_row_ = true;
-        if (chooses) choose_row();
-        if (edits || !chooses || key == VK_ESCAPE) look_again();
-        if (!chooses) return edits && key != VK_TAB && key != VK_RETURN ? key_of_editor : key_taken;
-        // The row below it stands in its place now, and is the current one.
-        if (key == VK_DOWN || key == VK_ESCAPE || is_lost()) return key_taken;
-    }
+    std::intptr_t answer = !is_modifier && has_lost_row() ? press_in_lost_row(key, control) : 0;
     const bool edits = static_cast<bool>(editor_);
-    if (edits && is_for_item(key, control, shift)) {
-        close_list();
-        if (!is_lost() && !is_to_paste(key, control, shift)) (void)accept();
-        return is_lost() || press_key_on_item(key, control);
-    }
-    if (edits && editor_.is_list() && key == 'Z' && control && !shift) {
-        editor_.give_up_list();
-        if (!is_lost()) take_back();
-        return 1;
-    }
-    if (edits && editor_.is_open() && key != VK_TAB && key != VK_RETURN) return key_of_editor;
-    if (edits && editor_.has_lines() && is_for_lines(key) && !control) return key_of_editor;
+    if (!answer && edits) answer = press_in_editor(key, control, shift);
+    if (answer) return answer;
     switch (key) {
         case VK_TAB: return !control && leave_by_tab(shift);
         case VK_ESCAPE:
-            if (is_asking()) return 1;  // what is being asked about is no text any more
-            if (!of_->edited().forget() && !edits) return 0;
+            if (of_->edited().is_accepting()) return 1;  // a script is being asked about the text
+            if (!of_->edited().is_pending() && !edits) return 0;
             end_edit();
-            if (edits && !is_lost()) of_->edited().take_back();
+            if (!is_lost()) of_->edited().take_back();
             if (!is_lost()) look_again();
             return 1;
         case VK_RETURN:
@@ -278,8 +274,7 @@ std::intptr_t view_control::press_key(std::uintptr_t key) {
     }
 }
 
-// Ctrl+Z is left to the editor as long as that has steps to undo. Then it brings back what stood in the item
-// before.
+// Ctrl+Z undoes steps in the editor first, then brings back the item's old value.
 bool view_control::take_back() {
     if (editor_ && SendMessageW(editor_.window(), EM_CANUNDO, 0, 0)) return false;
     if (!of_->edited().has_begun_here()) return false;

@@ -1,4 +1,4 @@
-// How rows, headings and items look in a window.
+// Painting of rows, headings and items in a window.
 #include "viewcontrol.h"
 
 namespace gridlet {
@@ -8,7 +8,7 @@ namespace {
 using gui::theme::part;
 using gui::theme::state;
 
-constexpr std::int32_t least_with_button = 50;  // of items that people have made narrower
+constexpr std::int32_t least_with_button = 50;  // narrower items show no button
 
 draw::text_options in_middle(draw::align across, bool from_right) {
     draw::text_options options;
@@ -108,7 +108,7 @@ void view_control::paint_frame(draw::painter& on, const band_place& band, const 
         gui::theme::paint(on, part::drop_button, how, end);
 }
 
-// Below the item or its editor, or above when there is no room.
+// Paints the notice about a refused text below the item, or above it when there is no space.
 void view_control::paint_refusal(draw::painter& on) {
     noticed_ = {};
     const std::u16string reason = notice();
@@ -146,7 +146,7 @@ void view_control::paint_on_letter(draw::painter& on) {
     paint_refusal(on);
 }
 
-// A form is a part of its window, which shows between the fields.
+// A form has the background of its window.
 draw::colour view_control::ground() {
     if (is_lost()) return gui::theme::colours().window;
     const element& whole = of_->shown_definition().whole;

@@ -1,4 +1,4 @@
-// What the pointer does in a view.
+// What the mouse does in a view of a Gridlet.
 #include "gui/controls/common.h"
 #include "gui/keys.h"
 #include "gui/pointers.h"
@@ -9,8 +9,8 @@ namespace gridlet {
 
 namespace {
 
-constexpr std::int32_t grip = 4;         // on both sides of a column's edge
-constexpr std::int32_t least_width = 8;  // so that a column can be found again
+constexpr std::int32_t grip = 4;         // pixels on both sides of a column's edge that can be dragged
+constexpr std::int32_t least_width = 8;  // so that a narrowed column can still be seen
 
 }  // namespace
 
@@ -64,8 +64,8 @@ std::int32_t view_control::edge_at(const spot& where, draw::point place) {
     return found;
 }
 
-// What was pressed there, though a script that it has caused has moved its row. The place goes with it.
-// Nothing when it has gone: another row may stand there now.
+// Finds a pressed row again after a script has moved it, and moves `place` with it. When the row has gone,
+// the result is not `is_inside`.
 view_control::spot view_control::follow(const spot& pressed, draw::point& place) {
     if (letter_ || !pressed.id) return spot_at(place);
     const std::int32_t row = of_->get_row_from_id(pressed.id, 0);
@@ -84,7 +84,7 @@ view_control::spot view_control::spot_pressed(draw::point& place) {
     return spot_at(place);
 }
 
-// Scripts count in their own units, which the host knows. False when the view has gone.
+// Runs the script of a pointer's event; the host converts the units. Returns false when the view has gone.
 bool view_control::tell_pointer(event happened, draw::point place) {
     return tell_pointer(happened, place, spot_at(place));
 }
@@ -101,7 +101,7 @@ bool view_control::tell_press(event happened, draw::point place) {
     return tell_pointer(happened, place, where);
 }
 
-// Headings, buttons and the signs of groups.
+// Handles a press on a heading, a button or the header of a group.
 bool view_control::press_part(const spot& where, draw::point place, bool twice) {
     if (const std::int32_t column = edge_at(where, place)) {
         held_ = {held_part::edge, column, 0, {}, place, item_of(column) ? item_of(column)->area.width() : 0};
@@ -141,12 +141,12 @@ void view_control::press_item(const spot& where, draw::point place) {
     };
     const bool is_other_row = row != of_->current_row();
     if (editor_ && is_there() && is_in_user_item()) return;
-    // Scripts may hide it once more, lead elsewhere, or change the definition.
+    // Scripts may hide the item, lead elsewhere, or change the definition.
     (void)go_to(row, column);
     if (is_lost() || !is_there()) return;
     const auto item = item_of(column);
     if (!item || !can_edit(*item)) return;
-    // A list would cover the next rows, where a user who only wants to choose a row clicks next.
+    // The first click on another row opens no list, which would cover the next rows.
     if (is_other_row && kind_of(*item->of, placed(*item).its_type).changes == item_kind::change::by_list)
         return;
     if (press_kind(*item, draw::point{place.x - where.corner.x, place.y - where.corner.y}) || !begin_edit())
@@ -158,12 +158,12 @@ void view_control::press_item(const spot& where, draw::point place) {
 // Opens the document of an item; false when the item has none.
 bool view_control::open_document(std::int32_t row, const element_place& item) {
     if (!row || item.is_heading || item.of->kind != kinds::document) return false;
-    // Event `dberror` tells why there is none.
+    // When the document can't be read, the script of `dberror` is told why.
     (void)of_->run_document(row, {item.column}, 0, window());
     return true;
 }
 
-// The first click may have opened an editor, which gets the second one.
+// The first click may have opened an editor, so the window does not see a double click.
 bool view_control::is_second_click(draw::point place) {
     const std::uint32_t now = gui::time_of_press();
     const bool is_soon = now - clicked_at_ <= GetDoubleClickTime();
@@ -192,21 +192,21 @@ void view_control::press(draw::point place, bool twice) {
     if (!has_focus()) SetFocus(window());
     if (is_lost()) return;
     if (letter_) letter_.press(place);
-    if (noticed_.contains(place)) return;  // it hides the rows there
-    if (seen.id && !seen.is_inside) {      // it has gone
+    if (noticed_.contains(place)) return;  // the notice hides the rows there
+    if (seen.id && !seen.is_inside) {      // the pressed row has gone
         if (accept()) end_edit(), user_row_ = static_cast<std::uint32_t>(seen.id);
         return;
     }
     const spot pressed = follow(seen, place);
     note_click(pressed);
-    // A press on the edge of a heading sizes the column, and is no click for the script.
+    // A press on the edge of a heading changes the column's width, and runs no script of `clicked`.
     if (!edge_at(pressed, place) &&
         !tell_pointer(twice ? event::doubleclicked : event::clicked, place, pressed))
         return;
-    // Where the script has led the user to, such as a window of its own, the user stays.
+    // The script may have led the user elsewhere, such as to another window.
     if (!has_focus()) return;
     const spot now = follow(pressed, place);
-    if (GetCapture() == window()) {  // the script drags the Gridlet, with the row that was pressed
+    if (GetCapture() == window()) {  // the script drags the Gridlet, together with the pressed row
         if (!choose(now) && !gone() && GetCapture() == window()) ReleaseCapture();
         return;
     }
@@ -249,7 +249,7 @@ void view_control::release(draw::point place) {
     notify(event::buttonclicked, {number_value(held.row), number_value(0), text_value(held.name)});
 }
 
-// An editor may be larger than its item: all of it stands for that.
+// A press on an editor counts for its item, though the editor may be larger.
 draw::point view_control::behind_editor(draw::point place) {
     const auto item = editor_ ? item_of(user_column_) : std::nullopt;
     const std::int32_t row = of_->get_row_from_id(static_cast<std::int32_t>(user_row_), 0);
@@ -276,7 +276,7 @@ std::optional<std::intptr_t> view_control::answer_pointer(std::uint32_t number, 
             return 0;
         case WM_RBUTTONDOWN: tell_press(event::rbuttondown, place); return 0;
         case WM_RBUTTONDBLCLK: tell_press(event::rbuttondblclk, place); return 0;
-        // What follows opens the context menu.
+        // The window's default procedure opens the context menu.
         case WM_RBUTTONUP: tell_press(event::rbuttonup, place); return std::nullopt;
         default: return std::nullopt;
     }

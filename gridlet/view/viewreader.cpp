@@ -1,4 +1,4 @@
-// What a view tells screen readers: a table with a part for each heading and each cell.
+// What a view tells screen readers: a table with a part for each heading and cell.
 #include "gui/accessible.h"
 #include "items/itemkind.h"
 #include "viewcontrol.h"
@@ -25,7 +25,7 @@ void view_control::describe(gui::accessible& what, std::intptr_t part) {
         what.current = gui::accessible_cell{row, static_cast<int>(now - all.begin()) + 1}.part(all.size());
 }
 
-// Row 0 is that of the headings.
+// Describes a cell, or a heading in row 0.
 void view_control::describe_cell(gui::accessible& what, std::int32_t row, const element_place& item) {
     if (!row) {
         what.role = gui::accessible_role::column_header;
@@ -57,7 +57,7 @@ void view_control::describe_cell(gui::accessible& what, std::int32_t row, const 
     if (what.focused) what.description = notice();
 }
 
-// Opens its document or ticks its box, as keys do.
+// Opens the document of a cell or ticks its box.
 void view_control::press_cell(std::int32_t part) {
     const std::vector<element_place> all = items();
     const auto cell = gui::accessible_cell::of(part, all.size());

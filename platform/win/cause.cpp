@@ -47,8 +47,6 @@ bool has_run_since(std::uint32_t act) {
     return !is_later(latest.begun ? latest.begun : latest.cause, act);
 }
 
-bool is_by_hand_since(std::uint32_t act) { return cause() && is_later(cause(), act); }
-
 // The latest act is behind messages of menus and frames, typed letters, and releases of a key or button.
 // Moves of the pointer count as no act.
 std::uint32_t cause_of(const MSG& taken) {

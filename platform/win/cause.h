@@ -24,8 +24,6 @@ bool is_by_hand();                         // whether the latest act has begun t
 void go_on_by_answer();
 // Whether the code that runs now was begun by this act or an earlier one. An answer begins nothing.
 bool has_run_since(std::uint32_t act);
-// Whether the cause of the code that runs now is a later act than this one.
-bool is_by_hand_since(std::uint32_t act);
 
 // Sets the cause, as cause() gives it, for the code that runs in its scope.
 class brought_about {

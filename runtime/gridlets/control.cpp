@@ -1,5 +1,5 @@
-// Gridlets in windows. The engine's library has the control itself, which tells its own events through the
-// host; here stands what it needs of the window around it.
+// The control `gridlet` in windows. The engine's library has the control itself, and tells its own events
+// through the host. This file joins it to the window around it.
 #include "controls/controls.h"
 #include "controls/taborder.h"
 #include "ctlmethods/ctlmethods.h"
@@ -16,13 +16,14 @@ namespace {
 
 HWND window_in(WPARAM parameter) { return reinterpret_cast<HWND>(parameter); }
 
-// The window hears of all keys but Tab, those that a script has kept, and an Enter that makes a new line.
+// Runs the script of `keydown` in the window around. Called for all keys but Tab, those that a script of the
+// Gridlet has kept, and Enter for a new line.
 void tell_window(FN_CTLDATA& control, WPARAM key, LPARAM details) {
     if (FN_CTLDATA* const around = control.window_around())
         app::fire(around->session, around->object, key, details, ovm_keydown);
 }
 
-// A key that the Gridlet doesn't take leads to other controls, or presses a button of the window.
+// Gives a key to the Gridlet. If that doesn't use it, the key may lead out or press a button of the window.
 LRESULT press_key(const kept_control& control, WPARAM key, LPARAM details) {
     const LRESULT answer = CallWindowProcW(control->replaced, control->window, WM_KEYDOWN, key, details);
     const bool is_new_line = answer == gridlet::key_of_editor && key == VK_RETURN;
@@ -30,7 +31,7 @@ LRESULT press_key(const kept_control& control, WPARAM key, LPARAM details) {
         tell_window(*control, key, details);
     if (answer == gridlet::key_taken || answer == gridlet::key_of_script) return gridlet::key_taken;
     if (answer == gridlet::key_of_editor || !control) return 0;
-    // The Tab key alone may lead through a million rows, and with Ctrl to another sheet or page.
+    // F6 leaves the Gridlet at once, since Tab may lead through a million rows. Ctrl+F6 is for sheets.
     const bool leaves = key == VK_F1 + 5 && GetKeyState(VK_CONTROL) >= 0;
     if (leaves) tell_window(*control, key, details);
     if (!leaves && controls::press_key(control, key, details)) return gridlet::key_taken;
@@ -39,7 +40,7 @@ LRESULT press_key(const kept_control& control, WPARAM key, LPARAM details) {
         controls::go_on_from(control, GetKeyState(VK_SHIFT) < 0);
         return gridlet::key_taken;
     }
-    // As in any dialog, an Enter that presses no button.
+    // When Enter has pressed no button, the Gridlet may go on to the next row.
     if (control && key == VK_RETURN) CallWindowProcW(control->replaced, control->window, WM_COMMAND, IDOK, 0);
     if (control && key == VK_ESCAPE) app::fire(control->window, 0, 0, ovm_gtescape);
     return 0;
@@ -65,7 +66,7 @@ const struct : control_family {
         };
         switch (message) {
             case WM_KEYDOWN: return press_key(kept, wparam, lparam);
-            // The item's editor is a part of the control: the focus does not leave it.
+            // The editor of an item is a part of the control, so the focus has not left it.
             case WM_SETFOCUS:
             case WM_KILLFOCUS:
                 if (window_in(wparam) && IsChild(control.window, window_in(wparam))) return hand_on();
@@ -75,7 +76,7 @@ const struct : control_family {
                 if (!visible_fields(control).number(attribute::taborder)) return no_activation;
                 return {};
             }
-            // One that stands in a window of its own only hides.
+            // A Gridlet with a title bar of its own is only hidden when it is closed.
             case WM_SYSCOMMAND: {
                 constexpr WPARAM kind = 0xFFF0;
                 if ((wparam & kind) != SC_CLOSE) return {};
@@ -88,7 +89,7 @@ const struct : control_family {
     }
     bool takes_text(const FN_CTLDATA&) const override { return true; }
 
-    // Arguments of events about something that is dragged over it.
+    // Adds the row and element under the pointer to the arguments of events about dragging.
     void tell_arguments(FN_CTLDATA& control, std::uint16_t event, LPARAM,
                         std::span<value_record> values) const override {
         if (event != ovm_gtndragdrop && event != ovm_gtndragwithin) return;
@@ -102,8 +103,8 @@ const struct : control_family {
 }  // namespace
 
 const control_family& gridlet_controls() {
-    // The engine registers this kind of window. A failure is not told here: the script learns of it when it
-    // asks for the Gridlet.
+    // The engine's library registers this kind of window. When it can't be loaded, a script learns of that
+    // when it asks for the Gridlet.
     (void)gridlets::load_engine();
     return family;
 }
@@ -116,7 +117,7 @@ gridlet_place ctlmethods::gridlet_place_at_cursor(FN_CTLDATA& control) {
             where.element.empty() ? nullptr : gridlets::make_element(control.session, where.element)};
 }
 
-// 0 nothing, 1 a frame, or what a picture control shows.
+// The argument is 0 for no mark, 1 for a frame, or a picture control.
 OV_EXPORT std::uint32_t fnSetRowFocusIndicator(COB_THIS* session, std::uint32_t count) {
     const auto found = gridlets::find(session, session->current_object);
     sysfunc::arguments given(session, count);

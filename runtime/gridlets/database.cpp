@@ -1,4 +1,4 @@
-// Gridlets and the transactions of scripts.
+// Functions of Gridlets that need a transaction object, such as Retrieve().
 #include "systemtypes/database.h"
 #include "automation/recordsets.h"
 #include "engine/errornumbers.h"
@@ -47,7 +47,7 @@ bool use_login(COB_THIS*, gridlet::semantic_functions& gridlet, OB_OBJECT* trans
     return true;
 }
 
-// What the login doesn't say stays as it is.
+// Fields of the transaction object for which the login has no text keep their values.
 bool copy_login(COB_THIS* session, gridlet::semantic_functions& gridlet, OB_OBJECT* transaction) {
     const shr::db::settings* login = gridlet.login();
     if (!login) return true;
@@ -72,8 +72,8 @@ bool is_automation_object(COB_THIS* session, const value_record& value) {
            ob_get_obinst_system_class(session, value.pointer<OB_OBJECT>()) == system_type::oleobject::id;
 }
 
-// The object stands for a set of records. -1 when it does not, or when its fields are not those of the
-// Gridlet.
+// Takes the rows of an automation object that is a set of records. Returns -1 when it is none, or when its
+// fields don't fit the columns.
 std::int32_t retrieve_records(COB_THIS* session, gridlet::semantic_functions& into, OB_OBJECT* object) {
     const auto result = automation::result_in(session, object);
     if (!result) return gridlet::answer::failed;
@@ -86,8 +86,8 @@ std::int32_t retrieve_records(COB_THIS* session, gridlet::semantic_functions& in
 
 }  // namespace
 
-// A Gridlet may stand before the arguments: it is retrieved then. An automation object in place of the last
-// one has the rows.
+// The first argument may be another Gridlet, which is retrieved then. The last one may be an automation
+// object with the rows, in place of arguments for a select.
 OV_EXPORT std::uint32_t fnRetrieve(COB_THIS* session, std::uint32_t count) {
     if (sysfunc::is_refused(session, u"Retrieve", refuses_databases)) return 0;
     auto gridlet = gridlets::find(session, session->current_object);

@@ -1,4 +1,4 @@
-// Documents of Gridlets: objects as controls hold them, of which only the program's window is seen.
+// Documents in Gridlets. They are held like those in controls, but are only seen in their own program.
 #include "embed/heldobject.h"
 #include "engine/errornumbers.h"
 #include "gui/dialogs.h"
@@ -39,7 +39,7 @@ class held_document final : public gridlet::shown_document {
 std::unique_ptr<gridlet::shown_document> session_host::read_document(std::string_view stored) {
     embed::stored_form form{};
     const embed::folder place = embed::read_stored(stored, form);
-    // What is saved is taken when rows are written.
+    // Nothing is to be called when the user saves, since documents are fetched when rows are written.
     auto object = place ? embed::object_in(place, [] {}) : nullptr;
     return object ? std::make_unique<held_document>(place, form, std::move(object)) : nullptr;
 }

@@ -1,4 +1,4 @@
-// Rows of Gridlets in files, texts, JSON and states.
+// Functions that import and export rows of Gridlets, as files, texts and states.
 #include "gridlets/gridletjson.h"
 #include "gui/dialogs.h"
 #include "objmgr/rtdata.h"
@@ -21,7 +21,7 @@ std::u16string state_text(std::span<const std::byte> state) {
     return std::u16string(state_mark) + win::from_utf8(shr::crypt::encode(shr::crypt::coding::hex, state));
 }
 
-// Reads a state that a script keeps as a text; false for any other text.
+// Reads a state from a text. False when the text is no state.
 bool read_state_text(std::u16string_view text, std::vector<std::byte>& state) {
     if (!text.starts_with(state_mark)) return false;
     const std::string digits = win::to_utf8(text.substr(state_mark.size()));
@@ -30,7 +30,7 @@ bool read_state_text(std::u16string_view text, std::vector<std::byte>& state) {
     return read.failed == shr::crypt::failure::none && !state.empty();
 }
 
-// Gives the length of the state.
+// Stores the state in a variable of the script, and returns its length.
 std::uint32_t get_state(COB_THIS* session, std::uint32_t count, bool whole) {
     sysfunc::arguments given(session, count);
     const sysfunc::variable told = given.reference();
@@ -64,7 +64,7 @@ std::uint32_t set_state(COB_THIS* session, std::uint32_t count, bool whole) {
     return sysfunc::give_int(session, static_cast<std::int16_t>(done));
 }
 
-// Asks for a file; empty when none was chosen.
+// Asks the user for a file. Returns an empty text when none was chosen.
 std::u16string ask_for_file(COB_THIS* session, gui::file_question::kind what) {
     gui::file_question question{what};
     question.filters = {{u"Text", {u"*.txt"}},
@@ -79,9 +79,9 @@ std::u16string ask_for_file(COB_THIS* session, gui::file_question::kind what) {
 }
 
 enum class source { file, text, clipboard };
-constexpr std::int32_t no_type = -3;  // the answer to a null one
+constexpr std::int32_t no_type = -3;  // what import functions return for a null type
 
-// [TYPE,] [FILE or TEXT,] then the range.
+// The arguments are [TYPE,] [FILE or TEXT,] and the range.
 std::uint32_t import_rows(COB_THIS* session, std::uint32_t count, source from) {
     if (from == source::file && sysfunc::is_refused(session, u"ImportFile")) return 0;
     sysfunc::arguments given(session, count);

@@ -1,4 +1,4 @@
-// The Gridlets behind objects. An object keeps the engine's number of its own.
+// Makes, finds and ends the Gridlet of an object, which keeps its number in the engine.
 #include "gridlets/gridlets.h"
 
 #include <atomic>
@@ -33,7 +33,7 @@ bool is_gridlet(COB_THIS* session, OB_OBJECT* object) {
            (object && ob_get_obinst_system_class(session, object) == system_type::gridletchild::id);
 }
 
-// An object of the system's for a Gridlet, put into a variable. False when it can't be made.
+// Makes an object for a Gridlet and puts it into a variable. False when it can't be made.
 bool give_to(COB_THIS* session, const sysfunc::variable& variable, std::uint16_t kind,
              gridlet::number number) {
     OB_OBJECT* object = nullptr;
@@ -43,7 +43,8 @@ bool give_to(COB_THIS* session, const sysfunc::variable& variable, std::uint16_t
     return true;
 }
 
-// What the field "gridletname" says, an entry or a stored report; without a name it stays as it is.
+// Gives the Gridlet the definition that the field "gridletname" names: a library entry or a stored report.
+// Does nothing when the field is empty.
 void define(COB_THIS* session, OB_OBJECT* object, gridlet::semantic_functions& gridlet) {
     const std::u16string name = gridlets::definition_name(session, object);
     if (name.empty()) return;
@@ -58,21 +59,20 @@ void define(COB_THIS* session, OB_OBJECT* object, gridlet::semantic_functions& g
     rt_formatted_error(session, error::no_gridlet, told.c_str());
 }
 
-// The object has no Gridlet any more.
+// Destroys the Gridlet of an object. A child only loses its object, since it belongs to its parent.
 void end_gridlet(COB_THIS* session, OB_OBJECT* object) {
     session_host* host = object->underlying ? gridlets::host_if_any(session) : nullptr;
     if (!host || !is_gridlet(session, object)) return;
     const gridlet::number number = number_of(object);
     object->underlying = nullptr;
-    if (!field_of_name(session, object)) return;  // a child belongs to its parent
+    if (!field_of_name(session, object)) return;
     host->remove(number);
     gridlets::load_engine()->destroy(number);
 }
 
 }  // namespace
 
-// A failed attempt is not remembered: it may only have lacked a descriptor or memory, and the next call tries
-// again.
+// After a failure the next call tries again, since only memory or a file descriptor may have been missing.
 gridlet::external_functions* gridlets::load_engine() {
     static std::atomic<gridlet::external_functions*> loaded{nullptr};
     if (gridlet::external_functions* it = loaded) return it;
@@ -119,7 +119,7 @@ bool gridlets::set_action_code(COB_THIS* session, OB_OBJECT* object, std::int32_
 
 void gridlets::connection_ends(COB_THIS* session, const shr::db::connection& ended) {
     session_host* host = gridlets::host_if_any(session);
-    // Where it could not be loaded there are no Gridlets.
+    // When the library could not be loaded, there are no Gridlets.
     gridlet::external_functions* engine = host ? gridlets::load_engine() : nullptr;
     if (engine) engine->connection_ends(*host, ended);
 }
@@ -151,8 +151,8 @@ OV_EXPORT std::uint32_t fngtGetChild(COB_THIS* session, std::uint32_t count) {
     return sysfunc::give_success(session, give_to(session, variable, system_type::gridletchild::id, child));
 }
 
-// The Gridlet of a data store is made when it is first needed. `create` makes it now, so that the script
-// learns of a wrong name.
+// A data store gets its Gridlet when it is first needed. `create` makes it now, so that scripts learn of a
+// wrong name.
 OV_EXPORT std::uint32_t fnDataStoreCreate(COB_THIS* session, std::uint32_t) {
     return sysfunc::give_success(session, gridlets::find(session, session->current_object) != nullptr);
 }

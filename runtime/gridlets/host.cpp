@@ -107,7 +107,7 @@ OB_OBJECT* make_element(COB_THIS* session, std::u16string_view name) {
     return element;
 }
 
-// A script gets elements of a Gridlet as objects that have their names.
+// Converts an argument of an event. Elements of a Gridlet become objects that have their names.
 bool session_host::make_argument(std::uint16_t type, const gridlet::value& given, value_record& made) {
     if (type == system_type::gridletobject::id) {
         OB_OBJECT* const element = make_element(session_, given.text);
@@ -122,7 +122,7 @@ bool session_host::make_argument(std::uint16_t type, const gridlet::value& given
 
 namespace {
 
-// The engine counts in pixels, scripts in their units.
+// Converts places and sizes from pixels to the units of scripts.
 std::vector<gridlet::value> in_units(gridlet::event happened, std::span<const gridlet::value> given) {
     using enum gridlet::event;
     constexpr gridlet::event with_place[] = {clicked,   doubleclicked, lbuttonup, rbuttondown,
@@ -147,7 +147,7 @@ bool session_host::hears(gridlet::number gridlet, gridlet::event happened) const
                no_event;
 }
 
-// An error that its script leaves ends whatever the engine is doing.
+// Runs the script of an event. After an uncaught error this returns 1, which ends the engine's operation.
 std::int32_t session_host::notify(gridlet::number gridlet, gridlet::event happened,
                                   std::span<const gridlet::value> given) {
     if (happened == gridlet::event::dberror) sql::give_up_common_transaction(session_);
@@ -194,7 +194,7 @@ const gridlet::function* session_host::find_in(ob_group* group, ob_class_id clas
     return &made;
 }
 
-// Functions of the application come first, as in scripts; of the system only those that compute.
+// Finds functions of the application first, as scripts do, then those of the system that only compute.
 const gridlet::function* session_host::find_function(std::u16string_view name,
                                                      std::span<const gridlet::type> types,
                                                      bool only_computing) {
@@ -219,7 +219,7 @@ bool session_host::call(const gridlet::function& called, std::span<const gridlet
                         gridlet::value& result) {
     if (session_->pending_exception || session_->stop_requested) return false;
     const auto& function = static_cast<const found_function&>(called);
-    // A definition that came from elsewhere can ask for texts that fill the memory.
+    // A definition from outside could ask for texts that fill the memory.
     constexpr std::uint32_t longest_item = 1'000'000;
     const bool is_of_system = group_of(function.its_class) == session_->system_typedef_group_id;
     const std::uint32_t longest = std::exchange(session_->run->longest_text, is_of_system ? longest_item : 0);
@@ -230,7 +230,7 @@ bool session_host::call(const gridlet::function& called, std::span<const gridlet
 
 namespace {
 
-// An argument as an operand, which is lent what the value has. False for what takes a copy.
+// Makes an operand that points to the argument's data. False when the data would have to be copied.
 bool lend(COB_THIS* session, const gridlet::value& given, std::uint16_t wanted, expr_stack_slot& operand) {
     using enum shr::db::type;
     const std::uint16_t type = script_type(given.type);
@@ -266,7 +266,7 @@ bool lend(COB_THIS* session, const gridlet::value& given, std::uint16_t wanted, 
 
 }  // namespace
 
-// Straight from the body of a function that only computes. False when it takes more, which `run` does.
+// Calls the native body of a function that only computes, which is quick. False when run() has to do it.
 bool session_host::compute(const found_function& called, std::span<const gridlet::value> given,
                            gridlet::value& result) {
     constexpr std::size_t most_arguments = 8;
@@ -293,8 +293,8 @@ bool session_host::take_result(const value_record& returned, gridlet::value& res
     return is_given;
 }
 
-// An error that the function leaves is one of the item, which has no value then. Where a window paints there
-// is no script around the call, so it needs a level of its own, or the error would end the program.
+// Calls a function as a script does. After an error the item has no value. Painting has no script around it,
+// so the call needs a nesting level of its own, or the error would end the program.
 bool session_host::run(const found_function& function, std::span<const gridlet::value> given,
                        gridlet::value& result) {
     const objmgr::nesting_scope nesting(session_);
@@ -319,7 +319,7 @@ bool session_host::run(const found_function& function, std::span<const gridlet::
     return is_given;
 }
 
-// Reads that of the first library that has the entry.
+// Reads the definition from the first library that has the entry.
 bool session_host::read_definition(const std::u16string& entry, std::u16string& definition) {
     std::uint32_t count = 0;
     const shr::heap_owner list(session_->heap, ob_get_liblist(session_, &count));

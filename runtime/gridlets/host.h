@@ -1,5 +1,4 @@
-// A session as the Gridlet engine sees it: it runs the scripts of events, finds functions for expressions and
-// reads definitions.
+// What a session does for the Gridlet engine: run the scripts of events, find functions, read definitions.
 #pragma once
 
 #include <deque>
@@ -19,7 +18,7 @@ class session_host final : public gridlet::host {
 
     void add(gridlet::number number, OB_OBJECT* object) { objects_[number] = object; }
     void remove(gridlet::number number) { objects_.erase(number); }
-    // False when no event of the object runs.
+    // Replaces the answer of the event that runs for the object. False when none runs.
     bool set_action_code(const OB_OBJECT* object, std::int32_t code);
 
     std::int32_t notify(gridlet::number gridlet, gridlet::event happened,
@@ -51,8 +50,8 @@ class session_host final : public gridlet::host {
     struct found_function : gridlet::function {
         ob_class_hndl its_class;
         std::uint16_t slot;
-        std::uint16_t script_type;  // of the result
-        // Of one of the system, which stays: the types that it wants, and its body.
+        std::uint16_t script_type;  // the type of the result
+        // For functions of the system: the types of their parameters, and the routine.
         std::vector<std::uint16_t> wanted;
         ob_prototype_slot* routine = nullptr;
     };
@@ -68,21 +67,21 @@ class session_host final : public gridlet::host {
     COB_THIS* session_;
     std::map<gridlet::number, OB_OBJECT*> objects_;
     running_event* running_ = nullptr;
-    std::deque<found_function> functions_;  // they stay where they are
-    std::u16string result_;                 // the text that the last call gave
+    std::deque<found_function> functions_;  // a deque, since the engine keeps pointers to them
+    std::u16string result_;                 // the text that the last call has returned
 };
 
 std::uint16_t script_type(gridlet::type type);
 
-// Controls and data stores have a Gridlet of their own, which this field names; 0 for other objects.
+// The field "gridletname" of a control or data store, which names its definition; 0 for other objects.
 std::uint32_t field_of_name(COB_THIS* session, OB_OBJECT* object);
 std::u16string definition_name(COB_THIS* session, OB_OBJECT* object);
-// A column or another element, as scripts get it; null when it can't be made.
+// Makes the object by which scripts know a column or other element. Returns null when that fails.
 OB_OBJECT* make_element(COB_THIS* session, std::u16string_view name);
 
-// Null for sessions without applications, such as those of tools.
+// Returns null for sessions without applications, such as those of tools.
 session_host* host_of(COB_THIS* session);
-// Null when no Gridlet was ever made.
+// Returns null when the session has not made a Gridlet yet.
 session_host* host_if_any(COB_THIS* session);
 
 }  // namespace gridlets

@@ -1,4 +1,4 @@
-// Ink of Gridlets. An item holds it as a document, so this needs nothing of the engine but the item's text.
+// Functions for ink in Gridlets. The text of an item is a document of strokes.
 #include "gridlets/gridletjson.h"
 #include "ink/paint.h"
 #include "reading.h"
@@ -13,7 +13,7 @@ bool holds_ink(gridlet::semantic_functions& in, std::u16string_view column) {
     return in.describe(std::u16string(column) + u" edit") == u"ink";
 }
 
-// The strokes of an item; nothing when the column can't have ink or the item isn't there.
+// Returns the strokes of an item; none when the column can't have ink or the item does not exist.
 std::optional<std::vector<ink::stroke>> ink_of(gridlet::semantic_functions& from, std::int32_t row,
                                                std::u16string_view column) {
     if (!holds_ink(from, column)) return {};
@@ -24,7 +24,7 @@ std::optional<std::vector<ink::stroke>> ink_of(gridlet::semantic_functions& from
     return found < 0 ? std::nullopt : ink::load(win::to_utf8(text));
 }
 
-// A view of the strokes with some room at the right and below.
+// A picture of the strokes with a margin at the right and below.
 ink::view view_of(std::span<const ink::stroke> strokes) {
     constexpr int margin = 8;
     draw::rectangle used;
@@ -35,7 +35,7 @@ ink::view view_of(std::span<const ink::stroke> strokes) {
     return seen;
 }
 
-// COLUMN, ROW and what `save` reads. It gets the strokes and saves them.
+// The arguments are COLUMN, ROW and those that `save` reads. It returns a function that saves the strokes.
 template <typename Save>
 std::uint32_t save_ink(COB_THIS* session, std::uint32_t count, Save save) {
     sysfunc::arguments given(session, count);
@@ -84,7 +84,7 @@ OV_EXPORT std::uint32_t fnSaveInkPicture(COB_THIS* session, std::uint32_t count)
     });
 }
 
-// Clears the ink of an item; without arguments that of the item which is being changed.
+// Clears the ink of an item. Without arguments this is the current item.
 OV_EXPORT std::uint32_t fnResetInk(COB_THIS* session, std::uint32_t count) {
     sysfunc::arguments given(session, count);
     const std::u16string_view column = count ? given.text() : u"";

@@ -1,4 +1,4 @@
-// Items of Gridlets, and their definitions: what gridlet.def can't say.
+// Functions for items and definitions whose arguments or results gridlet.def can't describe.
 #include "engine/errornumbers.h"
 #include "host.h"
 #include "reading.h"
@@ -13,7 +13,7 @@ namespace {
 
 bool is_number(type of) { return of <= type::decimal; }
 
-// The place of an item as all GetItem functions name it.
+// The arguments that all GetItem functions have.
 struct item_place {
     explicit item_place(argument_reader& given)
         : row(given.read<std::int32_t>()),
@@ -32,8 +32,8 @@ std::uint32_t refuse(COB_THIS* session, std::uint32_t error) {
     return 0;
 }
 
-// `fits` tells whether the getter takes columns of a type; `give_item` reads the item and gives the result,
-// or an answer below 0.
+// Returns an item to the script. `fits` tells whether the function takes columns of a type. `give_item` reads
+// the item and returns it, or gives an answer below 0.
 template <typename Fits, typename Give>
 std::uint32_t get_item(COB_THIS* session, std::uint32_t count, std::uint16_t result, const Fits& fits,
                        const Give& give_item) {
@@ -62,7 +62,7 @@ std::uint32_t get_value(COB_THIS* session, std::uint32_t count, const Fits& fits
             value_record made;
             if (!sql::from_database(session, item, gridlets::script_type(item.type), made))
                 return answer::null;
-            if (made.type == type_boolean) made.type = type_int;  // lies there in the same way
+            if (made.type == type_boolean) made.type = type_int;  // both are stored in the same way
             if constexpr (result == type_double)
                 sysfunc::give_double(session, ot_get_double_value(session, &made));
             else if constexpr (result == type_decimal)
@@ -91,7 +91,7 @@ bool is(type of) {
     return of == wanted;
 }
 
-// Numbers fit columns of numbers, and dates and times each other.
+// Whether a value can be set in a column. Numbers fit all columns of numbers, dates and times fit each other.
 bool fits_column(const gridlet::value& item, type column) {
     if (is_number(item.type)) return is_number(column);
     return column == item.type || (item.type >= type::date && column >= type::date);
@@ -114,7 +114,7 @@ OV_EXPORT std::uint32_t fnGetItemNumber(COB_THIS* session, std::uint32_t count) 
 OV_EXPORT std::uint32_t fnGetItemDecimal(COB_THIS* session, std::uint32_t count) {
     return get_value<type_decimal>(session, count, is_number);
 }
-// Takes items of every column.
+// GetItemString() takes columns of all types.
 OV_EXPORT std::uint32_t fnGetItemString(COB_THIS* session, std::uint32_t count) {
     return get_text(session, count, false, [](type) { return true; });
 }

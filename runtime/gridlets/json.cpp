@@ -25,8 +25,8 @@ std::shared_ptr<gridlet::semantic_functions> gridlets::find_defined(COB_THIS* se
     return gridlet && gridlet->has_definition() ? gridlet : nullptr;
 }
 
-// Before the last flag stand one for changed rows alone, or one each for main, filtered and
-// deleted rows and those of children, or a buffer and numbers.
+// Scripts may pass flags, a buffer and numbers. Two flags are: only changed rows, and with states. Four or
+// more are: main, filtered and deleted rows, those of children, and with states.
 gridlet::json_choice gridlets::read_json_choice(COB_THIS* session, sysfunc::arguments& given,
                                                 bool flag_for_states) {
     gridlet::json_choice made;

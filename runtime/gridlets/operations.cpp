@@ -1,5 +1,5 @@
-// The functions of Gridlets that are one operation of the engine. gridlet.def has their arguments; what else
-// differs between them stands in one table.
+// Functions that call one operation of the engine each. gridlet.def lists them with their parameters, and the
+// table `rules` has what else differs between them.
 #include <tuple>
 
 #include "reading.h"
@@ -9,12 +9,12 @@ namespace gridlets {
 
 namespace {
 
-// Most fail without a definition. Null arguments make the result null.
+// What a function returns without a definition, and whether a null argument makes its result null.
 struct rule {
     std::string_view operation;
     std::int32_t without_definition = gridlet::answer::failed;
-    std::size_t checked = SIZE_MAX;  // of so many arguments it counts whether they are null
-    std::uint32_t refused_by = 0;    // bits that secure a session
+    std::size_t checked = SIZE_MAX;  // the number of arguments that must not be null
+    std::uint32_t refused_by = 0;    // security settings of a session that refuse the function
 };
 constexpr rule rules[] = {
     {"accept_text", 1},
@@ -52,11 +52,11 @@ constexpr rule rule_of(std::string_view operation) {
 
 template <std::uint16_t type>
 std::uint32_t give(COB_THIS* session, std::int32_t answer) {
-    // An int is -1 for every failure, while a long tells them apart.
+    // Results of type int are -1 for every failure, those of type long tell failures apart.
     if constexpr (type == type_int)
         return sysfunc::give_int(session, static_cast<std::int16_t>(std::max(answer, -1)));
     if constexpr (type == type_long) return sysfunc::give_long(session, answer);
-    // Only an enumeration has such an answer.
+    // All other results here are items of enumerations.
     if (answer < 0) return sysfunc::give_null(session, type);
     return sysfunc::give(
         session, {static_cast<std::uint16_t>(answer), value_word::inline16 | value_flag::enumerated, type});

@@ -1,5 +1,5 @@
-// Pipelines copy rows from one database to another. The engine does the work; a pipeline remembers the
-// Gridlet with the rows that were refused, and whether a script has ended the copying.
+// Pipelines copy rows from one database to another, which the engine does. For each pipeline this file keeps
+// the Gridlet with the refused rows, and whether a script has cancelled the copying.
 #include "app/records/events.h"
 #include "engine/errornumbers.h"
 #include "host.h"
@@ -23,7 +23,7 @@ struct pipes_of_session {
     std::unordered_map<const OB_OBJECT*, copying> all;
 };
 
-// The state of a pipeline; null without an object or an application.
+// Returns the state of a pipeline; null without an object or an application.
 copying* pipe_of(COB_THIS* session, OB_OBJECT* object) {
     return object && windows_of(session) ? &windows_of(session)->attached.get<pipes_of_session>().all[object]
                                          : nullptr;
@@ -34,7 +34,7 @@ std::u16string text_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t fi
     return text ? text : u"";
 }
 
-// Gives it the definition that the entry it names has. Without such an entry there is nothing to copy by.
+// Loads the definition that the field "definitionname" names. It is empty when there is no such entry.
 void load_definition(COB_THIS* session, OB_OBJECT* pipeline) {
     const std::u16string name = text_field(session, pipeline, pipeline_field::definitionname);
     if (name.empty()) return;
@@ -45,7 +45,7 @@ void load_definition(COB_THIS* session, OB_OBJECT* pipeline) {
         ob_set_field(session, pipeline, pipeline_field::definitiontext, &copy);
 }
 
-// Any script may run in its events.
+// Sets the counts and runs the script of `pipemeter`. False when the copying is to end.
 bool tell(COB_THIS* session, const objmgr::object_in_use& pipeline, const gridlet::copy_counts& counts) {
     if (!pipeline.exists()) return false;
     ob_set_long_field(session, pipeline, pipeline_field::rowsread, counts.read);
@@ -56,7 +56,7 @@ bool tell(COB_THIS* session, const objmgr::object_in_use& pipeline, const gridle
            !session->stop_requested;
 }
 
-// Copies rows from one database to another. Without `from` the refused rows are written again.
+// Copies rows from one database to another. Without `from` it tries again to write the refused rows.
 std::int32_t copy(COB_THIS* session, OB_OBJECT* from, OB_OBJECT* to,
                   std::span<const gridlet::argument_values> arguments) {
     const objmgr::object_in_use pipeline(session, session->current_object);
@@ -64,7 +64,7 @@ std::int32_t copy(COB_THIS* session, OB_OBJECT* from, OB_OBJECT* to,
     gridlet::external_functions* engine = state ? gridlets::load_engine() : nullptr;
     const sql::transaction source = from ? sql::resolve(session, from) : nullptr,
                            target = sql::resolve(session, to);
-    // A class may begin with the name.
+    // The pipeline's class may have set the name without an assignment that loads the definition.
     if (text_field(session, pipeline, pipeline_field::definitiontext).empty())
         load_definition(session, pipeline);
     const std::u16string definition = text_field(session, pipeline, pipeline_field::definitiontext);
@@ -144,7 +144,7 @@ OV_EXPORT std::uint32_t fnRepair(COB_THIS* session, std::uint32_t count) {
     return sysfunc::give_int(session, static_cast<std::int16_t>(copy(session, nullptr, to, {})));
 }
 
-// Ends what is being copied; the rows that are there stay.
+// Cancels copying. Rows that were copied already stay.
 OV_EXPORT std::uint32_t fnCancel(COB_THIS* session, std::uint32_t) {
     copying* state = pipe_of(session, session->current_object);
     if (state) state->is_cancelled = true;

@@ -10,7 +10,7 @@ void argument_reader::fail(std::uint32_t error, const char16_t* name) {
     has_failed_ = true;
 }
 
-// Numbers are passed on as they are.
+// Finds a column by its name. Numbers are passed on unchecked.
 gridlet::column_place argument_reader::take(tag<gridlet::column_place>) {
     const value_record* argument = given_.value();
     if (!argument || argument->is_null()) return {};

@@ -1,4 +1,4 @@
-// How the functions of Gridlets read their arguments, from left to right, for the engine's operations.
+// Reads the arguments of functions of Gridlets, from left to right, as the types of the engine's operations.
 #pragma once
 
 #include "gridlets/gridlets.h"
@@ -6,7 +6,7 @@
 
 namespace gridlets {
 
-// An argument by reference: it is read before the operation and written after it.
+// An argument by reference. It is read before the operation, and the script's variable is set after it.
 template <typename Type>
 struct referred {
     Type value{};
@@ -31,29 +31,29 @@ void write_back(const Type&) {}
 inline bool is_item(const value_record& value) {
     return value.flags & value_flag::enumerated || is_class_type(value.type);
 }
-// Up to five numbers, in the order of the range.
+// Sets the part of a range that stands at this place: numbers of rows, then of columns.
 inline void take_number(gridlet::import_range& range, std::size_t place, std::int32_t number) {
     std::int32_t* const parts[] = {&range.first_row, &range.last_row, &range.first_column, &range.last_column,
                                    &range.gridlet_column};
     if (place < std::size(parts)) *parts[place] = number;
 }
 
-// "Update" for fnUpdate and fngtUpdate, as errors name functions.
+// Returns the function's name for errors: "Update" for fnUpdate and fngtUpdate.
 inline const char16_t* plain_name(std::u16string_view exported) {
     return exported.data() + (exported.starts_with(u"fngt") ? 4 : 2);
 }
 
 class argument_reader {
   public:
-    // Of the first arguments it counts whether they are null.
+    // `checked` is the number of arguments for which has_null() tells whether one is null.
     argument_reader(COB_THIS* session, std::uint32_t count, gridlet::semantic_functions* of,
                     std::size_t checked = SIZE_MAX)
         : session_(session), given_(session, count), gridlet_(of), checked_(checked) {}
 
     bool has_null() const { return has_null_; }
-    // After a runtime error, which takes the result's place.
+    // Whether reading has raised a runtime error. Then the function has no result.
     bool has_failed() const { return has_failed_; }
-    // False for items that their enumeration doesn't have.
+    // False when a number is no item of its enumeration.
     bool is_sound() const { return is_sound_; }
     bool has_more() const { return given_.has_more(); }
     sysfunc::arguments& plain() { return given_; }
@@ -73,7 +73,7 @@ class argument_reader {
         return take(tag<Type>());
     }
 
-    // Takes a number, or an item of an enumeration.
+    // Reads a number, or an item of an enumeration.
     std::int32_t take(tag<std::int32_t>) {
         const value_record* argument = given_.value();
         if (!argument || argument->is_null()) return 0;
@@ -93,7 +93,7 @@ class argument_reader {
         return given_.has_more() ? std::optional<Type>(take<Type>()) : std::nullopt;
     }
 
-    // Null stands for what is usual.
+    // Null stands for the default, as does a missing argument.
     std::optional<std::u16string_view> take(tag<std::optional<std::u16string_view>>) {
         const value_record* argument = given_.has_more() ? given_.value() : nullptr;
         if (!argument || argument->is_null()) return std::nullopt;

@@ -1,4 +1,4 @@
-// Tabular results of Gridlets, and Gridlets made of results.
+// Makes result sets of Gridlets, and Gridlets of result sets.
 #include "extension/resultsets.h"
 
 #include "host.h"
@@ -12,7 +12,7 @@ namespace {
 
 using gridlet::value;
 
-// A Gridlet of its own, with a copy of rows.
+// A result set with a copy of rows, which it keeps in a Gridlet of its own.
 class gridlet_result final : public interop::object<interop::answers<IOV_ResultSet, OVIID_IOV_ResultSet>> {
   public:
     gridlet_result(gridlet::number number, std::shared_ptr<gridlet::semantic_functions> rows)
@@ -80,7 +80,7 @@ class gridlet_result final : public interop::object<interop::answers<IOV_ResultS
     OVRESULT GetKind(std::uint32_t* kind) override { return interop::give(kind, std::uint32_t{0}); }
 
   private:
-    // 0 for a column that is not there. Results know no longlong.
+    // The type of a column; 0 when it does not exist. Result sets have no longlong, so decimal stands for it.
     std::uint16_t type_of(std::uint32_t column) const {
         if (!column || column > columns_.size()) return 0;
         const gridlet::type found = columns_[column - 1].type;

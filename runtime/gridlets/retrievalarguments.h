@@ -1,4 +1,4 @@
-// What scripts pass to a select.
+// Converts the arguments of Retrieve() for the engine.
 #pragma once
 
 #include <deque>
@@ -9,12 +9,12 @@
 
 namespace gridlets {
 
-// The retrieval arguments of a call. Texts stay those of the script.
+// The arguments of one call. Texts are not copied, so they must stay valid during the call.
 class retrieval_arguments {
   public:
     explicit retrieval_arguments(COB_THIS* session) : session_(session) {}
 
-    // False for objects, and for arrays whose items differ in type.
+    // Returns false for objects, and for arrays whose items have different types.
     bool add(const value_record& given) {
         gridlet::argument_values& added = values_.emplace_back();
         added.is_array = given.is_array();
@@ -34,7 +34,7 @@ class retrieval_arguments {
 
     COB_THIS* session_;
     std::vector<gridlet::argument_values> values_;
-    std::deque<std::u16string> rooms_;  // they stay where they are
+    std::deque<std::u16string> rooms_;  // a deque, since values point to these texts
 };
 
 }  // namespace gridlets

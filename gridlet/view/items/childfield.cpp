@@ -13,10 +13,10 @@ namespace {
 
 constexpr std::int32_t rows_in_list = 10, edges = 2;
 
-// What the first column holds there, which an item gets.
+// The stored value that an item gets from this row.
 std::u16string item_in(object& child, std::int32_t row) {
     std::u16string text;
-    (void)child.get_text_of(row, {1}, buffer::main, false, false, text);  // else empty
+    (void)child.get_text_of(row, {1}, buffer::main, false, false, text);  // empty on failure
     return text;
 }
 
@@ -42,7 +42,7 @@ class offered_kind final : public list_kind {
 
     HWND make_window(HWND view, const placed_item& item) const override {
         const HWND made = make_editor(view, item, u"ovgt190field", 0, 0);
-        // The view keeps its Gridlet longer than this window.
+        // The view keeps its Gridlet longer than this window, so the reference stays valid.
         const auto find = [&in = item.in, column = item.at.of->name]() -> std::shared_ptr<object> {
             const element* const its_column = in.of().shown_definition().find(column);
             return its_column ? find_gridlet(in.offered().find(*its_column)) : nullptr;
@@ -59,8 +59,7 @@ class offered_kind final : public list_kind {
         return all;
     }
 
-    // A copied item brings its stored value, so it finds its own row, also where another row shows the same
-    // text.
+    // A copied item brings its stored value, and so finds its own row when several rows show the same text.
     std::optional<offered_text> pasted(const placed_item& item, const pasted_text& given) const override {
         const std::shared_ptr<object> child = find_gridlet(item.in.offered().find(*item.at.of));
         const std::int32_t row = child && given.stored ? row_with(*child, *given.stored) : 0;
@@ -91,7 +90,7 @@ gui::theme::state child_list::state_of_row(const band_place& band) {
     return gui::theme::when(is_chosen, gui::theme::state::chosen);
 }
 
-// As wide as its bands, with room for a scroll bar where there are more rows than it shows.
+// The size that fits the bands, with a scroll bar when there are more rows than the list shows.
 draw::size child_list::wanted_size(std::int32_t least_width) {
     layout& bands = shown()->layout();
     const std::int64_t line = line_height(), most = rows_in_list * line;
@@ -131,7 +130,7 @@ void child_list::look_at(std::int32_t row) {
     go_to(row, 0);
     if (!is_lost()) chosen_ = item_in(*shown(), shown()->current_row());
     if (!is_lost()) invalidate();
-    InvalidateRect(field_, nullptr, false);  // it shows what would be taken
+    InvalidateRect(field_, nullptr, false);  // the field shows the marked row
 }
 
 void child_list::move(std::uintptr_t key) {
@@ -154,7 +153,7 @@ void child_list::note_found() {
     if (chosen()) found_ = {*chosen_, gui::search_in(field_).letters};
 }
 
-// Letters whose row has gone since lead nowhere any more.
+// When the found row has gone meanwhile, the letters count as not found.
 bool child_list::settle() {
     const std::int32_t found = found_ && !is_lost() ? row_with(*shown(), found_->item) : 0;
     if (found && !without_row_)
@@ -250,7 +249,7 @@ std::int32_t child_field::row_of_text() {
     return child_ && !has_missed_ ? row_with(*child_, gui::kept_text(window())) : 0;
 }
 
-// A text that no row has stands there itself.
+// A text that no row has is shown itself.
 std::u16string child_field::shown_text() {
     if (list() && list()->without_row()) return list()->without_row()->text;
     const std::int32_t marked = list() ? list()->chosen() : 0, row = marked ? marked : row_of_text();
@@ -258,7 +257,7 @@ std::u16string child_field::shown_text() {
 }
 
 void child_field::open() {
-    // With another definition of the same column there is another one.
+    // After a change of the definition, the column has another child.
     if (child_ && child_->has_ended()) child_ = find_child_();
     if (list_ || !child_ || child_->has_ended()) return;
     const std::int32_t row = row_of_text();

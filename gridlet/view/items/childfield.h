@@ -1,9 +1,9 @@
-// The editor of an item whose column has a `child`: a field that shows what the item stands for, and below
-// it, when it is open, that Gridlet with its own bands and order.
+// The editor of an item whose column has a `child`: a field, and below it the list that it drops down, which
+// shows the child Gridlet with its own bands and order.
 //
-// The text of the field's window is that of the item: what the first column of the child holds. People see
-// and find its second one. To the view a field is a combo box, whose codes it tells. The list never has the
-// focus, so the field hands on its keys.
+// The text of the field's window is the item's stored value, from the first column of the child. People see
+// and find the text of the second column. The field answers the view as a combo box does, and sends the same
+// codes. The list never has the focus, so the field hands on its keys.
 #pragma once
 
 #include "gridlet/view/viewcontrol.h"
@@ -27,16 +27,16 @@ class child_list final : public view_control, public gui::dropped_window {
     void move(std::uintptr_t key);
     void find(char16_t letter);
     void give_back(const std::u16string& item);
-    void note_found();                                             // after these three
-    void forget_found() { found_.reset(), without_row_.reset(); }  // it is as it was when it opened
+    void note_found();  // call it after move(), find() and give_back()
+    void forget_found() { found_.reset(), without_row_.reset(); }  // the item is as it was at first
     struct wanted_item {
         std::u16string text;
-        bool is_missed;  // letters that nothing there begins with
+        bool is_missed;  // the text is letters with which no row begins
     };
     const std::optional<wanted_item>& without_row() const { return without_row_; }
-    std::optional<wanted_item> wanted();  // the row or the text that the field shows
-    // The user has left the list without a choice: a row that was found by keys counts as chosen, one that
-    // the pointer has only passed doesn't. False when there is nothing to take.
+    std::optional<wanted_item> wanted();  // the value that the field shows
+    // Called when the user has left the list without a choice. A row that keys have found is taken, one under
+    // the pointer is not. False when there is nothing to take.
     bool settle();
 
   protected:
@@ -49,16 +49,16 @@ class child_list final : public view_control, public gui::dropped_window {
     void choose_none(wanted_item instead);
     std::int32_t row_at(draw::point place);  // 0 for none
     void point_at(draw::point place);
-    bool press(draw::point place);  // false outside
+    bool press(draw::point place);  // false for a press outside the list
     void close(bool take);
 
     HWND field_ = nullptr;
     gui::pointer_hold hold_;
-    std::optional<wanted_item> without_row_;  // since none is chosen any more
-    // Items, since their rows may be retrieved anew meanwhile.
+    std::optional<wanted_item> without_row_;  // the text that the field shows while no row is chosen
+    // The chosen item, and not its row, since the rows may be retrieved anew meanwhile.
     std::optional<std::u16string> chosen_;
     struct found_item {
-        std::u16string item, letters;  // the latter empty where other keys have led there
+        std::u16string item, letters;  // `letters` is empty when other keys have led to the row
     };
     std::optional<found_item> found_;
 };
@@ -94,7 +94,7 @@ class child_field final : public gui::control, public gui::letter_taker, public 
     std::shared_ptr<object> child_;
     HWND list_ = nullptr;
     bool has_missed_ = false;  // its text was typed and not found
-    bool is_marked_ = false;   // by Ctrl+A
+    bool is_marked_ = false;   // Ctrl+A has marked the text, so Delete empties the item
     std::u16string before_;    // the item before the user typed letters
 };
 

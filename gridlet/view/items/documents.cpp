@@ -1,4 +1,4 @@
-// Items that are documents: a sheet of paper, which a double click opens. What it holds lies in the database.
+// Items with documents. They show a sheet of paper; a double click opens the document in the database.
 #include "draw/painter.h"
 #include "itemkind.h"
 
@@ -13,7 +13,7 @@ class document_kind final : public item_kind {
     std::optional<std::u16string> text(looks&, const element&, const value&) const override { return u""; }
     std::int32_t width(const element&, type, const draw::font&) const override { return sheet.width; }
 
-    // With a folded corner and some lines of text.
+    // Draws a sheet with a folded corner and some lines.
     bool paint(draw::painter& on, const placed_item& item, const item_look& look) const override {
         const draw::rectangle& room = item.at.area;
         const draw::rectangle page = draw::rectangle::at(

@@ -1,5 +1,5 @@
-// Items with ink: what the user has written or drawn there with a pen, such as a signature. The text of such
-// an item is a document of ink, from which people read nothing.
+// Items with ink: what the user has written or drawn with a pen, such as a signature. The item's text is a
+// document of strokes, which people don't read.
 #include "draw/painter.h"
 #include "gridlet/operations/contents.h"
 #include "gridlet/view/looks.h"
@@ -34,7 +34,7 @@ class drawn_kind final : public item_kind {
 
     std::int32_t width(const element&, type, const draw::font&) const override { return least_room().width; }
 
-    // Ink that goes beyond the item is shown smaller, without the empty sheet around it.
+    // Strokes that don't fit into the item are scaled down, without the empty space around them.
     bool paint(draw::painter& on, const placed_item& item, const item_look& look) const override {
         value stored;
         if (item.in.of().get_item(item.row, {item.at.column}, buffer::main, false, stored) < 0) return false;

@@ -1,4 +1,4 @@
-// Items that are typed: as text, through a mask, or as dates with a calendar.
+// Items that are typed: as text, through an edit mask, or as dates with a calendar.
 #include "gridlet/rows/itemtext.h"
 #include "gridlet/view/looks.h"
 #include "gui/controls/edit/edit.h"
@@ -17,7 +17,7 @@ std::uint32_t align_of(const placed_item& item) {
     return item.at.align == draw::align::right ? ES_RIGHT : ES_CENTER;
 }
 
-// What an item has beyond the places of its mask would be lost there, and people couldn't copy it.
+// Whether the mask has places for all letters of the item. Otherwise the rest would be lost.
 bool has_room(const placed_item& item, const typed_form& form) {
     value stored;
     if (item.its_type != type::text ||
@@ -76,13 +76,13 @@ class masked_kind final : public item_kind {
             ->shown(plain);
     }
 
-    // A part of a date is no value, and still no reason to forget what was there.
+    // Returns a part of a date as it was typed, so that it is refused and the old value stays.
     std::u16string text_in(HWND editor, const typed_form& form) const override {
         if (std::u16string value = gui::edit_mask::begun_value(editor); !value.empty()) return value;
         const std::u16string text = item_kind::text_in(editor, form);
         if (text.find_first_of(u"0123456789") == text.npos) return u"";
-        // A half-typed date must be refused though `read_typed` could read it, such as 23.8.2 in Hungary
-        // before its year is whole. The mark behind it sees to that.
+        // A half-typed date must be refused, also when `read_typed` could read it, such as 23.8.2 in Hungary.
+        // The underscore makes it invalid.
         value item;
         return form.its_type != type::text && read_typed(text, form.its_type, *form.there, item)
                    ? text + u" _"

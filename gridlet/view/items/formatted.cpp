@@ -1,4 +1,4 @@
-// Items with formatted texts, which are plain as long as nothing in them is formatted.
+// Items with formatted texts. They are stored as plain text as long as nothing is formatted.
 #include "gridlet/operations/contents.h"
 #include "gridlet/view/looks.h"
 #include "gui/controls/edit/edit.h"
@@ -34,7 +34,7 @@ class formatted_kind final : public item_kind {
     }
 
     HWND make_window(HWND view, const placed_item& item) const override {
-        // This brings the kind of window.
+        // The library that this loads registers the kind of window.
         if (!item.in.of().host().rich_text()) return nullptr;
         return make_editor(view, item, rich_text::gridlet_kind, ES_MULTILINE);
     }

@@ -10,7 +10,7 @@ namespace gridlet {
 
 namespace {
 
-// An item as long as they usually get; a decimal has its places.
+// A value with as many digits as items usually have. `places` are those of decimals.
 value usual_item(type of, std::int32_t places) {
     value made{of};
     made.is_null = false;
@@ -59,7 +59,7 @@ std::int32_t item_kind::width(const element& column, type its_type, const draw::
     const auto masked = static_cast<std::int32_t>(column[property::format].size());
     const std::int32_t declared = std::max(column.type.detail, masked);
     if (column.type.detail < 1 || declared > longest_text) return longest_text * font.average_width();
-    // Short ones are mostly codes, in capitals and digits; longer ones may be numbers of books or accounts.
+    // Short texts are mostly codes of capitals and digits, longer ones may be numbers of books or accounts.
     constexpr std::u16string_view code = u"WM0ABCDE";
     return std::max(font.width(code.substr(0, static_cast<std::size_t>(declared))),
                     declared * std::max(font.average_width(), font.width(u"0")));
@@ -77,7 +77,7 @@ std::vector<value_pair> item_kind::offers(looks&, const element& column) const {
     return read_pairs(column[property::values]);
 }
 
-// An item that has no window is chosen at once.
+// Kinds without an editor, and lists, take a pasted text as a choice.
 std::optional<offered_text> item_kind::pasted(const placed_item& item, const pasted_text& given) const {
     if (changes != change::by_press && changes != change::by_list) return {};
     const auto found = find_offered(offers(item.in, *item.at.of), given.shown);

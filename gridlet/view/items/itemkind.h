@@ -1,9 +1,9 @@
-// How the items of a column are shown and changed: written and typed, ticked, taken from a list.
+// How the items of a column are shown and changed: as text that is typed, as a box to tick, with a list, and
+// so on.
 //
-// Each kind is one object without state, which all Gridlets share: what differs stands in the definition, in
-// the item, and in the window that lies over it while it is changed. To show and edit items with another
-// control, write a kind in this folder and a line in definition/itemkinds.def; the view, pages and exports go
-// by that.
+// Each kind is one object without state, which all Gridlets share. What differs is in the definition, in the
+// item, and in the editor's window. To show and edit items with another control, add a kind in this folder
+// and a line in definition/itemkinds.def; the view, pages and exports use it then.
 #pragma once
 
 #include "gridlet.h"
@@ -24,26 +24,26 @@ struct placed_item {
     type its_type;
 };
 
-// How people type a value: its type, the country and the format.
+// What tells how people type a value: its type, the country and the format.
 struct typed_form {
     type its_type = type::text;
     const shr::country* there = &shr::plain_country;
-    std::u16string format = {};  // that of the column
-    int this_year = 0;           // for dates without one; 0: they are none
+    std::u16string format = {};  // the column's format
+    int this_year = 0;           // the year of dates that are typed without one; 0: they are refused
 };
 
 struct item_look {
     draw::colour ink;
-    std::optional<gui::theme::state> on_screen = {};  // none on paper
+    std::optional<gui::theme::state> on_screen = {};  // empty on paper
 };
 
-// A pasted text: as people read it where it was copied and, from an item of ours, its plain text.
+// A pasted text as it was shown where it was copied. From an item of a Gridlet it also has the stored value.
 struct pasted_text {
     std::u16string shown;
     std::optional<std::u16string> stored = {};
 };
 
-// What has happened in the window over an item.
+// What an editor tells the view.
 enum class editor_event : std::uint8_t { nothing, typed, chosen, closed, left, other_format };
 
 struct offered_text {
@@ -56,53 +56,54 @@ class item_kind {
     enum class change : std::uint8_t {
         by_press,     // at once, by a click or the space key
         by_field,     // in a window over the item
-        by_calendar,  // in one that can drop a calendar down
-        by_list       // in one that can drop a list down, and is done with a choice
+        by_calendar,  // in a window that can drop a calendar down
+        by_list       // in a window that can drop a list down; a choice ends the change
     };
     const change changes;
 
-    // What people read there, where the column's values and format don't tell it.
+    // The text that people read in an item; none when the column's `values` and format tell it.
     virtual std::optional<std::u16string> text(looks& in, const element& column, const value& item) const;
-    // The room that its items usually need.
+    // The width that items usually need.
     virtual std::int32_t width(const element& column, type its_type, const draw::font& font) const;
-    // False: the text is to be written there.
+    // Paints the item. Returns false when its text is to be painted instead.
     virtual bool paint(draw::painter& on, const placed_item& item, const item_look& look) const;
 
-    // Of a box to tick, whether it is.
+    // Whether a box is ticked; none for other kinds.
     virtual std::optional<bool> ticked(const placed_item& item) const;
 
-    // For `by_press`: the text that the item gets, if any. Without a place, which counts from the band's
-    // corner, by the space key.
+    // For `by_press`: the text that a click at `place` gives the item, or the space key without a place; none
+    // when nothing changes. Places count from the band's corner.
     virtual std::optional<std::u16string> pressed(const placed_item& item,
                                                   std::optional<draw::point> place) const;
 
-    // What there is to choose from.
+    // The values that the user can choose from.
     virtual std::vector<value_pair> offers(looks& in, const element& column) const;
 
-    // The text that the item gets at once, as by a choice. Nothing: it is typed in the window.
+    // The text that the item gets at once, as by a choice; none when the text is typed into the editor.
     virtual std::optional<offered_text> pasted(const placed_item& item, const pasted_text& given) const;
 
-    // For all others. What may run scripts comes first; it may change the definition.
+    // The functions from here on are for kinds with an editor. This one is called first. It may run scripts,
+    // which may change the definition.
     virtual void prepare(looks& in, std::u16string_view column) const;
-    // A child of the view. Null: this item takes a plain field.
+    // Makes the editor as a child of the view. Returns null when the item needs a plain field.
     virtual HWND make_window(HWND view, const placed_item& item) const;
-    // A plain text as it stands in the window.
+    // The text that the editor shows for a plain text.
     virtual std::u16string field_text(const element& column, const typed_form& form,
                                       std::u16string_view plain) const;
-    virtual draw::size least_room() const { return {}; }  // of the window, where the item is smaller
-    // These take and give plain texts.
+    virtual draw::size least_room() const { return {}; }  // the editor's least size, when the item is smaller
+    // Both functions use plain text.
     virtual std::u16string text_in(HWND editor, const typed_form& form) const;
     virtual void set_text(HWND editor, const std::u16string& text, const typed_form& form) const;
-    virtual bool is_offered(HWND editor) const;  // false for letters that lead to nothing in its list
+    virtual bool is_offered(HWND editor) const;  // false when the list does not have the typed letters
     virtual void drop_down(HWND editor) const;
-    virtual editor_event event_of(std::uint16_t code) const;  // of WM_COMMAND
+    virtual editor_event event_of(std::uint16_t code) const;  // what a code of WM_COMMAND means
 
   protected:
     explicit constexpr item_kind(change how) : changes(how) {}
     ~item_kind() = default;
 };
 
-// In a window that answers as a combo box.
+// A kind whose editor answers as a combo box.
 class list_kind : public item_kind {
   public:
     void drop_down(HWND editor) const override;
@@ -119,19 +120,18 @@ constexpr bool has_button(const item_kind& kind) { return kind.changes >= item_k
 #define ITEM_KIND(word, made_by) const item_kind& made_by();
 #include "gridlet/definition/itemkinds.def"
 #undef ITEM_KIND
-const item_kind& offered_items();   // from the Gridlet that `child` names
-const item_kind& document_items();  // columns of the type `blob`
+const item_kind& offered_items();   // chosen from the Gridlet that `child` names
+const item_kind& document_items();  // in columns of the type `blob`
 
-inline constexpr std::int32_t longest_text = 28;  // letters that a column without a width has room for
+inline constexpr std::int32_t longest_text = 28;  // the width of columns without `width`, in letters
 
-// What is shown so, else the first that begins so, as letters find it.
+// Finds the value that is shown as this text, or else the first whose text begins so.
 std::optional<value_pair> find_offered(std::span<const value_pair> among, std::u16string_view shown);
 
-// The plain text behind what people have typed into a column or copied from one: whatever it shows, it reads,
-// too.
+// Returns the plain text for what people have typed into a column or copied from it with its format.
 std::u16string text_behind(const typed_form& form, std::u16string_view written);
 
-// Over the item, unseen yet.
+// Makes a hidden window as large as the item.
 HWND make_editor(HWND view, const placed_item& item, const char16_t* window_kind, std::uint32_t style,
                  std::uint32_t frame = WS_EX_CLIENTEDGE);
 

@@ -1,4 +1,4 @@
-// Items that are taken from a list of values.
+// Items that are chosen from the column's `values` in a list.
 #include "gridlet/definition/definition.h"
 #include "gui/controls/combobox/combobox.h"
 #include "itemkind.h"
@@ -9,7 +9,7 @@ namespace {
 
 class listed_kind final : public list_kind {
   public:
-    // Its rows are as high as those of a grid and of menus.
+    // The rows of the list are as high as those of a grid.
     HWND make_window(HWND view, const placed_item& item) const override {
         constexpr std::int32_t around_text = 9, frame = 6;
         const HWND list = make_editor(view, item, u"combobox", CBS_DROPDOWNLIST | WS_VSCROLL,

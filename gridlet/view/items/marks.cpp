@@ -1,4 +1,4 @@
-// Items that are changed where they stand: boxes to tick, and values beside each other.
+// Items that are changed by a click, without an editor: boxes to tick, and radio buttons.
 #include "gridlet/definition/shown.h"
 #include "gridlet/view/looks.h"
 #include "itemkind.h"
@@ -10,9 +10,9 @@ namespace {
 using gui::theme::part;
 using gui::theme::state;
 
-constexpr std::int32_t mark_size = 14;    // of a radio button
-constexpr std::int32_t choice_mark = 18;  // its room, before the text
-constexpr std::int32_t choice_gap = 8;    // behind the text
+constexpr std::int32_t mark_size = 14;    // the size of a radio button
+constexpr std::int32_t choice_mark = 18;  // from the left of a radio button to its text
+constexpr std::int32_t choice_gap = 8;    // from a text to the next radio button
 
 value value_of(const placed_item& item) {
     value found;
@@ -21,8 +21,8 @@ value value_of(const placed_item& item) {
     return found;
 }
 
-// Ticked and not: the first two of its values. Where these name one or none, 1 and 0 are each other's other
-// state, and a text with a word of its own for ticked has none.
+// The values for ticked and not ticked: the first two of the column's `values`. When there are fewer, 1 and 0
+// stand for each other, and the opposite of another text is the empty text.
 std::vector<value_pair> states_of(const element& column) {
     std::vector<value_pair> states = read_pairs(column[property::values]);
     if (states.empty()) states.push_back({u"1", u"1"});
@@ -92,7 +92,7 @@ class marked_kind final : public item_kind {
         return all ? all : item_kind::width(column, its_type, font);
     }
 
-    // Paper shows the text alone.
+    // On paper only the text of the chosen value is printed.
     bool paint(draw::painter& on, const placed_item& item, const item_look& look) const override {
         if (!look.on_screen) return false;
         const std::vector<value_pair> pairs = read_pairs((*item.at.of)[property::values]);
@@ -121,7 +121,7 @@ class marked_kind final : public item_kind {
         return true;
     }
 
-    // The space key takes the next one.
+    // The space key chooses the next value.
     std::optional<std::u16string> pressed(const placed_item& item,
                                           std::optional<draw::point> place) const override {
         const std::vector<value_pair> pairs = read_pairs((*item.at.of)[property::values]);
@@ -139,7 +139,7 @@ class marked_kind final : public item_kind {
     }
 
   private:
-    // The places of the choices, each with its mark.
+    // The areas of the radio buttons with their texts.
     static std::vector<draw::rectangle> places_of(const element_place& item,
                                                   const std::vector<value_pair>& pairs) {
         const auto font = draw::find_font(item.font);

@@ -14,8 +14,8 @@ std::u16string without_blanks(std::u16string_view text) {
     return made;
 }
 
-// What a typed 1% is: 0.01 where the format shows hundredths, 1 where its sign is one of the letters beside
-// the number. Nothing without such a sign, and for whole numbers in hundredths.
+// The value of a typed 1%: 0.01 when the format shows hundredths, 1 when the sign is only a letter beside it.
+// Empty without such a sign, and for whole numbers in hundredths.
 std::u16string percent_in(const typed_form& form) {
     if (!is_number(form.its_type) || form.format.find(u'%') == form.format.npos) return {};
     const auto mask = gui::make_text_mask(gui::mask_kind::number, form.format, *form.there);
@@ -24,7 +24,7 @@ std::u16string percent_in(const typed_form& form) {
 }
 bool is_in_hundredths(const typed_form& form) { return percent_in(form) == u"0.01"; }
 
-// Multiplies a number that is given as a text; nothing when it is none.
+// Multiplies a number in a text; none when the text is no number.
 std::optional<std::u16string> times(std::u16string_view plain, const char16_t* factor) {
     value item;
     shr_dec by;
@@ -34,7 +34,7 @@ std::optional<std::u16string> times(std::u16string_view plain, const char16_t* f
     return comparable_text(item);
 }
 
-// A number among the signs of its format: 12,5 €.
+// Reads a number with the signs of its format, such as 12,5 €.
 std::u16string number_behind(const typed_form& form, std::u16string_view written) {
     const std::u16string text = without_blanks(written);
     const std::size_t sign = text.find(u'%');
@@ -56,7 +56,7 @@ std::u16string date_behind(const typed_form& form, std::u16string_view written) 
     return read_typed(text, form.its_type, *form.there, item) ? text_of(item) : std::u16string(written);
 }
 
-// The typed letters without the signs that the format puts between them, such as the hyphen of 123-456.
+// Returns the letters without the signs that the format adds, such as the hyphen of 123-456.
 std::optional<std::u16string> letters_behind(const typed_form& form, std::u16string_view written) {
     item_format format({kinds::column, {}, {}, {{property::format, form.format}, {property::edit, u"mask"}}},
                        *form.there);
@@ -101,7 +101,7 @@ std::u16string typed_behind(const typed_form& form, std::u16string_view written)
     if (written.find(u'%') != written.npos || !is_in_hundredths(form)) return text_behind(form, written);
     const std::u16string whole = std::u16string(written) + u'%';
     std::u16string plain = text_behind(form, whole);
-    return plain == whole ? std::u16string(written) : plain;  // what is no number stays as it is
+    return plain == whole ? std::u16string(written) : plain;  // a text that is no number stays as it is
 }
 
 std::u16string text_behind(const typed_form& form, std::u16string_view written) {

@@ -1,4 +1,4 @@
-// The masks of items that people type.
+// Formats through which people type numbers, dates and texts.
 #pragma once
 
 #include "gui/controls/masks/textmask.h"
@@ -7,10 +7,9 @@
 namespace gridlet {
 
 gui::mask_kind mask_kind_of(type its_type);
-// That of the column, or the nearest one that can be typed through: dates keep its order.
+// The column's format, or the nearest one that can be typed through. Dates keep the order of their parts.
 std::u16string mask_to_type(const typed_form& form);
-// For a field without a mask. Where the format shows hundredths people type them, as in a mask: 12.5
-// is 12.5%.
+// The text for a field without a mask. In a format with hundredths people type these: 12.5 is 12.5%.
 std::u16string text_to_type(const typed_form& form, std::u16string_view plain);
 std::u16string typed_behind(const typed_form& form, std::u16string_view written);
 

@@ -1,5 +1,4 @@
-// What all functions share that export rows of Gridlets as JSON, or import them: the arguments behind the
-// first ones, which say what rows are meant.
+// Reads the arguments by which scripts choose rows and columns for exports and imports of JSON.
 #pragma once
 
 #include <optional>
@@ -9,14 +8,12 @@
 
 namespace gridlets {
 
-// Reads which rows and columns a script wants, and whether only changed rows. If the last flag is
-// `flag_for_states`, the rows' states are wanted, too.
+// Reads which rows are exported. The last flag is `flag_for_states` when the rows' states are wanted.
 gridlet::json_choice read_json_choice(COB_THIS* session, sysfunc::arguments& given,
                                       bool flag_for_states = true);
 
-// The remaining arguments of an import, all optional: a variable that gets the error message, the buffer for
-// the rows, numbers of rows and columns, and a flag. With `flag` false, rows without a state are still to be
-// written to the database.
+// The arguments of an import: a variable for the error text, a buffer, numbers of rows and columns, and a
+// flag, which is false when the rows are to be written back.
 struct json_import {
     json_import(COB_THIS* session, sysfunc::arguments& given);
 
@@ -30,7 +27,7 @@ struct json_import {
     bool flag = true, has_null = false;
 };
 
-// Returns the object's Gridlet; null when there is none, or it has no definition.
+// Returns null when the object has no Gridlet, or one without a definition.
 std::shared_ptr<gridlet::semantic_functions> find_defined(COB_THIS* session, OB_OBJECT* object);
 
 }  // namespace gridlets

@@ -150,15 +150,12 @@ event change
             row = rows.GetRow()
             rows.Retrieve(0)
             rows.ScrollToRow(row)
-        when "types elsewhere"                     // before a timer retrieves the rows
+        when "types elsewhere"                     // as from a scanner
             rows.AcceptText()
-            row = rows.GetRow()
             rows.SetColumn("note")
             rows.SetText("Typed by a script")
             rows.AcceptText()
             rows.SetColumn("price")
-            rows.Retrieve(0)
-            rows.ScrollToRow(row)
         when "modify"
             rows.Modify("note width 120~nprice label 'Cost'")
         when "import"

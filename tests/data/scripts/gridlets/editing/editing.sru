@@ -124,6 +124,13 @@ public subroutine test_rows_out_of_sight_keep_what_was_typed ()
     store.GetItemDecimal(1, "amount", filteredrows)     // => decimal 5.00
 end subroutine
 
+public subroutine test_scripts_set_another_value_than_was_typed ()
+    begin()
+    store.instead = 7
+    typed("amount", "5")                                // => "1 change amount 5 5;"
+    store.GetItemDecimal(1, "amount")                   // => decimal 7.00
+end subroutine
+
 public subroutine test_all_who_share_rows_take_what_was_typed ()
     begin()
     people_store other

@@ -4,6 +4,7 @@ global type people_store from datastore
     long change_answer
     long error_answer
     string hides
+    long instead
 end type
 
 event itemchange
@@ -12,6 +13,7 @@ event itemchange
         SetFilter(hides)
         Filter()
     end if
+    if instead > 0 then SetItem(GetRow(), gto.name, instead)
     return change_answer
 end event
 
