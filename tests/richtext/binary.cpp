@@ -11,6 +11,15 @@ namespace {
 
 using namespace rich_text;
 
+// Changes the document's main part and its tables, and returns what is read then.
+template <class Change>
+std::string shown_with(Change change) {
+    const auto root = shr::read_compound(read_file(test_data("/richtext/office.doc")));
+    change(root->find(u"WordDocument")->bytes, root->find(u"1Table")->bytes);
+    const auto read = read_document(*shr::write_compound(*root));
+    return read ? tests::shown(*read) : "";
+}
+
 TEST(BinaryDocument, IsReadWithItsFormats) {
     const std::string path = test_data("/richtext/office.doc");
     const auto read = read_document(read_file(path));
@@ -20,16 +29,21 @@ TEST(BinaryDocument, IsReadWithItsFormats) {
 
 // Some programs write the distance by which letters are raised, instead of "superscript".
 TEST(BinaryDocument, ReadsHowHighLettersStand) {
-    const auto root = shr::read_compound(read_file(test_data("/richtext/office.doc")));
-    ASSERT_TRUE(root);
-    std::string& main = root->find(u"WordDocument")->bytes;
-    const std::string size = "\x43\x4A", height = "\x45\x48";
-    for (std::size_t at = 0; (at = main.find(size, at)) != main.npos; at += 4)
-        main.replace(at, 4, height + "\xFA\xFF");
-    const auto read = read_document(*shr::write_compound(*root));
-    ASSERT_TRUE(read);
-    const std::string shown = tests::shown(*read);
+    const std::string shown = shown_with([](std::string& main, std::string&) {
+        const std::string size = "\x43\x4A", height = "\x45\x48";
+        for (std::size_t at = 0; (at = main.find(size, at)) != main.npos; at += 4)
+            main.replace(at, 4, height + "\xFA\xFF");
+    });
     EXPECT_NE(shown.find("<_ 11pt>boxed text"), shown.npos) << shown;
+}
+
+// The note gets another alignment than the paragraph that refers to it.
+TEST(BinaryDocument, NotesLeaveTheirParagraphAsItIs) {
+    const std::string shown = shown_with([](std::string& main, std::string&) {
+        constexpr std::size_t formats = 11 * 512 + 21 * 4, size = 13, justified = 1, note = 4;
+        main[formats + note * size] = main[formats + justified * size];
+    });
+    EXPECT_EQ(shown, read_file(test_data("/richtext/office.doc.txt")));
 }
 
 TEST(BinaryDocument, RefusesWhatItCantRead) {
