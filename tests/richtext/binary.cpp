@@ -37,6 +37,17 @@ TEST(BinaryDocument, ReadsHowHighLettersStand) {
     EXPECT_NE(shown.find("<_ 11pt>boxed text"), shown.npos) << shown;
 }
 
+// The style of the link gets based on one that raises letters.
+TEST(BinaryDocument, CharacterStylesHaveWhatTheyAreBasedOn) {
+    const std::string shown = shown_with([](std::string&, std::string& tables) {
+        constexpr std::size_t link = 214;
+        constexpr char of_letters = 2, raised = 17;
+        tables[link] = static_cast<char>(raised << 4 | of_letters);
+        tables[link + 1] = raised >> 4;
+    });
+    EXPECT_NE(shown.find("<u^#8388608 11pt>a link"), shown.npos) << shown;
+}
+
 // The note gets another alignment than the paragraph that refers to it.
 TEST(BinaryDocument, NotesLeaveTheirParagraphAsItIs) {
     const std::string shown = shown_with([](std::string& main, std::string&) {

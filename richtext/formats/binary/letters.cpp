@@ -46,7 +46,7 @@ const letter_look& reader::look_of_letter(std::size_t letter, std::uint32_t styl
     if (const std::uint32_t own = last_look_.style) {
         // The character style is applied before the letters' own changes.
         letter_look styled = base;
-        apply(styled, styles_[own].letter_changes, base, styles_.faces());
+        styles_.apply_letters(styled, own, base);
         last_look_ = styled;
         apply(last_look_, run->changes, styled, styles_.faces());
     }
