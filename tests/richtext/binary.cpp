@@ -48,6 +48,18 @@ TEST(BinaryDocument, CharacterStylesHaveWhatTheyAreBasedOn) {
     EXPECT_NE(shown.find("<u^#8388608 11pt>a link"), shown.npos) << shown;
 }
 
+// The bullet becomes an item of the numbered list before it, but begins at 7.
+TEST(BinaryDocument, ListsBeginAnew) {
+    const std::string shown = shown_with([](std::string& main, std::string& tables) {
+        constexpr std::size_t size_of_uses = 154 + 74 * 8 + 4, use = 3233 + 4 + 2 * 16, behind = 3297;
+        tables[use] = 2;
+        tables[use + 12] = 1;  // the number of changes, which are behind all uses
+        tables.replace(behind, 8, {7, 0, 0, 0, 16, 0, 0, 0});
+        main[size_of_uses] += 8;
+    });
+    EXPECT_NE(shown.find("2.~second\n[left 3600 first -1800]<11pt>7.~bullet"), shown.npos) << shown;
+}
+
 // The note gets another alignment than the paragraph that refers to it.
 TEST(BinaryDocument, NotesLeaveTheirParagraphAsItIs) {
     const std::string shown = shown_with([](std::string& main, std::string&) {
