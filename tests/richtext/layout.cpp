@@ -98,6 +98,8 @@ TEST(Layout, PagesBeginWhereTheyShould) {
     EXPECT_EQ(page_of({line, several(3)}), (pages{0, 1, 1, 1}));
     const auto heading = text(u"heading", [](paragraph& each) { each.format.stays_with_next = true; });
     EXPECT_EQ(page_of({line, heading, line}), (pages{0, 1, 1}));
+    of.of(band::body) = story(25, heading);
+    EXPECT_EQ(layout(of).pages(), 3U);
     const auto first = text(u"first", [](paragraph& each) {
         each.format.begins_page = true;
         each.format.space_before = 500;
