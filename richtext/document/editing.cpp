@@ -15,9 +15,16 @@ changeable copy_of(const paragraph_pointer& of) { return std::make_shared<paragr
 
 bool has_content(const paragraph& of) { return !of.text.empty() || !of.fields.empty(); }
 
+// A paragraph that takes over another's format still begins the page that it has begun.
+void take_format(paragraph& to, const paragraph_format& from) {
+    const bool begins_page = to.format.begins_page || from.begins_page;
+    to.format = from;
+    to.format.begins_page = begins_page;
+}
+
 // Appends a paragraph to another. An empty one takes over the format of the appended one.
 void join(paragraph& to, const paragraph& behind) {
-    if (!has_content(to) && has_content(behind)) to.format = behind.format;
+    if (!has_content(to) && has_content(behind)) take_format(to, behind.format);
     replace(to, to.text.size(), to.text.size(), behind);
 }
 
@@ -83,6 +90,7 @@ struct parted {
           right(std::make_shared<paragraph>(part(from, at, from.text.size()))) {
         // `part` has put an empty field at this place into both parts.
         std::erase_if(right->fields, [](const field& each) { return each.end == 0; });
+        right->format.begins_page = false;
     }
 };
 
@@ -101,19 +109,17 @@ put_paragraphs put_into(const paragraph& target, std::size_t at, const story& pu
         if (target.row) made.back()->row = target.row, made.back()->cell = target.cell;
     }
     const bool ends_in_table = !target.row && made.back()->row;
-    if (has_content(*left)) {
-        if (target.row || !made.front()->row) {
-            join(*left, *made.front());
-            made.front() = left;
-        } else {
-            made.insert(made.begin(), left);
-        }
+    if (target.row || !made.front()->row) {
+        join(*left, *made.front());
+        made.front() = left;
+    } else if (has_content(*left) || left->format.begins_page) {
+        made.insert(made.begin(), left);
     }
     if (ends_in_table) {
         made.push_back(right);
     } else {
         result.unit = made.back()->text.size();
-        if (has_content(*right) || !has_content(*made.back())) made.back()->format = target.format;
+        if (has_content(*right) || !has_content(*made.back())) take_format(*made.back(), right->format);
         replace(*made.back(), result.unit, result.unit, *right);
     }
     result.last = made.size() - 1;
@@ -133,7 +139,7 @@ paragraph on_one_line(const story& of) {
 place put_paragraph(document& of, band in, range where, const paragraph& put, at_field edges) {
     const std::size_t number = where.begin.paragraph;
     const changeable changed = copy_of(of.of(in)[number]);
-    if (!has_content(*changed) && has_content(put)) changed->format = put.format;
+    if (!has_content(*changed) && has_content(put)) take_format(*changed, put.format);
     replace(*changed, where.begin.unit, where.end.unit, put, edges);
     of.replace(in, number, changed);
     return {number, where.begin.unit + put.text.size()};
@@ -149,6 +155,7 @@ place put_text(document& of, band in, range where, std::u16string_view text,
         auto made = std::make_shared<paragraph>(
             plain_paragraph(std::move(each), format ? *format : format_for_typing(target, where.begin.unit)));
         made->format = target.format;
+        made->format.begins_page = false;
         put.push_back(std::move(made));
     }
     return put_story(of, in, where, put, edges);
@@ -224,6 +231,7 @@ story copy(const story& from, range where) {
         const std::size_t from_unit = number == first ? where.begin.unit : 0;
         const std::size_t to_unit = number == last ? where.end.unit : each.text.size();
         auto made = std::make_shared<paragraph>(part(each, from_unit, to_unit));
+        if (number == first) made->format.begins_page = false;
         if (in_one_cell) made->row = nullptr, made->cell = 0;
         copied.push_back(std::move(made));
     }

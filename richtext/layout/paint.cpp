@@ -28,6 +28,14 @@ std::int32_t foot_of(const draw::painter& on, std::int32_t top, const text_line&
     return top + line.height - static_cast<std::int32_t>(std::lround(below));
 }
 
+// Returns the last paragraph of the last row that shows the text of this one's cell.
+std::size_t last_in_rows(const story& of, std::size_t paragraph) {
+    const cell_edges edges = edges_of(*of[paragraph]->row)[of[paragraph]->cell];
+    std::size_t end = row_around(of, paragraph).end;
+    while (goes_on(of, end, edges)) end = row_around(of, end).end;
+    return end - 1;
+}
+
 }  // namespace
 
 void layout::state::paint_paragraph(draw::painter& on, band which, std::size_t number, const stretch& part,
@@ -72,9 +80,11 @@ void layout::state::paint(draw::painter& on, band which, const stretch& part, co
         if (row && look.ground != draw::white && !row->cells[text[i]->cell].ground.clear())
             its_look.text = draw::black, its_look.ground = draw::white;
         std::optional<draw::painter::scope> cut;
-        if (row && row->height < 0)
-            cut.emplace(
-                on.clip(draw::rectangle{in[i].left, in[i].top, in[i].left + in[i].width, in[i].bottom}));
+        if (row) {
+            const std::size_t last = last_in_rows(text, i);
+            const draw::rectangle room{in[i].left, in[i].top, in[i].left + in[i].width, in[last].bottom};
+            if (text[last]->row->height < 0) cut.emplace(on.clip(room));
+        }
         paint_paragraph(on, which, i, part, on_page, its_look);
     }
 }

@@ -27,9 +27,13 @@ class page_end {
   private:
     // The space above a paragraph is left out at the top of a page.
     std::int32_t end_before(std::size_t paragraph) const {
-        while (paragraph > 0 && body_[paragraph - 1].top > top_ && !of_[paragraph - 1]->row &&
-               of_[paragraph - 1]->format.stays_with_next)
-            --paragraph;
+        const auto stays = [&](std::size_t each) {
+            return !of_[each]->row && of_[each]->format.stays_with_next;
+        };
+        std::size_t first = paragraph;
+        while (first > 0 && stays(first - 1) && body_[first - 1].top > top_) --first;
+        // When all that is on the page would go to the next one, all of it stays here.
+        if (first == 0 || !stays(first - 1)) paragraph = first;
         return of_[paragraph]->row ? body_[paragraph].top : body_[paragraph].text_top;
     }
 

@@ -54,7 +54,7 @@ class ruler final : public gui::control {
     void paint_mark(draw::painter& on, const paragraph_format& format, const found_mark& which) const;
 
     found_mark held_;
-    draw::point pointer_;
+    draw::point pressed_, pointer_;
 };
 
 // Where several marks are at the same place, a click takes the first of them.
@@ -96,7 +96,11 @@ ruler::found_mark ruler::mark_at(draw::point at) const {
     return found;
 }
 
+// A click doesn't move the mark, although the hand may tremble.
 void ruler::move(const found_mark& which, draw::point to, paragraph_format& format) const {
+    constexpr int least_way = 3;
+    const draw::point way = to - pressed_;
+    if (std::abs(way.x) < least_way && std::abs(way.y) < least_way) return;
     const std::int32_t length = length_at(to.x);
     switch (which.is) {
         case mark::first_indent: format.first_indent = length - format.left_indent; return;
@@ -125,7 +129,7 @@ void ruler::press(draw::point at) {
     rich_control* const text = gone() ? nullptr : owner();
     if (!text || !text->can_do(command::left)) return;
     held_ = mark_at(at);
-    pointer_ = at;
+    pressed_ = pointer_ = at;
     const text_column column = text->column();
     if (held_.is == mark::none && at.x > column.left && at.x < column.right) {
         const std::int32_t place = length_at(at.x);

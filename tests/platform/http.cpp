@@ -59,7 +59,7 @@ TEST(HttpBodies, AreTextsInTheEncodingThatTheyBeginWith) {
                                                                   {"\xC3\xA4", u"ä"},
                                                                   {"\xEF\xBB\xBF\xC3\xA4", u"ä"},
                                                                   {"\xFF\xFE\xE4\0"sv, u"ä"},
-                                                                  {"\xFE\xFF\0\xE4"sv, u"ä"},
+                                                                  {"\xFE\xFF\0\xE4\xFE\xFF"sv, u"ä\uFEFF"},
                                                                   {"<\0?\0\xE4\0"sv, u"<?ä"},
                                                                   {"\0<\0?\0\xE4"sv, u"<?ä"},
                                                                   {"", u""}};

@@ -130,6 +130,9 @@ TEST(RichControl, TheRulerMovesIndentsAndStops) {
     EXPECT_EQ(std::pair(indent(indent::left), indent(indent::first_line)), std::pair(1000, -1000));
     text.by.drag({ruler, {begin, 4}}, {ruler, {begin + 2 * centimetre, 4}});
     EXPECT_EQ(std::pair(indent(indent::left), indent(indent::first_line)), std::pair(1000, 1000));
+    RTC_SetParagraphSetting(text.control, indent::left, 1270);
+    text.by.click({ruler, {begin + centimetre + 13, 18}});
+    EXPECT_EQ(indent(indent::left), 1270);
 
     const auto has_stop = [&] {
         text.by.press("Ctrl+A");

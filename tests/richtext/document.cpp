@@ -170,6 +170,33 @@ TEST(RichText, FieldsKeepTheirText) {
     }
 }
 
+// Edits "a" and, on the next page, "bc".
+TEST(RichText, OnePageBeginsWhereOneBegan) {
+    const struct {
+        range where;
+        std::u16string_view put;
+        std::string expected;
+    } cases[] = {
+        {{{1, 1}, {1, 1}}, u"\n", "a¶[page]b¶c"},        {{{1, 0}, {1, 0}}, u"\n", "a¶[page]¶bc"},
+        {{{1, 0}, {1, 2}}, u"x\ny\nz", "a¶[page]x¶y¶z"}, {{{1, 0}, {1, 2}}, u"x", "a¶[page]x"},
+        {{{0, 1}, {0, 1}}, u"\n", "a¶¶[page]bc"},        {{{0, 1}, {1, 0}}, u"", "abc"},
+    };
+    document changing;
+    put_text(changing, band::body, {}, u"a\nbc");
+    change_paragraphs(changing, band::body, {{1, 0}, {1, 0}},
+                      [](auto& format) { format.begins_page = true; });
+    for (const auto& each : cases) {
+        put_text(changing, band::body, each.where, each.put);
+        EXPECT_EQ(tests::shown(changing.of(band::body)), each.expected);
+        changing.undo();
+    }
+    const story copied = copy(changing.of(band::body), {{1, 0}, {1, 2}});
+    put_story(changing, band::body, {{1, 0}, {1, 2}}, tests::table(1, 1, u"x"));
+    EXPECT_EQ(tests::shown(changing.of(band::body)), "a¶[page]¶x||");
+    put_story(changing, band::body, {{3, 0}, {3, 0}}, copied);
+    EXPECT_EQ(tests::shown(changing.of(band::body)), "a¶[page]¶x||bc");
+}
+
 TEST(RichText, FieldsGetTheirDataInAllBandsWithTheirFormat) {
     document letter;
     put_text(letter, band::body, {}, u"Dear Ada,", bold());

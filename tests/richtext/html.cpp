@@ -45,6 +45,7 @@ TEST(Html, ReadsWhatProgramsWrite) {
          "-1800]1.~z¶b"},
         // Tables with spans, empty cells, and tables in cells.
         {"<table><tr><td rowspan=2>a<td>b<tr><td>c<tr><td colspan=2>d</table>e", "a|b|||c||d||e"},
+        {"<table><tr><td rowspan=2>a<td rowspan=2>b<tr><tr><td>c<td>d</table>", "a|b||c|d||"},
         {"<table><tr><td>a<table><tr><td>b<td>c</table><td></table>", "a¶b¶c|||"},
         {"<p style='margin:0'><span data-field='a b'>c</span><sdfield type=page>1</sdfield>",
          "{a b:c}<page>"},

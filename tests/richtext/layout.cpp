@@ -98,6 +98,8 @@ TEST(Layout, PagesBeginWhereTheyShould) {
     EXPECT_EQ(page_of({line, several(3)}), (pages{0, 1, 1, 1}));
     const auto heading = text(u"heading", [](paragraph& each) { each.format.stays_with_next = true; });
     EXPECT_EQ(page_of({line, heading, line}), (pages{0, 1, 1}));
+    of.of(band::body) = story(25, heading);
+    EXPECT_EQ(layout(of).pages(), 3U);
     const auto first = text(u"first", [](paragraph& each) {
         each.format.begins_page = true;
         each.format.space_before = 500;
@@ -302,6 +304,36 @@ TEST(Layout, Looks) {
         expect_picture(sheet, name);
     }
     EXPECT_EQ(laid.pages(), 1U);
+}
+
+// Two rows of 20 points each have one merged cell, whose text stands at their bottom.
+TEST(Layout, MergedCellsShowTheirTextInAllRows) {
+    for (const auto& [words, first, last] :
+         {std::tuple{u"H", 28, 36}, {u"H\u2028H\u2028H\u2028H\u2028H", 3, 39}}) {
+        story body = tests::table(2, 1, words);
+        for (const paragraph_pointer& each : body) {
+            auto& row = const_cast<table_row&>(*each->row);
+            row.height = -20 * units_per_point;
+            row.cells[0].text = table_cell::place::bottom;
+            row.cells[0].joins_above = each != body.front();
+        }
+        body.push_back(text(u""));
+        contents of = with_body(body);
+        of.page = {.width = 5000, .height = 10000, .left = 0, .right = 0, .top = 0, .bottom = 0};
+        draw::picture sheet({50, 100}, draw::white);
+        {
+            draw::painter on(sheet);
+            const auto units = on.scale(1. / units_per_point, 1. / units_per_point);
+            layout(of).paint_page(on, 0, {});
+        }
+        std::vector<int> lines;
+        for (int y = 0; y < 100; ++y)
+            for (int x = 0; x < 50; ++x)
+                if (sheet.at({x, y}) != draw::white) lines.push_back(y);
+        ASSERT_FALSE(lines.empty());
+        EXPECT_EQ(lines.front(), first);
+        EXPECT_EQ(lines.back(), last);
+    }
 }
 
 }  // namespace

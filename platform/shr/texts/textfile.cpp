@@ -42,11 +42,8 @@ char16_t unit_at(encoding which, std::string_view bytes, std::size_t at) {
                                                             : byte(0) << 8 | byte(1));
 }
 
-// U+FEFF, the byte-order mark, and its reverse U+FFFE stay as they are.
 void swap_units(char* bytes, std::size_t size) {
-    for (char* unit = bytes; unit + 1 < bytes + size; unit += 2)
-        if (std::string_view pair(unit, 2); pair != "\xFF\xFE" && pair != "\xFE\xFF")
-            std::swap(unit[0], unit[1]);
+    for (char* unit = bytes; unit + 1 < bytes + size; unit += 2) std::swap(unit[0], unit[1]);
 }
 
 // These convert the ASCII characters at the beginning, and count them.

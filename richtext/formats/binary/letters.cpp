@@ -46,7 +46,7 @@ const letter_look& reader::look_of_letter(std::size_t letter, std::uint32_t styl
     if (const std::uint32_t own = last_look_.style) {
         // The character style is applied before the letters' own changes.
         letter_look styled = base;
-        apply(styled, styles_[own].letter_changes, base, styles_.faces());
+        styles_.apply_letters(styled, own, base);
         last_look_ = styled;
         apply(last_look_, run->changes, styled, styles_.faces());
     }
@@ -177,13 +177,11 @@ void reader::put_shape(std::size_t letter, const letter_look& look) {
     if (found == shapes_.end() || in_ != band::body || in_note_ || in_box_) return;
     const shape& its = found->second;
     if (const auto box = boxes_.find(its.id); box != boxes_.end()) {
-        const paragraph_look around = paragraph_;
-        if (text().has_text()) text().end_paragraph(around.format, look.format, around.in_table);
+        if (text().has_text()) text().end_paragraph(paragraph_.format, look.format, paragraph_.in_table);
         in_box_ = true;
-        box_in_cell_ = around.in_table;
+        box_in_cell_ = paragraph_.in_table;
         read({box->second.begin, box->second.end - 1});  // without the extra mark at its end
         in_box_ = box_in_cell_ = false;
-        paragraph_ = around;
     } else if (picture_bytes_left_ > 0) {
         if (const auto shown = counted(shape_pictures_.find(its.id, its.width, its.height)))
             text().add(shown, look.format);

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <array>
+#include <map>
 #include <unordered_map>
 
 #include "file.h"
@@ -27,10 +28,15 @@ class list_table {
 
   private:
     static constexpr std::size_t levels = 9;
+    struct used_list {
+        std::uint32_t id;
+        std::map<std::uint32_t, std::int32_t> starts;  // its own first numbers, by level
+    };
 
-    std::vector<std::uint32_t> used_;  // ids of the lists that paragraphs refer to, counting from 1
+    std::vector<used_list> used_;  // what paragraphs refer to, counting from 1; several may be the same list
     std::unordered_map<std::uint32_t, std::vector<level>> all_;
-    std::unordered_map<std::uint32_t, std::array<std::int32_t, levels>> counts_;
+    // By id and, for those that begin anew with their own first numbers, their place in used_.
+    std::map<std::pair<std::uint32_t, std::uint32_t>, std::array<std::int32_t, levels>> counts_;
 };
 
 }  // namespace rich_text::binary

@@ -5,6 +5,7 @@ namespace rich_text::binary {
 namespace {
 
 constexpr std::uint32_t no_style = 0xFFF;
+constexpr int deepest = 20;
 
 // Takes a part that begins with its size. The next part begins at an even offset.
 std::string_view take_sized(std::string_view& from) {
@@ -66,7 +67,6 @@ std::vector<style_table::definition> style_table::definitions_in(std::string_vie
 }
 
 void style_table::resolve(std::vector<definition>& from, std::size_t number, int depth) {
-    constexpr int deepest = 20;
     definition& own = from[number];
     if (std::exchange(own.is_read, true)) return;
     style& made = all_[number];
@@ -74,10 +74,18 @@ void style_table::resolve(std::vector<definition>& from, std::size_t number, int
         resolve(from, own.base, depth + 1);
         made = all_[own.base];
     }
+    made.base = own.base;
     made.letter_changes = own.letters;
     const letter_look base = made.letters;
     apply(made.letters, own.letters, base, faces_);
     apply(made.paragraph, own.paragraph);
+}
+
+void style_table::apply_letters(letter_look& to, std::uint32_t number, const letter_look& around,
+                                int depth) const {
+    if (number >= all_.size() || depth == deepest) return;
+    apply_letters(to, all_[number].base, around, depth + 1);
+    apply(to, all_[number].letter_changes, around, faces_);
 }
 
 }  // namespace rich_text::binary

@@ -8,7 +8,9 @@ namespace rich_text::binary {
 struct style {
     letter_look letters;
     paragraph_look paragraph;
-    std::string_view letter_changes;  // used only for character styles
+    // Only for character styles:
+    std::uint32_t base = 0;
+    std::string_view letter_changes;
 };
 
 class style_table {
@@ -17,6 +19,8 @@ class style_table {
 
     const style& operator[](std::size_t number) const { return number < all_.size() ? all_[number] : plain_; }
     const binary::faces& faces() const { return faces_; }
+    // Applies a character style to letters that look like `around`.
+    void apply_letters(letter_look& to, std::uint32_t number, const letter_look& around, int depth = 0) const;
 
   private:
     struct definition {

@@ -38,32 +38,31 @@ std::int32_t width_in(const std::vector<std::int32_t>& widths, std::size_t colum
 std::vector<reader::row_cells> reader::cells_of(const std::vector<const xmlNode*>& rows) {
     struct covering {
         const xmlNode* node;
-        std::size_t columns, rows;
+        std::size_t columns, end;  // the first row below the cell
     };
-    std::map<std::size_t, covering> from_above;  // cells that reach down, by column
+    std::map<std::size_t, covering> from_above;  // the last cell that reaches down, by column
     std::vector<row_cells> all;
     for (const xmlNode* row : rows) {
         row_cells cells;
-        std::map<std::size_t, covering> begun;
         std::size_t column = 0;
         const auto cover = [&] {
-            for (auto found = from_above.find(column); found != from_above.end() && most_covered_ > 0;
+            for (auto found = from_above.find(column);
+                 found != from_above.end() && found->second.end > all.size() && most_covered_ > 0;
                  found = from_above.find(column)) {
                 --most_covered_;
                 cells.push_back({found->second.node, true, column, found->second.columns, 1});
                 column += found->second.columns;
-                if (--found->second.rows == 0) from_above.erase(found);
             }
         };
         for (const xmlNode* each = row->children; each; each = each->next) {
             if (!is_cell(each) || column >= most_columns) continue;
             cover();
             cells.push_back({each, false, column, span_of(each, "colspan"), span_of(each, "rowspan")});
-            if (cells.back().rows > 1) begun[column] = {each, cells.back().columns, cells.back().rows - 1};
+            if (cells.back().rows > 1)
+                from_above[column] = {each, cells.back().columns, all.size() + cells.back().rows};
             column += cells.back().columns;
         }
         if (!cells.empty()) cover();
-        from_above.merge(begun);
         all.push_back(std::move(cells));
     }
     return all;
