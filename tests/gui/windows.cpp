@@ -141,6 +141,31 @@ TEST_F(ShownWindows, OwnedOnesStayAboveTheirOwner) {
     EXPECT_EQ(from_top().front(), other);
 }
 
+TEST_F(ShownWindows, StandWhereTheProgramPutsThem) {
+    const HWND low = form(u"low"), middle = form(u"middle"), high = form(u"high");
+    const struct {
+        HWND window, behind, active;
+        std::vector<HWND> order;
+    } steps[]{
+        {high, HWND_TOPMOST, high, {high, middle, low}},
+        {low, HWND_TOP, low, {high, low, middle}},
+        {high, HWND_NOTOPMOST, high, {high, low, middle}},
+        {low, HWND_TOP, low, {low, high, middle}},
+        {low, high, low, {high, low, middle}},
+        {low, HWND_TOPMOST, low, {low, high, middle}},
+        {low, middle, low, {high, middle, low}},
+        {middle, HWND_TOPMOST, middle, {middle, high, low}},
+        {middle, HWND_BOTTOM, middle, {high, low, middle}},
+        {low, HWND_TOP, low, {low, high, middle}},
+        {high, HWND_BOTTOM, low, {low, middle, high}},
+    };
+    for (int step = 1; const auto& [window, behind, active, order] : steps) {
+        SetWindowPos(window, behind, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE);
+        EXPECT_EQ(from_top(), order) << step;
+        EXPECT_EQ(GetActiveWindow(), active) << step++;
+    }
+}
+
 TEST(WindowFamilies, RiseInOnePass) {
     const auto number = [](std::uintptr_t value) { return reinterpret_cast<HWND>(value); };
     std::map<HWND, HWND> owners{{number(1), nullptr},
