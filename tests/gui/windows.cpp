@@ -530,7 +530,7 @@ TEST_F(ShownWindows, ThePointerFindsWhatAppearsUnderIt) {
 TEST_F(ShownWindows, PopupsLeaveTheFocusWhereItIs) {
     const HWND top = form(u"f"), one = child(top, u"one", {10, 10, 60, 60});
     SetFocus(one);
-    const HWND list = form(u"list", WS_POPUP | WS_BORDER | WS_VISIBLE, top, WS_EX_TOOLWINDOW);
+    const HWND list = form(u"list", WS_POPUP | WS_BORDER | WS_VISIBLE, top, WS_EX_NOACTIVATE);
     EXPECT_EQ(GetActiveWindow(), top);
     log.take();
     user.click(list);
@@ -554,6 +554,8 @@ TEST_F(ShownWindows, ANewFrameGetsANewSurface) {
     EXPECT_EQ(shown().title, u"f");
     SetWindowTextW(top, u"g");
     EXPECT_EQ(shown().title, u"g");
+    gui::set_style(top, {WS_POPUP, WS_EX_TOOLWINDOW | WS_EX_TOPMOST});
+    EXPECT_EQ(shown().kind, gui::surface_kind::bare) << "the user can still type in it";
     const HWND sheet = child(top, u"sheet", {10, 10, 60, 60});
     SetParent(sheet, nullptr);
     EXPECT_EQ(gui::memory_screen::get()->windows().size(), 2u);
