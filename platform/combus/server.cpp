@@ -52,13 +52,16 @@ bool request_name(const std::shared_ptr<connection>& bus, const std::string& nam
 class served_name : public com::offer {
   public:
     served_name(std::shared_ptr<connection> bus, std::string path, std::shared_ptr<served_class> its_class)
-        : bus_(std::move(bus)), path_(std::move(path)), class_(std::move(its_class)) {}
+        : bus_(std::move(bus)),
+          served_(bus_->served()),
+          path_(std::move(path)),
+          class_(std::move(its_class)) {}
     ~served_name() override {
         give_up_name();
         std::map<std::string, std::shared_ptr<served_object>> ended;
         std::shared_ptr<served_object> spare;
-        const std::scoped_lock holding(served().lock_);
-        served().classes_.erase(path_);
+        const std::scoped_lock holding(served_.lock_);
+        served_.classes_.erase(path_);
         ended.swap(class_->callers);
         spare.swap(class_->spare);
     }
@@ -67,15 +70,15 @@ class served_name : public com::offer {
         if (has_name()) ask_bus(bus_, "ReleaseName", {{"s", class_->name}});
     }
     bool has_name() override {
-        const std::scoped_lock holding(served().lock_);
-        return class_->has_name && !bus_->has_ended();
+        if (bus_->has_ended()) return false;
+        const std::scoped_lock holding(served_.lock_);
+        return class_->has_name;
     }
-    std::optional<std::uint32_t> unused_for() override { return served().unused_for(); }
+    std::optional<std::uint32_t> unused_for() override { return served_.unused_for(); }
 
   private:
-    server& served() const { return bus_->served(); }
-
     const std::shared_ptr<connection> bus_;
+    server& served_;
     const std::string path_;
     const std::shared_ptr<served_class> class_;
 };
