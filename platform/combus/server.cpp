@@ -267,6 +267,15 @@ std::vector<server::object> server::objects_known_to(const std::string& peer, co
 
 // ---- classes under their names
 
+// The caller still holds the object, so it isn't destroyed under the lock.
+void server::drop(const served_object& object) {
+    const std::scoped_lock holding(lock_);
+    for (const auto& [path, each] : classes_) {
+        if (each->spare.get() == &object) each->spare = nullptr;
+        std::erase_if(each->callers, [&](const auto& caller) { return caller.second.get() == &object; });
+    }
+}
+
 HRESULT server::serve(const std::string& name, std::shared_ptr<com::offered_class> offered,
                       std::unique_ptr<com::offer>& made) {
     std::string path = '/' + name;
@@ -358,14 +367,12 @@ bool server::introspect(const std::string& path, const std::shared_ptr<received_
 }
 
 server::object server::find(const std::string& path, const std::string& peer) {
-    object ended;  // destroyed after the lock is released
     const std::scoped_lock holding(lock_);
     last_use_ = GetTickCount();
     if (const auto found = objects_.find(path); found != objects_.end()) return found->second.served;
     const auto found = classes_.find(path);
     if (found == classes_.end()) return nullptr;
     object& own = found->second->callers[peer];
-    if (own && own->has_ended()) ended.swap(own);
     if (!own) own = take_new(found->second);
     return own;
 }
