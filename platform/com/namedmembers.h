@@ -23,12 +23,16 @@ class member_call {
 
     bool assigns() const { return flags_ & (DISPATCH_PROPERTYPUT | DISPATCH_PROPERTYPUTREF); }
     std::size_t count() const { return given_.size(); }
+    // Whether there is an argument besides the value that is assigned.
+    bool has_index() const { return count() > (assigns() ? 1U : 0U); }
     // Counts from 0, in the caller's order. Returns an empty value for an argument that was left out.
     VARIANT argument(std::size_t place) const {
         const VARIANT given = place < count() ? value_in(given_[count() - 1 - place]) : VARIANT{};
         return given.vt == VT_ERROR ? VARIANT{} : given;
     }
+    // A member that only gives its value can't be assigned.
     HRESULT give(variant value) {
+        if (assigns()) return DISP_E_MEMBERNOTFOUND;
         if (result_) *result_ = value.release();
         return S_OK;
     }

@@ -68,7 +68,7 @@ class field : public named_members<field> {
         variant& held = table_->records[table_->place - 1][column_];
         if (!call.assigns()) return call.give(held);
         variant taken;
-        const VARIANT given = call.argument(0);
+        const VARIANT given = call.argument(call.count() - 1);
         const VARTYPE type = kept_type(described().type);
         const HRESULT done = given.vt == VT_NULL || given.vt == VT_EMPTY || type == VT_VARIANT
                                  ? VariantCopy(&taken, &given)
@@ -76,9 +76,9 @@ class field : public named_members<field> {
         if (SUCCEEDED(done)) held = std::move(taken);
         return done;
     }
-    HRESULT name(member_call& call) { return read(call, std::u16string_view(described().name)); }
-    HRESULT type(member_call& call) { return read(call, described().type); }
-    HRESULT size(member_call& call) { return read(call, described().size); }
+    HRESULT name(member_call& call) { return call.give(std::u16string_view(described().name)); }
+    HRESULT type(member_call& call) { return call.give(described().type); }
+    HRESULT size(member_call& call) { return call.give(described().size); }
 
     static constexpr named all[] = {{u"Value", &field::value},
                                     {u"Name", &field::name},
@@ -87,10 +87,6 @@ class field : public named_members<field> {
 
   private:
     const table::field& described() const { return table_->fields[column_]; }
-    template <class Value>
-    HRESULT read(member_call& call, Value value) {
-        return call.assigns() ? DISP_E_MEMBERNOTFOUND : call.give(value);
-    }
 
     const shared_table table_;
     const std::size_t column_;
@@ -100,9 +96,9 @@ class field_list : public named_members<field_list> {
   public:
     explicit field_list(shared_table table) : table_(std::move(table)) {}
 
-    // The field with this place from 0, or with this name.
+    // The field with this place from 0, or with this name. An assignment goes to its value.
     HRESULT item(member_call& call) {
-        const VARIANT wanted = call.argument(0);
+        const VARIANT wanted = call.has_index() ? call.argument(0) : VARIANT{};
         std::size_t column = table_->fields.size();
         if (wanted.vt == VT_BSTR)
             column = static_cast<std::size_t>(std::ranges::find_if(table_->fields,
@@ -115,7 +111,8 @@ class field_list : public named_members<field_list> {
             column = static_cast<std::size_t>(*place);
         if (column >= table_->fields.size())
             return call.fail(DISP_E_BADINDEX, source, u"There is no such field.");
-        return call.give(static_cast<IDispatch*>(make<field>(table_, column).get()));
+        const auto found = make<field>(table_, column);
+        return call.assigns() ? found->value(call) : call.give(static_cast<IDispatch*>(found.get()));
     }
     HRESULT count(member_call& call) { return call.give(static_cast<std::int32_t>(table_->fields.size())); }
     HRESULT append(member_call& call) {
@@ -141,7 +138,7 @@ class record_set : public named_members<record_set> {
     // All fields, or with an argument one of them.
     HRESULT fields(member_call& call) {
         const auto list = make<field_list>(table_);
-        return call.count() ? list->item(call) : call.give(static_cast<IDispatch*>(list.get()));
+        return call.has_index() ? list->item(call) : call.give(static_cast<IDispatch*>(list.get()));
     }
     HRESULT open(member_call& call) {
         const VARIANT from = call.argument(0);

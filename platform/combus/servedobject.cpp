@@ -1,6 +1,7 @@
 #include "combus/servedobject.h"
 
 #include "combus/announcement.h"
+#include "combus/server.h"
 
 namespace combus {
 
@@ -59,6 +60,7 @@ void served_object::describe() {
 }
 
 void served_object::refuse(const received_message& message) const {
+    message.receiver().drop(*this);
     const std::u16string_view reason = com::view(reason_.bstrDescription);
     message.refuse("org.orvant.Error.NoObject", has_ended_       ? u"The program of the object has ended"
                                                 : reason.empty() ? u"The object can't be called"

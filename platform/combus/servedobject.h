@@ -1,7 +1,6 @@
 // An object that other programs may call, or one that is being made for them, and its class.
 #pragma once
 
-#include <atomic>
 #include <map>
 #include <memory>
 #include <mutex>
@@ -38,12 +37,10 @@ class served_object {
     // To be called on the object's thread alone. Null when the object could not be made.
     const com::reference<IUnknown>& object() const { return object_; }
     IDispatch* called() const { return called_.get(); }
-    // Tells a caller why there is no object.
+    // Tells a caller why there is no object. Its next call gets a new one.
     void refuse(const received_message& message) const;
-    // Whether the object's program has ended. Asked on the object's thread after a call has failed; from then
-    // on has_ended tells it on any thread.
+    // Whether the object's program has ended. Asked on the object's thread after a call has failed.
     bool look_for_end();
-    bool has_ended() const { return has_ended_; }
 
     // Null while the object is being made.
     description type() const;
@@ -61,7 +58,7 @@ class served_object {
     com::reference<IUnknown> object_;
     com::reference<IDispatch> called_;
     com::exception reason_;
-    std::atomic<bool> has_ended_ = false;
+    bool has_ended_ = false;
 
     mutable std::mutex lock_;
     description type_;

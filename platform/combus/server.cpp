@@ -52,13 +52,16 @@ bool request_name(const std::shared_ptr<connection>& bus, const std::string& nam
 class served_name : public com::offer {
   public:
     served_name(std::shared_ptr<connection> bus, std::string path, std::shared_ptr<served_class> its_class)
-        : bus_(std::move(bus)), path_(std::move(path)), class_(std::move(its_class)) {}
+        : bus_(std::move(bus)),
+          served_(bus_->served()),
+          path_(std::move(path)),
+          class_(std::move(its_class)) {}
     ~served_name() override {
         give_up_name();
         std::map<std::string, std::shared_ptr<served_object>> ended;
         std::shared_ptr<served_object> spare;
-        const std::scoped_lock holding(served().lock_);
-        served().classes_.erase(path_);
+        const std::scoped_lock holding(served_.lock_);
+        served_.classes_.erase(path_);
         ended.swap(class_->callers);
         spare.swap(class_->spare);
     }
@@ -67,15 +70,15 @@ class served_name : public com::offer {
         if (has_name()) ask_bus(bus_, "ReleaseName", {{"s", class_->name}});
     }
     bool has_name() override {
-        const std::scoped_lock holding(served().lock_);
-        return class_->has_name && !bus_->has_ended();
+        if (bus_->has_ended()) return false;
+        const std::scoped_lock holding(served_.lock_);
+        return class_->has_name;
     }
-    std::optional<std::uint32_t> unused_for() override { return served().unused_for(); }
+    std::optional<std::uint32_t> unused_for() override { return served_.unused_for(); }
 
   private:
-    server& served() const { return bus_->served(); }
-
     const std::shared_ptr<connection> bus_;
+    server& served_;
     const std::string path_;
     const std::shared_ptr<served_class> class_;
 };
@@ -264,6 +267,15 @@ std::vector<server::object> server::objects_known_to(const std::string& peer, co
 
 // ---- classes under their names
 
+// The caller still holds the object, so it isn't destroyed under the lock.
+void server::drop(const served_object& object) {
+    const std::scoped_lock holding(lock_);
+    for (const auto& [path, each] : classes_) {
+        if (each->spare.get() == &object) each->spare = nullptr;
+        std::erase_if(each->callers, [&](const auto& caller) { return caller.second.get() == &object; });
+    }
+}
+
 HRESULT server::serve(const std::string& name, std::shared_ptr<com::offered_class> offered,
                       std::unique_ptr<com::offer>& made) {
     std::string path = '/' + name;
@@ -355,14 +367,12 @@ bool server::introspect(const std::string& path, const std::shared_ptr<received_
 }
 
 server::object server::find(const std::string& path, const std::string& peer) {
-    object ended;  // destroyed after the lock is released
     const std::scoped_lock holding(lock_);
     last_use_ = GetTickCount();
     if (const auto found = objects_.find(path); found != objects_.end()) return found->second.served;
     const auto found = classes_.find(path);
     if (found == classes_.end()) return nullptr;
     object& own = found->second->callers[peer];
-    if (own && own->has_ended()) ended.swap(own);
     if (!own) own = take_new(found->second);
     return own;
 }

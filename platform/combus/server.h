@@ -53,6 +53,9 @@ class server {
     std::vector<std::shared_ptr<served_object>> objects_known_to(const std::string& peer,
                                                                  const served_object& called);
 
+    // Takes an object that can't be called from its class.
+    void drop(const served_object& object);
+
     HRESULT serve(const std::string& name, std::shared_ptr<com::offered_class> offered,
                   std::unique_ptr<com::offer>& made);
     void retire(const std::string& name);

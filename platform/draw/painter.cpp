@@ -123,7 +123,7 @@ painter::scope painter::turn(double degrees) {
         cairo_matrix_t axes;
         cairo().matrix_init(&axes, s.now().scale_x, 0, 0, s.now().scale_y, s.now().x, s.now().y);
         cairo().set_matrix(c, &axes);
-        s.levels.push_back(s.now());
+        s.enter();
         s.levels.back().by_cairo = true;
         cairo().save(c);
     } else {

@@ -53,7 +53,7 @@ class surface {
     virtual void place(draw::rectangle on_screen) = 0;
     virtual void show(surface_state state, bool activate) = 0;
     virtual void activate() = 0;
-    virtual void stack_above(HWND other) = 0;  // null: on top
+    virtual void stack_behind(HWND other) = 0;  // HWND_TOP, HWND_BOTTOM or a window
     virtual void title(std::u16string_view text) = 0;
     virtual void icon(std::shared_ptr<const draw::picture>) = 0;  // null: none
     virtual void owner(HWND window) = 0;

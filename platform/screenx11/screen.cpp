@@ -50,8 +50,8 @@ class x11_surface final : public gui::surface {
     void activate() override {
         post([](toplevel& window) { window.activate(); });
     }
-    void stack_above(HWND other) override {
-        post([=](toplevel& window) { window.stack_above(other); });
+    void stack_behind(HWND other) override {
+        post([=](toplevel& window) { window.stack_behind(other); });
     }
     void title(std::u16string_view text) override {
         post([text = win::to_utf8(text)](toplevel& window) { window.title(text); });

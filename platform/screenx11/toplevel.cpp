@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "gui/window.h"
 #include "screenx11/display.h"
 
 namespace x11 {
@@ -204,16 +205,16 @@ void toplevel::activate() {
         activate_ = true;
 }
 
-void toplevel::stack_above(HWND other) {
-    const toplevel* const sibling = other ? display_.find(other) : nullptr;
+void toplevel::stack_behind(HWND other) {
+    const toplevel* const sibling = display_.find(other);
+    if (!sibling && other != HWND_TOP && other != HWND_BOTTOM) return;
+    const std::uint32_t mode = other == HWND_TOP ? XCB_STACK_MODE_ABOVE : XCB_STACK_MODE_BELOW;
     if (sibling && !popup() && display_.managed()) {
         // The window manager's frames are siblings, not the windows in them.
-        connection_.tell_manager(number_, connection_.atoms().restack,
-                                 {2, sibling->number_, XCB_STACK_MODE_ABOVE, 0, 0});
+        connection_.tell_manager(number_, connection_.atoms().restack, {2, sibling->number_, mode, 0, 0});
         return;
     }
-    const std::uint32_t values[]{sibling ? sibling->number_ : std::uint32_t{XCB_STACK_MODE_ABOVE},
-                                 XCB_STACK_MODE_ABOVE};
+    const std::uint32_t values[]{sibling ? sibling->number_ : mode, mode};
     xcb_configure_window(connection_, number_,
                          (sibling ? XCB_CONFIG_WINDOW_SIBLING : 0) | XCB_CONFIG_WINDOW_STACK_MODE, values);
 }

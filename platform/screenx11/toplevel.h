@@ -27,7 +27,7 @@ class toplevel : public std::enable_shared_from_this<toplevel> {
     void place(const draw::rectangle& logical, draw::size pixels, bool reported);
     void show(gui::surface_state state, bool activate);
     void activate();
-    void stack_above(HWND other);
+    void stack_behind(HWND other);
     void title(const std::string& text);
     void icon(const draw::picture*);
     void owner(HWND window);

@@ -244,7 +244,11 @@ bool create_file(std::u16string_view path, std::string_view bytes) {
 
 win::file CreateFileW(std::u16string_view path, std::uint32_t access, std::uint32_t sharing,
                       file_disposition disposition) {
-    const std::string name = win::native_path(path);
+    return win::open_file(win::native_path(path), access, sharing, disposition);
+}
+
+win::file win::open_file(const std::string& name, std::uint32_t access, std::uint32_t sharing,
+                         file_disposition disposition) {
     if (const int own = win::own_descriptor(name); own >= 0) return win::share_descriptor(own, access);
     const int creation = disposition == OPEN_EXISTING ? 0
                          : disposition == CREATE_NEW  ? O_CREAT | O_EXCL

@@ -82,6 +82,10 @@ class file {
     bool is_plain_ = false;
 };
 
+// Works as CreateFileW, also for a path that is no UTF-8 or has a `\` in a name.
+[[nodiscard]] file open_file(const std::string& native_path, std::uint32_t access, std::uint32_t sharing,
+                             file_disposition disposition);
+
 // Copies from the position of `source` to its end.
 [[nodiscard]] bool copy_bytes(file& source, file& target);
 

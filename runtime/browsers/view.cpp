@@ -290,7 +290,7 @@ class view_control final : public gui::control, private page_view {
     void show_popup(const browser::popup_painted& told) {
         HWND& popup = popups_[told.popup];
         if (!popup) {
-            popup = CreateWindowExW(WS_EX_TOOLWINDOW | WS_EX_TOPMOST, popup_class, u"", WS_POPUP, 0, 0, 0, 0,
+            popup = CreateWindowExW(WS_EX_NOACTIVATE | WS_EX_TOPMOST, popup_class, u"", WS_POPUP, 0, 0, 0, 0,
                                     window(), nullptr, nullptr, nullptr);
             if (auto* const its_control = gui::control_of<popup_control>(popup))
                 its_control->show(page_, told.popup);

@@ -90,7 +90,7 @@ void picker::lay_out(int columns, draw::size cell, int between, int around) {
 
 bool picker::open() {
     const draw::point corner = place_beside(button_, side_, size_);
-    const HWND sheet = CreateWindowExW(WS_EX_TOOLWINDOW | WS_EX_TOPMOST, u"ovpicker", u"", WS_POPUP, corner.x,
+    const HWND sheet = CreateWindowExW(WS_EX_NOACTIVATE | WS_EX_TOPMOST, u"ovpicker", u"", WS_POPUP, corner.x,
                                        corner.y, size_.width, size_.height, GetAncestor(window(), GA_ROOT),
                                        nullptr, nullptr, window());
     if (gone() || !sheet) return false;

@@ -69,8 +69,11 @@ TEST(Painter, FadesWhatIsDrawnAsAWhole) {
     painter on(sheet);
     {
         const auto faded = on.fade(50);
-        on.fill({0, 0, 3, 1}, red);
-        on.fill({1, 0, 2, 1}, blue);  // hides the red below it completely
+        // The blue hides the red below it completely.
+        for (const auto& [area, ink] : {std::pair(rectangle{0, 0, 3, 1}, red), {{1, 0, 2, 1}, blue}}) {
+            const auto turned = on.turn(0);
+            on.fill(area, ink);
+        }
     }
     const colour pink = sheet.at({0, 0}), pale = sheet.at({1, 0});
     EXPECT_NEAR(pink.green, 128, 1);

@@ -141,6 +141,31 @@ TEST_F(ShownWindows, OwnedOnesStayAboveTheirOwner) {
     EXPECT_EQ(from_top().front(), other);
 }
 
+TEST_F(ShownWindows, StandWhereTheProgramPutsThem) {
+    const HWND low = form(u"low"), middle = form(u"middle"), high = form(u"high");
+    const struct {
+        HWND window, behind, active;
+        std::vector<HWND> order;
+    } steps[]{
+        {high, HWND_TOPMOST, high, {high, middle, low}},
+        {low, HWND_TOP, low, {high, low, middle}},
+        {high, HWND_NOTOPMOST, high, {high, low, middle}},
+        {low, HWND_TOP, low, {low, high, middle}},
+        {low, high, low, {high, low, middle}},
+        {low, HWND_TOPMOST, low, {low, high, middle}},
+        {low, middle, low, {high, middle, low}},
+        {middle, HWND_TOPMOST, middle, {middle, high, low}},
+        {middle, HWND_BOTTOM, middle, {high, low, middle}},
+        {low, HWND_TOP, low, {low, high, middle}},
+        {high, HWND_BOTTOM, low, {low, middle, high}},
+    };
+    for (int step = 1; const auto& [window, behind, active, order] : steps) {
+        SetWindowPos(window, behind, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE);
+        EXPECT_EQ(from_top(), order) << step;
+        EXPECT_EQ(GetActiveWindow(), active) << step++;
+    }
+}
+
 TEST(WindowFamilies, RiseInOnePass) {
     const auto number = [](std::uintptr_t value) { return reinterpret_cast<HWND>(value); };
     std::map<HWND, HWND> owners{{number(1), nullptr},
@@ -505,7 +530,7 @@ TEST_F(ShownWindows, ThePointerFindsWhatAppearsUnderIt) {
 TEST_F(ShownWindows, PopupsLeaveTheFocusWhereItIs) {
     const HWND top = form(u"f"), one = child(top, u"one", {10, 10, 60, 60});
     SetFocus(one);
-    const HWND list = form(u"list", WS_POPUP | WS_BORDER | WS_VISIBLE, top, WS_EX_TOOLWINDOW);
+    const HWND list = form(u"list", WS_POPUP | WS_BORDER | WS_VISIBLE, top, WS_EX_NOACTIVATE);
     EXPECT_EQ(GetActiveWindow(), top);
     log.take();
     user.click(list);
@@ -529,6 +554,8 @@ TEST_F(ShownWindows, ANewFrameGetsANewSurface) {
     EXPECT_EQ(shown().title, u"f");
     SetWindowTextW(top, u"g");
     EXPECT_EQ(shown().title, u"g");
+    gui::set_style(top, {WS_POPUP, WS_EX_TOOLWINDOW | WS_EX_TOPMOST});
+    EXPECT_EQ(shown().kind, gui::surface_kind::bare) << "the user can still type in it";
     const HWND sheet = child(top, u"sheet", {10, 10, 60, 60});
     SetParent(sheet, nullptr);
     EXPECT_EQ(gui::memory_screen::get()->windows().size(), 2u);

@@ -246,10 +246,12 @@ TEST_F(Archives, GiveNobodyMoreRights) {
 }
 
 TEST_F(Archives, HoldFoldersWithWhatTheyHave) {
-    run("mkdir -p in/inner && ln -s nowhere in/dangling");
+    run("mkdir -p in/inner && ln -s nowhere in/dangling && echo x > in/inner/$(printf 'M\\344rz')");
     const std::u16string above[] = {path("in/inner/..")};
     ASSERT_EQ(shr::pack_archive(above, path("x.zip")), archive_failure::none);
     run("zipinfo -1 x.zip | grep -x in/long.txt && ! zipinfo -1 x.zip | grep -e dangling -e '[.][.]'");
+    shr::archive_reader archive(path("x.zip"));
+    EXPECT_EQ(content(archive, u"in/inner/M\uFFFDrz"), "x\n") << "a name that is no UTF-8";
     const std::u16string dangling[] = {path("in/dangling")};
     EXPECT_EQ(shr::pack_archive(dangling, path("x.zip")), archive_failure::no_source);
 }

@@ -531,6 +531,24 @@ TEST_F(Bus, OpensFilesWithTheirPrograms) {
     EXPECT_EQ(open_there(u"stranger", letter), E_ACCESSDENIED);
 }
 
+// A class whose objects can't be made, as when its database is down. Each call tries it again, and the server
+// may end while the caller is still there.
+TEST_F(Bus, KeepsNoObjectThatCouldNotBeMade) {
+    struct closed_class : com::offered_class {
+        std::atomic<int> tries = 0;
+        HRESULT create(reference<IDispatch>&, com::exception&) override { return ++tries, E_FAIL; }
+    };
+    const auto offered = std::make_shared<closed_class>();
+    std::unique_ptr<com::offer> offer;
+    ASSERT_EQ(com::open_transport()->serve(u"org.test.Closed", offered, offer), S_OK);
+    const auto caller = test_bus::shared().start("patient.py");
+    tests::patience waits;
+    while ((offered->tries < 200 || !offer->unused_for()) && !waits.has_ended(std::chrono::seconds(20)))
+        EXPECT_TRUE(offer->has_name());
+    EXPECT_EQ(offered->tries, 200);
+    EXPECT_TRUE(offer->unused_for());
+}
+
 using BusThreads = Bus;
 
 // Four sessions use one object at once.

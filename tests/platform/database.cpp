@@ -853,6 +853,9 @@ TEST_F(PostgreSQL, ADriverThatIsNotKnownIsTakenByTheStandard) {
     EXPECT_EQ(result.number, 2.5);
     ASSERT_TRUE(succeeds(called.execute_procedure(u"half ?", {{integer(3)}})));
     EXPECT_EQ(rows_of(called), "1.5");
+    ASSERT_TRUE(succeeds(db.set_autocommit(false)));
+    run(u"do $$begin create table made (a int); end; $$");
+    EXPECT_TRUE(db.has_begun()) << "END closes a block here, not the transaction";
 }
 
 }  // namespace

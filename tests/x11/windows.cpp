@@ -7,6 +7,7 @@
 #include "draw/painter.h"
 #include "draw/picture.h"
 #include "gui/keys.h"
+#include "gui/window.h"
 
 using gui::input_kind;
 using gui::surface_kind;
@@ -295,6 +296,25 @@ TEST(X11Windows, PanelStaysAboveAnOwnerThatComesLater) {
     owner->activate();
     wait_a_moment();
     EXPECT_TRUE(desk.shows(300, 200, red));
+}
+
+TEST(X11Windows, StandWhereTheProgramPutsThem) {
+    for (const bool managed : {true, false}) {
+        desktop desk({.manager = managed});
+        const auto low = desk.show(one, {200, 100, 600, 400}, surface_kind::window, nullptr, blue);
+        const auto high = desk.show(two, {300, 200, 700, 500}, surface_kind::window, nullptr, red);
+        high->stack_behind(one);
+        EXPECT_TRUE(desk.shows(450, 300, blue));
+        high->stack_behind(HWND_TOP);
+        EXPECT_TRUE(desk.shows(450, 300, red));
+        high->stack_behind(HWND_BOTTOM);
+        EXPECT_TRUE(desk.shows(450, 300, blue));
+        high->topmost(true);
+        high->stack_behind(HWND_TOP);
+        low->stack_behind(HWND_TOP);
+        wait_a_moment();
+        EXPECT_TRUE(desk.shows(450, 300, managed ? red : blue));
+    }
 }
 
 TEST(X11Windows, PopupTakesClicksOutside) {

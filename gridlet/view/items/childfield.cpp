@@ -262,7 +262,7 @@ void child_field::open() {
     if (list_ || !child_ || child_->has_ended()) return;
     const std::int32_t row = row_of_text();
     const std::uint32_t reading = is_read_from_right() ? WS_EX_LAYOUTRTL : 0;
-    list_ = CreateWindowExW(WS_EX_TOOLWINDOW | WS_EX_TOPMOST | reading, u"ovgt190list", u"",
+    list_ = CreateWindowExW(WS_EX_NOACTIVATE | WS_EX_TOPMOST | reading, u"ovgt190list", u"",
                             WS_POPUP | WS_BORDER | WS_VSCROLL | WS_HSCROLL, 0, 0, 1, 1, window(), nullptr,
                             nullptr, nullptr);
     if (!list()) return;

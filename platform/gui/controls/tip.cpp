@@ -120,7 +120,7 @@ tip_control* tip_for(HWND window) {
     if (!is_mine(top)) return nullptr;
     HWND tip = static_cast<HWND>(GetPropW(top, window_property));
     if (!IsWindow(tip)) {
-        tip = CreateWindowExW(WS_EX_TOOLWINDOW | WS_EX_TOPMOST, u"tip", u"", WS_POPUP, 0, 0, 1, 1, top,
+        tip = CreateWindowExW(WS_EX_NOACTIVATE | WS_EX_TOPMOST, u"tip", u"", WS_POPUP, 0, 0, 1, 1, top,
                               nullptr, nullptr, nullptr);
         SetPropW(top, window_property, tip);
     }

@@ -116,7 +116,7 @@ bool open_menus::open(const std::shared_ptr<menu>& shown, int position, const me
     const open_menu* const last = level(deepest());
     const auto around = last ? last->shown() : bar_ ? bar_->shown() : nullptr;
     const std::u16string name = around ? name_in(*around, shown) : u"";
-    const HWND window = CreateWindowExW(WS_EX_TOOLWINDOW | WS_EX_TOPMOST, u"openmenu", name.c_str(), WS_POPUP,
+    const HWND window = CreateWindowExW(WS_EX_NOACTIVATE | WS_EX_TOPMOST, u"openmenu", name.c_str(), WS_POPUP,
                                         0, 0, 0, 0, top_of(owner_), nullptr, nullptr, nullptr);
     auto* const made = control_of<open_menu>(window);
     if (!made) return false;

@@ -48,7 +48,7 @@ void working_bar::open_page(item_window& from, const cell& opener, page_content 
     close_beyond(level == pages_.end() ? 0 : static_cast<std::size_t>(level - pages_.begin()) + 1);
     if (over_ || !control_of<item_window>(opened_from)) return;
     const bool is_mirrored = style_of(bar_->window()).extended_style & WS_EX_LAYOUTRTL;
-    const HWND made = CreateWindowExW(WS_EX_TOOLWINDOW | WS_EX_TOPMOST | (is_mirrored ? WS_EX_LAYOUTRTL : 0),
+    const HWND made = CreateWindowExW(WS_EX_NOACTIVATE | WS_EX_TOPMOST | (is_mirrored ? WS_EX_LAYOUTRTL : 0),
                                       u"ribbonpage", u"", WS_POPUP | WS_BORDER, 0, 0, 0, 0,
                                       top_of(bar_->window()), nullptr, nullptr, nullptr);
     auto* const page = control_of<page_window>(made);

@@ -10,6 +10,7 @@
 #include "gui/keyplaces.h"
 #include "gui/numbers.h"
 #include "gui/theme/theme.h"
+#include "gui/window.h"
 #include "win/thread.h"
 
 namespace gui {
@@ -102,7 +103,7 @@ class memory_surface final : public surface {
         std::scoped_lock guard(on_.lock_);
         const bool opens = what.state == surface_state::hidden && state != surface_state::hidden;
         what.state = state;
-        if (opens) on_.to_top(this);
+        if (opens) on_.stack(this, HWND_TOP);
         if (!visible() && on_.focused_ == what.window) on_.focus_next();
         if (state != surface_state::hidden && activate) on_.give_focus(this);
     }
@@ -112,12 +113,8 @@ class memory_surface final : public surface {
         on_.give_focus(this);
     }
 
-    void stack_above(HWND other) override {
-        std::scoped_lock guard(on_.lock_);
-        memory_surface* const below = other ? on_.find(other) : nullptr;
-        if (!below) return on_.to_top(this);
-        std::erase(on_.surfaces_, this);
-        on_.surfaces_.insert(std::ranges::find(on_.surfaces_, below), this);
+    void stack_behind(HWND other) override {
+        change([&] { on_.stack(this, other); });
     }
 
     void title(std::u16string_view text) override {
@@ -203,10 +200,13 @@ memory_surface* memory_screen::at(draw::point on_screen) {
     return nullptr;
 }
 
-void memory_screen::to_top(memory_surface* which) {
+void memory_screen::stack(memory_surface* which, HWND behind) {
     std::erase(surfaces_, which);
-    const auto place = std::ranges::find_if(
+    auto place = std::ranges::find_if(
         surfaces_, [which](const memory_surface* each) { return each->level() <= which->level(); });
+    if (behind == HWND_BOTTOM) place = surfaces_.end();
+    if (memory_surface* const other = find(behind))
+        place = std::max(place, std::ranges::find(surfaces_, other) + 1);
     surfaces_.insert(place, which);
 }
 
@@ -533,7 +533,7 @@ void memory_screen::put_on_clipboard(std::string kind, std::vector<std::byte> da
 std::unique_ptr<surface> memory_screen::open(const surface_request& request) {
     auto made = std::make_unique<memory_surface>(*this, request);
     std::scoped_lock guard(lock_);
-    to_top(made.get());
+    stack(made.get(), HWND_TOP);
     return made;
 }
 

@@ -119,7 +119,7 @@ class memory_screen final : public screen {
     void drop();
     void end_drag(drop_effect effect);
     void remove(memory_surface* gone);
-    void to_top(memory_surface* which);
+    void stack(memory_surface* which, HWND behind);
 
     input_sink& sink_;
     mutable std::mutex lock_;

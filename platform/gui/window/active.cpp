@@ -72,7 +72,7 @@ HWND next_active(HWND window, std::uint32_t states = shown_states) {
     for (const win::window* each = win::the_desk().desktop.first_child; each; each = each->next)
         if (each->handle != window && each->part && each->thread_id == win::this_thread_id() &&
             !each->ending && each->owner != window && (each->style & states) == WS_VISIBLE &&
-            !(each->extended_style & WS_EX_TOOLWINDOW && !each->owner))
+            !(each->extended_style & WS_EX_NOACTIVATE))
             return each->handle;
     return nullptr;
 }

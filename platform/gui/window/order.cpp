@@ -23,14 +23,15 @@ bool reorder(HWND window, HWND behind) {
     win::window* record = desk.find(window);
     if (!record) return false;
     win::window* other = nullptr;
-    if (behind == HWND_TOP || behind == HWND_TOPMOST || behind == HWND_NOTOPMOST) {
-        if (behind == HWND_TOPMOST) record->extended_style |= WS_EX_TOPMOST;
-        if (behind == HWND_NOTOPMOST) record->extended_style &= ~WS_EX_TOPMOST;
+    if (behind == HWND_TOPMOST) record->extended_style |= WS_EX_TOPMOST;
+    if (behind == HWND_NOTOPMOST || behind == HWND_BOTTOM) record->extended_style &= ~WS_EX_TOPMOST;
+    if (is_front(behind)) {
         if (record->parent == &desk.desktop && !(record->extended_style & WS_EX_TOPMOST))
             other = last_topmost(desk);
     } else {
         other = behind == HWND_BOTTOM ? record->parent->last_child : desk.find(behind);
         if (!other || other == record || other->parent != record->parent) return false;
+        if (!(other->extended_style & WS_EX_TOPMOST)) record->extended_style &= ~WS_EX_TOPMOST;
     }
     if (record->previous == other) return false;
     win::desk::unlink(record);
@@ -68,10 +69,14 @@ void raise(HWND window) {
     }
     for (const HWND each : family)
         if (top_part* const top = is_mine(each) ? top_part_of(each) : nullptr; top && top->shown)
-            top->shown->stack_above(nullptr);
+            top->shown->stack_behind(HWND_TOP);
 }
 
 }  // namespace
+
+bool is_front(HWND behind) {
+    return behind == HWND_TOP || behind == HWND_TOPMOST || behind == HWND_NOTOPMOST;
+}
 
 std::vector<HWND> family_of(HWND window, std::span<const HWND> lowest_first,
                             const std::function<HWND(HWND)>& owner_of) {
@@ -108,15 +113,12 @@ bool change_order(const facts& window, HWND behind, std::uint32_t how) {
         raise(window.window);
         return GetWindow(window.window, GW_HWNDPREV) != before;
     }
-    if (!reorder(window.window, behind)) return false;
+    const bool moves = reorder(window.window, behind);
     if (top_part* const top = top_part_of(window.window); top && top->shown) {
         top->shown->topmost(facts_of(window.window).extended_style & WS_EX_TOPMOST);
-        if (behind != HWND_BOTTOM)
-            top->shown->stack_above(behind == HWND_TOPMOST || behind == HWND_NOTOPMOST
-                                        ? nullptr
-                                        : GetWindow(behind, GW_HWNDNEXT));
+        top->shown->stack_behind(is_front(behind) ? HWND_TOP : behind);
     }
-    return true;
+    return moves;
 }
 
 }  // namespace gui

@@ -284,6 +284,7 @@ void answer_changed_place(HWND window, const WINDOWPOS& done);  // the default a
 
 // order.cpp
 std::vector<HWND> owned_by(HWND owner);  // lowest first
+bool is_front(HWND behind);  // whether SetWindowPos takes it for a place in front, not behind others
 // Returns false when the window stands there already.
 bool change_order(const facts& window, HWND behind, std::uint32_t how);
 

@@ -87,8 +87,9 @@ class placing {
     }
 
     bool show() {
-        const bool activates = !now_.parent && !has(SWP_NOACTIVATE) && now_.has(WS_VISIBLE) &&
-                               !is_popup(now_) && !leaves_keys(window_);
+        const bool stays_behind = !has(SWP_NOZORDER) && !is_front(wish_.hwndInsertAfter);
+        const bool activates = !now_.parent && !has(SWP_NOACTIVATE) && !stays_behind &&
+                               now_.has(WS_VISIBLE) && !is_popup(now_) && !leaves_keys(window_);
         const bool changes_frame = has(SWP_FRAMECHANGED);
         if (!now_.parent) {
             if (moves_ || sizes_ || changes_frame) tell_surface_place(window_);

@@ -246,9 +246,7 @@ void describe(HWND window, accessible& what, std::intptr_t part) {
 // Returns the open list below a field. It holds the pointer, and keys that the field gets choose its rows.
 static HWND open_list() {
     const HWND holds = mine().capture;
-    const facts found = facts_of(holds);
-    const bool is_open = found && found.has(WS_POPUP) && found.extended_style & WS_EX_TOPMOST;
-    return is_open && holds != mine().focus && ask_window(holds).current ? holds : nullptr;
+    return is_popup(facts_of(holds)) && holds != mine().focus && ask_window(holds).current ? holds : nullptr;
 }
 
 void tell_reader() {

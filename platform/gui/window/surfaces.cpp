@@ -70,10 +70,7 @@ void open_surface(HWND window) {
 
 }  // namespace
 
-bool is_popup(const facts& window) {
-    return !window.parent && !display_frame_of(window).top &&
-           window.extended_style & (WS_EX_TOOLWINDOW | WS_EX_TOPMOST);
-}
+bool is_popup(const facts& window) { return !window.parent && window.extended_style & WS_EX_NOACTIVATE; }
 
 void show_surface(HWND window, bool show, bool activates) {
     if (show && top_part_of(window) && !top_part_of(window)->shown) open_surface(window);

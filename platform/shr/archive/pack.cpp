@@ -118,7 +118,7 @@ class packer {
     archive_failure add(const source& from) {
         if (watcher_ && !watcher_->begun(from.entry.name)) return cancelled;
         if (from.entry.kind == packed_kind::folder) return writer_.add(from.entry) ? none : not_written;
-        win::file file = CreateFileW(win::from_utf8(from.path), GENERIC_READ, win::share_all, OPEN_EXISTING);
+        win::file file = win::open_file(from.path, GENERIC_READ, win::share_all, OPEN_EXISTING);
         if (!file || file.size() != from.entry.size) return no_source;
         if (!writer_.add(from.entry)) return not_written;
         for (std::int64_t left = from.entry.size; left > 0;) {

@@ -106,14 +106,16 @@ bool is_harmless(const token& before) {
                : std::ranges::any_of(words, [&](auto word) { return before.is(word); });
 }
 
-bool ends_transaction(std::span<const token> statement) {
+bool ends_transaction(std::span<const token> statement, dialect spoken) {
     const auto begins_with = [&](std::string_view word) {
         return !statement.empty() && statement[0].is(word);
     };
     if (begins_with("rollback"))
         return std::ranges::none_of(statement, [](const token& each) { return each.is("to"); });
     if (begins_with("prepare")) return statement.size() > 1 && statement[1].is("transaction");
-    return begins_with("commit") || begins_with("end") || begins_with("abort");
+    // In other databases END closes a block of statements.
+    return begins_with("commit") ||
+           (spoken != dialect::standard && (begins_with("end") || begins_with("abort")));
 }
 
 }  // namespace
@@ -190,14 +192,14 @@ bool sql_text::copies_through_client() const {
 }
 
 std::optional<std::size_t> sql_text::behind_transaction() const {
-    if (!has_several_) return ends_transaction(tokens_) ? std::optional(text_.size()) : std::nullopt;
+    if (!has_several_) return ends_transaction(tokens_, spoken_) ? std::optional(text_.size()) : std::nullopt;
     const auto is_between = [](const token& each) { return each.is(u';'); };
     bool has_ended = false;
     for (auto at = tokens_.begin(); at != tokens_.end();) {
         at = std::find_if_not(at, tokens_.end(), is_between);
         const auto end = std::find_if(at, tokens_.end(), is_between);
         if (has_ended && at != end) return place_of(*at);
-        has_ended = has_ended || ends_transaction({at, end});
+        has_ended = has_ended || ends_transaction({at, end}, spoken_);
         at = end;
     }
     return has_ended ? std::optional(text_.size()) : std::nullopt;

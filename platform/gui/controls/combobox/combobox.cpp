@@ -68,7 +68,7 @@ styles combo_control::list_styles() const {
                 (own.style & CBS_SORT ? LBS_SORT : 0) |
                 (own.style & CBS_OWNERDRAWFIXED ? LBS_OWNERDRAWFIXED : 0),
             (own.extended_style & (WS_EX_RIGHT | WS_EX_RTLREADING | WS_EX_LEFTSCROLLBAR)) |
-                (opens ? WS_EX_TOOLWINDOW | WS_EX_TOPMOST : WS_EX_CLIENTEDGE)};
+                (opens ? WS_EX_NOACTIVATE | WS_EX_TOPMOST : WS_EX_CLIENTEDGE)};
 }
 
 HWND combo_control::make_list() {

@@ -313,7 +313,7 @@ HWND calendar::drop_down(HWND field, bool at_right, const shr_datetime& day,
                          const std::function<void(HWND)>& prepare,
                          std::function<void(std::optional<shr_datetime>)> done) {
     const HWND window =
-        CreateWindowExW(WS_EX_TOOLWINDOW | WS_EX_TOPMOST, u"calendar", u"", WS_POPUP | WS_BORDER, 0, 0, 1, 1,
+        CreateWindowExW(WS_EX_NOACTIVATE | WS_EX_TOPMOST, u"calendar", u"", WS_POPUP | WS_BORDER, 0, 0, 1, 1,
                         top_of(field), nullptr, nullptr, nullptr);
     if (!window) return nullptr;
     set_look(window, {.text = theme::colours().text, .background = theme::colours().window});

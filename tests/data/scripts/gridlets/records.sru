@@ -59,6 +59,12 @@ public subroutine test_numbers_keep_their_digits ()
     set.open()
     set.addnew()
     set.fields.item("a").value = 9223372036854775807
+    set.fields[0] = 7
+    set.fields.item("a").value                          // => longlong 7
+    set.fields.item[0] = 9223372036854775807
+    set.fields = "a"                                    // fails 39
+    set.fields.item = "a"                               // fails 39
+    set.recordcount = 7                                 // fails 39
     to.Create("longlong a")
     to.Retrieve(set)                                    // => long 1
     Pos(to.ExportJson(), "9223372036854775807") > 0     // => boolean true
