@@ -219,9 +219,9 @@ struct semantic_functions {
     // Returns the rows for a document whose fields they fill. They stay readable after the Gridlet has ended.
     virtual std::shared_ptr<rich_text::rows> share_rows() = 0;
 
-    // Prints on pages that the caller has begun. `next` returns a painter for each, whose origin is the
-    // corner of the printable area and whose unit is the pixel; null ends the printing.
-    using next_page = std::function<draw::painter*()>;
+    // Prints on pages of the caller. `next` begins a page and calls `paint` with a painter whose origin is
+    // the corner of the printable area and whose unit is the pixel. It returns false to cancel the printing.
+    using next_page = std::function<bool(const std::function<void(draw::painter&)>& paint)>;
     virtual std::int32_t print_on(const draw::size& room, const next_page& next) = 0;
     // Gives the printed pages as a PDF document.
     virtual std::int32_t get_pdf(std::string& pdf) = 0;

@@ -24,12 +24,12 @@ std::int32_t printing::print_pages(draw::size room, const semantic_functions::ne
     for (std::int32_t page = first; page <= last && goes_on(); ++page) {
         if (!work.goes_on(u"Page", done + 1, count)) is_cancelled_ = true;
         if (!goes_on() || printed.notify(event::printpage, {number_value(page), number_value(1)}) == 1) break;
-        draw::painter* const on = goes_on() ? next() : nullptr;
-        if (!on) break;
-        {
+        const auto paint = [&](draw::painter& on) {
             const gui::theme::with_colours on_paper(&gui::theme::built_in_colours());
-            all->paint(*on, page);
-        }
+            all->paint(on, page);
+        };
+        if (goes_on() && !next(paint)) is_cancelled_ = true;
+        if (!goes_on()) break;
         ++done;
     }
     is_printing_ = false;
@@ -46,16 +46,14 @@ std::int32_t printing::print_job(std::u16string_view title, const gui::printer_c
     if (!job) return answer::failed;
     const draw::rectangle room =
         letters ? draw::rectangle::at({}, job->page_size()) : room_of(of_.of().shown_definition(), *job);
-    std::optional<draw::painter::scope> inside;
-    const auto next = [&, is_first = true]() mutable {
-        inside.reset();
+    const auto next = [&, is_first = true](const auto& paint) mutable {
         if (!std::exchange(is_first, false)) job->next_page();
-        inside.emplace(job->page().move_origin(room.corner()));
-        return &job->page();
+        const auto inside = job->page().move_origin(room.corner());
+        paint(job->page());
+        return true;
     };
     gui::long_work work(dialog_over, u"Printing");
     const std::int32_t printed = print_pages(room.area(), next, work, choice.first_page, choice.last_page);
-    inside.reset();
     if (printed != answer::done) {
         job->cancel();
         return printed;

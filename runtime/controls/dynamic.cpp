@@ -24,8 +24,11 @@ FN_CTLDATA* controls::attach(FN_CTLDATA& holder, OB_OBJECT* object) {
     const kept_control control(controls::create(holder, object));
     if (!control || !kept_holder) return nullptr;
     control->made_by_script = true;
-    if (control->window)
-        SetWindowLongPtrW(control->window, GWLP_ID, holder.attached.get<later_numbers>().next++);
+    if (const HWND window = control->window) {
+        int& number = holder.attached.get<later_numbers>().next;
+        while (GetDlgItem(GetParent(window), number)) ++number;  // a frame's sheets have one, too
+        SetWindowLongPtrW(window, GWLP_ID, number);
+    }
     controls::rebuild_array(holder);
     controls::forget_tab_order(*control);
     controls::number_radio_buttons(holder);

@@ -32,9 +32,7 @@ std::string_view text_of(const Bytes& bytes) {
 struct chosen_place {
     chosen_place(COB_THIS* session, arguments& given)
         : is_given(given.has_more()), object(is_given ? given.object() : nullptr) {
-        constexpr std::uint32_t native_part = system_type::olestorage::field::storage;
-        const std::int64_t address = object ? ob_get_longptr_field(session, object, native_part) : 0;
-        at.within = reinterpret_cast<ole::storage*>(static_cast<std::intptr_t>(address));
+        at.within = ole::storage_in(session, object);
         if (is_given) at.member = given.text();
     }
     bool is_missing() const { return is_given && !at.within; }

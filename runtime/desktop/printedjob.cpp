@@ -174,23 +174,18 @@ bool printed_job::put(draw::size from, const box& where, const std::function<voi
     return true;
 }
 
-bool printed_job::put_pages(const std::function<bool(draw::size, const next_painter&)>& paint) {
-    if (content_ == content::raw) return false;
-    std::optional<draw::painter::scope> moved, larger;
-    const next_painter next = [&] {
-        larger.reset();
-        moved.reset();
-        if (is_touched_) next_page();
-        draws();
-        moved.emplace(page().move_origin(room_.corner()));
-        larger.emplace(page().scale(per_pixel, per_pixel));
-        return &page();
-    };
-    const bool done = paint({room_.width() / per_pixel, room_.height() / per_pixel}, next);
-    larger.reset();
-    moved.reset();
-    is_full_ = is_touched_;
-    return done;
+bool printed_job::put_page(const std::function<void(draw::painter&)>& paint) {
+    if (is_touched_) next_page();
+    if (!draws()) return false;
+    is_full_ = true;
+    const auto moved = page().move_origin(room_.corner());
+    const auto larger = page().scale(per_pixel, per_pixel);
+    paint(page());
+    return true;
+}
+
+draw::size printed_job::pixels_on_page() const {
+    return {room_.width() / per_pixel, room_.height() / per_pixel};
 }
 
 bool printed_job::send(std::string_view bytes) {

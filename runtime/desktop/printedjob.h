@@ -39,10 +39,9 @@ class printed_job {
     // Prints what `paint` draws in an area of `from` pixels.
     bool put(draw::size from, const box& where, const std::function<void(draw::painter&)>& paint);
 
-    using next_painter = std::function<draw::painter*()>;
-    // Prints contents that fill whole pages. `paint` gets the size of the printable area in pixels, and calls
-    // `next` for the painter of each page.
-    bool put_pages(const std::function<bool(draw::size room, const next_painter& next)>& paint);
+    // Prints what `paint` draws on a page of its own, in pixels from the corner of the printable area.
+    bool put_page(const std::function<void(draw::painter&)>& paint);
+    draw::size pixels_on_page() const;
 
     bool send(std::string_view bytes);
 

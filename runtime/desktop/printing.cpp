@@ -297,14 +297,19 @@ OV_EXPORT std::uint32_t fnPrintScreen(COB_THIS* session, std::uint32_t count) {
 }
 
 OV_EXPORT std::uint32_t fnPrintGridlet(COB_THIS* session, std::uint32_t count) {
-    return give_done(session, count, u"PrintGridlet", [session](arguments& given) {
-        return [gridlet = gridlets::find(session, given.object())](printed_job& job) {
-            return gridlet && gridlet->has_definition() &&
-                   job.put_pages([&](draw::size room, const printed_job::next_painter& next) {
-                       return gridlet->print_on(room, next) == gridlet::answer::done;
-                   });
-        };
-    });
+    if (is_refused(session, u"PrintGridlet")) return 0;
+    arguments given(session, count);
+    const std::int32_t number = given.long_number();
+    const auto gridlet = gridlets::find(session, given.object());
+    if (given.has_null()) return give_null(session, type_int);
+    printed_job* const job = job_of(session, number);
+    if (!job || !gridlet || !gridlet->has_definition()) return give_success(session, false);
+    // An event of the Gridlet may close the job between two pages.
+    const auto put_page = [&](const auto& paint) {
+        printed_job* const open = job_of(session, number);
+        return open && open->put_page(paint);
+    };
+    return give_success(session, gridlet->print_on(job->pixels_on_page(), put_page) == gridlet::answer::done);
 }
 
 OV_EXPORT std::uint32_t fnPrintDefineFont(COB_THIS* session, std::uint32_t count) {

@@ -273,9 +273,9 @@ class program_compilation {
                                                  name_of(hidden->path.filename()).c_str());
         const bool is_declared = take_unchanged();
         if (is_declared && files_.empty()) {
-            // If the present library can't be replaced, it stays in use.
-            (void)finish();
-            return true;
+            // If the present library can't be replaced, it stays in use while its entries are the same.
+            const bool is_same = has_present_entries();
+            return finish() || is_same || tell_not_written();
         }
         if (!store_sources(library_.name(), files_) || ob_set_liblist(session_, names, 1, 0) != 1)
             return tell_not_accessible(session_, target_);
@@ -316,6 +316,13 @@ class program_compilation {
         return are_stored || tell_not_accessible(session_, target_);
     }
 
+    bool has_present_entries() const {
+        const open_library made = open(library_.name(), SHR_LIB_READ);
+        const std::vector<std::u16string> names = entries_of(made.get(), nullptr);
+        return names == entries_of(present_, nullptr) && std::ranges::all_of(names, [&](const auto& each) {
+                   return bytes_of(made.get(), each.c_str()) == bytes_of(present_, each.c_str());
+               });
+    }
     bool note_origin() {
         open_library to = open(library_.name(), SHR_LIB_READ_WRITE);
         return to && write_entry(to.get(), source_notes_entry, origin_.data(), origin_.size());

@@ -232,7 +232,9 @@ failure call_description::read(const message& reply) {
 
 // Converts a value to the type of the caller's variable; returns false when that is impossible.
 bool call_description::fits(const ot_refpak& packet, value_record& value) {
-    const value_record& variable = *packet_target(session_, packet);
+    const value_record* const target = packet_target(session_, packet);
+    if (!target) return true;  // a script has destroyed its object, and write_back() raises that error
+    const value_record& variable = *target;
     if (values::takes_any(variable)) {
         value.flags |= value_flag::takes_any;
         return true;

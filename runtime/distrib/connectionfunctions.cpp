@@ -2,8 +2,9 @@
 // nothing.
 #include "clientconnection.h"
 #include "objmgr/classes.h"
+#include "objmgr/linker.h"
 #include "serverlistener.h"
-#include "sysfunc/arguments.h"
+#include "sysfunc/nativepart.h"
 #include "systemtypes/remote.h"
 
 using namespace distrib;
@@ -17,11 +18,27 @@ static_assert(interface_field == system_type::connectionlistener::field::interfa
 // The error number that scripts get for a failure without a number.
 constexpr std::uint16_t unknown_failure = 50;
 
-// Returns the native part of an object; null when its event "create" has not run.
+// The native part of an object (sysfunc/nativepart.h).
+struct part {
+    ~part() {
+        if (settings) settings->leave_object();
+    }
+    std::shared_ptr<connection_settings> settings;
+};
+
+std::shared_ptr<connection_settings> make_settings(COB_THIS* session, OB_OBJECT* object) {
+    if (ob_get_obinst_system_class(session, object) == system_type::connection::id)
+        return std::make_shared<client_connection>(session, object);
+    return std::make_shared<server_listener>(session, object);
+}
+
+// Returns null when the object's event "create" has not run.
 template <typename Kind = connection_settings>
 Kind* behind(COB_THIS* session, OB_OBJECT* object) {
-    return static_cast<Kind*>(
-        static_cast<connection_settings*>(ob_get_ptr_field(session, object, interface_field)));
+    part* const found = part_of<part>(session, object, interface_field);
+    if (!found) return nullptr;
+    if (!found->settings) found->settings = make_settings(session, object);
+    return static_cast<Kind*>(found->settings.get());
 }
 template <typename Kind = connection_settings>
 Kind* behind(COB_THIS* session) {
@@ -33,22 +50,8 @@ std::uint32_t give_outcome(COB_THIS* session, const connection_settings* setting
     return give_long(session, error ? error.number ? error.number : unknown_failure : 0);
 }
 
-template <typename Kind>
 std::uint32_t make(COB_THIS* session) {
-    if (session->run_mode == mode_build) return 1;
-    const std::shared_ptr<connection_settings> made =
-        std::make_shared<Kind>(session, session->current_object);
-    made->share_of_object = made;
-    ob_set_ptr_field(session, session->current_object, interface_field, made.get());
-    return 1;
-}
-
-std::uint32_t end(COB_THIS* session) {
-    connection_settings* const found = behind(session);
-    ob_set_ptr_field(session, session->current_object, interface_field, nullptr);
-    if (!found) return 1;
-    const std::shared_ptr<connection_settings> ended = std::move(found->share_of_object);
-    ended->leave_object();
+    parts_of<part>(session).make(session, session->current_object, interface_field);
     return 1;
 }
 
@@ -155,10 +158,10 @@ const connect_properties* distrib::properties_when_connected(COB_THIS* session, 
     return client && client->is_connected() ? &client->properties : nullptr;
 }
 
-OV_EXPORT std::uint32_t DOVCreateConnectObject(COB_THIS* session, std::uint32_t) {
-    return make<client_connection>(session);
+OV_EXPORT std::uint32_t DOVCreateConnectObject(COB_THIS* session, std::uint32_t) { return make(session); }
+OV_EXPORT std::uint32_t DOVDestroyConnectObject(COB_THIS* session, std::uint32_t) {
+    return end_part<part>(session, interface_field);
 }
-OV_EXPORT std::uint32_t DOVDestroyConnectObject(COB_THIS* session, std::uint32_t) { return end(session); }
 
 PROPERTY(DOVUserIDSet, DOVUserIDGet, property::user)
 PROPERTY(DOVPasswordSet, DOVPasswordGet, property::password)
@@ -229,10 +232,10 @@ OV_EXPORT std::uint32_t DOVRemoteServerStopUserConnection(COB_THIS* session, std
 
 // ---- connectionlistener
 
-OV_EXPORT std::uint32_t DOVCreateListenerObject(COB_THIS* session, std::uint32_t) {
-    return make<server_listener>(session);
+OV_EXPORT std::uint32_t DOVCreateListenerObject(COB_THIS* session, std::uint32_t) { return make(session); }
+OV_EXPORT std::uint32_t DOVDestroyListenerObject(COB_THIS* session, std::uint32_t) {
+    return end_part<part>(session, interface_field);
 }
-OV_EXPORT std::uint32_t DOVDestroyListenerObject(COB_THIS* session, std::uint32_t) { return end(session); }
 
 OV_EXPORT std::uint32_t DOVStartListening(COB_THIS* session, std::uint32_t) {
     if (is_refused(session, u"startlistening")) return 0;

@@ -1,5 +1,5 @@
-// The native part of objects of the classes `connection` and `connectionlistener`. The object's field
-// `interface` holds its address. Only the session's thread uses it.
+// The native part of objects of the classes `connection` and `connectionlistener`. Only the session's thread
+// uses it.
 //
 // A script may destroy the object while one of its operations waits or has fired an event. So each operation
 // holds a shared pointer until it ends.
@@ -21,8 +21,7 @@ class connection_settings : public std::enable_shared_from_this<connection_setti
 
     connect_properties properties;
     std::shared_ptr<connection_trace> trace = std::make_shared<connection_trace>();
-    failure last_error;                                    // the outcome that scripts can ask for
-    std::shared_ptr<connection_settings> share_of_object;  // set until the object is destroyed
+    failure last_error;  // the outcome that scripts can ask for
 };
 
 }  // namespace distrib

@@ -5,11 +5,15 @@
 #include "extensionsession.h"
 #include "objmgr/backing.h"
 #include "objmgr/linker.h"
+#include "sysfunc/nativepart.h"
 #include "systemtypes/gridlet.h"
 
 namespace {
 
-constexpr std::uint32_t field = system_type::resultset::field::nativeresultset;
+constexpr std::uint32_t field = system_type::resultset::field::nativeresultset,
+                        adapter_field = system_type::adoresultset::field::adapter;
+
+using adapter = slots::counted<IOV_ResultSet>;  // the native part of an adoresultset
 
 value_record* place_in(COB_THIS* session, OB_OBJECT* object) {
     value_record* place = nullptr;
@@ -21,6 +25,11 @@ value_record* place_in(COB_THIS* session, OB_OBJECT* object) {
 }  // namespace
 
 IOV_ResultSet* extension::result_set_of(COB_THIS* session, OB_OBJECT* object) {
+    if (!object || object->isRemote()) return nullptr;
+    if (ob_get_obinst_system_class(session, object) == system_type::adoresultset::id) {
+        const auto* const held = sysfunc::part_of<adapter>(session, object, adapter_field);
+        return held ? held->get() : nullptr;
+    }
     const value_record* place = place_in(session, object);
     return place && !place->is_null() ? place->pointer<IOV_ResultSet>() : nullptr;
 }
@@ -35,6 +44,14 @@ OB_OBJECT* extension::make_result_set(COB_THIS* session, IOV_ResultSet* result) 
     made->underlying = result;
     result->AddRef();
     return made;
+}
+
+void extension::hold_result(COB_THIS* session, OB_OBJECT* object, slots::counted<IOV_ResultSet> result) {
+    sysfunc::parts_of<adapter>(session).make(session, object, adapter_field) = std::move(result);
+}
+
+OV_EXPORT std::uint32_t OVADO_Destroy_Object(COB_THIS* session, std::uint32_t) {
+    return sysfunc::end_part<adapter>(session, adapter_field);
 }
 
 namespace backing {

@@ -1,31 +1,38 @@
-// The functions of the classes olestorage and olestream. The objects' first field has the address of the
-// native object; without one, the functions give -99.
+// The functions of the classes olestorage and olestream. Without a native part, they give -99.
 #include <algorithm>
 
-#include "objmgr/objects.h"
+#include "ole/control.h"
 #include "storages.h"
-#include "sysfunc/arguments.h"
+#include "sysfunc/nativepart.h"
 
 using namespace sysfunc;
+using ole::storage, ole::stream;
 
 namespace {
 
 constexpr std::int16_t no_object = -99;
 constexpr std::uint32_t native_field = 1, storage_field = 2;
 
-template <typename Native>
-Native* native_of(COB_THIS* session, OB_OBJECT* object) {
-    const std::int64_t address = object ? ob_get_longptr_field(session, object, native_field) : 0;
-    return reinterpret_cast<Native*>(static_cast<std::intptr_t>(address));
-}
+// The native part of an olestorage. What is open within the storage keeps it.
+struct storage_part {
+    ~storage_part() { own->release(); }
+    storage* const own = new storage;
+};
 
 template <typename Native>
+Native* native_of(COB_THIS* session, OB_OBJECT* object) {
+    if constexpr (std::is_same_v<Native, storage>)
+        return ole::storage_in(session, object);
+    else
+        return part_of<Native>(session, object, native_field);
+}
+
+template <typename Part>
 std::uint32_t create(COB_THIS* session) {
     OB_OBJECT* const object = session->current_object;
     if (!object) return give_null(session, type_longptr);
-    const auto address = reinterpret_cast<std::intptr_t>(new Native);
-    ob_set_longptr_field(session, object, native_field, address);
-    return give_number<type_longptr>(session, address);
+    parts_of<Part>(session).make(session, object, native_field);
+    return give_number<type_longptr>(session, ob_get_longptr_field(session, object, native_field));
 }
 
 // `read` reads the arguments and returns the step to run with the native object.
@@ -48,15 +55,21 @@ bool is_access(std::int32_t choice) { return choice >= 0 && choice <= 2; }
 
 }  // namespace
 
-using ole::storage, ole::stream;
+storage* ole::storage_in(COB_THIS* session, OB_OBJECT* object) {
+    const storage_part* const found = part_of<storage_part>(session, object, native_field);
+    return found ? found->own : nullptr;
+}
 
-OV_EXPORT std::uint32_t fnstgCreate(COB_THIS* session, std::uint32_t) { return create<storage>(session); }
+OV_EXPORT std::uint32_t fnstgCreate(COB_THIS* session, std::uint32_t) {
+    return create<storage_part>(session);
+}
 
 OV_EXPORT std::uint32_t fnstgDestroy(COB_THIS* session, std::uint32_t count) {
     return give_outcome<storage>(session, count, [session](arguments&) {
         return [session](storage& own) {
-            ob_set_longptr_field(session, session->current_object, native_field, 0);
-            return own.release() ? 0 : -9;
+            const int result = own.references() > 1 ? -9 : 0;
+            end_part<storage_part>(session, native_field);
+            return result;
         };
     });
 }
@@ -87,8 +100,7 @@ OV_EXPORT std::uint32_t fnSTGClear(COB_THIS* session, std::uint32_t count) {
     return give_outcome<storage>(session, count, [session](arguments&) {
         return [session](storage& own) {
             if (own.is_open() && own.close() != 0) return -9;
-            ob_set_longptr_field(session, session->current_object, native_field, 0);
-            own.release();
+            end_part<storage_part>(session, native_field);
             return 0;
         };
     });
@@ -142,9 +154,8 @@ OV_EXPORT std::uint32_t fnstmCreate(COB_THIS* session, std::uint32_t) { return c
 
 OV_EXPORT std::uint32_t fnstmDestroy(COB_THIS* session, std::uint32_t count) {
     return give_outcome<stream>(session, count, [session](arguments&) {
-        return [session](stream& own) {
-            ob_set_longptr_field(session, session->current_object, native_field, 0);
-            delete &own;
+        return [session](stream&) {
+            end_part<stream>(session, native_field);
             return 0;
         };
     });

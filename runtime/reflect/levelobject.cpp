@@ -1,27 +1,33 @@
 #include "reflect/levelobject.h"
 
-#include "objmgr/objects.h"
+#include "sysfunc/nativepart.h"
 
 namespace {
 
-constexpr std::uint32_t address_field = 0;
+constexpr std::uint32_t field = 0;
 
-void set_address(COB_THIS* session, OB_OBJECT* object, QuillonLevelObject* level) {
-    ob_set_longptr_field(session, object, address_field, reinterpret_cast<std::intptr_t>(level));
+using bound_level = QuillonLevelObject*;  // the native part of a script object
+
+void set_level(OB_OBJECT* object, QuillonLevelObject* level) {
+    auto& all = sysfunc::parts_of<bound_level>(object->session);
+    if (level)
+        all.make(object->session, object, field) = level;
+    else
+        all.end(object->session, object, field);
 }
 
 }  // namespace
 
-QuillonLevelObject* QuillonLevelObject::fromInstance(COB_THIS* session, OB_OBJECT* object) {
-    return object
-               ? reinterpret_cast<QuillonLevelObject*>(ob_get_longptr_field(session, object, address_field))
-               : nullptr;
+QuillonLevelObject* QuillonLevelObject::fromInstance(COB_THIS*, OB_OBJECT* object) {
+    const bound_level* const found =
+        object ? sysfunc::part_of<bound_level>(object->session, object, field) : nullptr;
+    return found ? *found : nullptr;
 }
 
 void QuillonLevelObject::bindInstance(COB_THIS* session, OB_OBJECT* object, QuillonLevelObject* level) {
     QuillonLevelObject* bound = fromInstance(session, object);
     if (bound == level) return;
-    set_address(session, object, level);
+    set_level(object, level);
     if (bound) bound->setScriptObject(session, nullptr);
     if (level) level->setScriptObject(session, object);
 }
@@ -37,7 +43,7 @@ OB_OBJECT* QuillonLevelObject::getScriptObject(COB_THIS* session) {
 void QuillonLevelObject::setScriptObject(COB_THIS* session, OB_OBJECT* object) {
     if (object == script_object_) return;
     if (script_object_) {
-        if (fromInstance(session, script_object_) == this) set_address(session, script_object_, nullptr);
+        if (fromInstance(session, script_object_) == this) set_level(script_object_, nullptr);
         ob_clear_instance_ref(session, &script_object_);
     }
     script_object_ = object;

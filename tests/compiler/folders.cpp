@@ -1,4 +1,6 @@
 // Programs as folders of source files.
+#include <sys/fsuid.h>
+
 #include <ctime>
 #include <filesystem>
 #include <fstream>
@@ -104,6 +106,28 @@ TEST_F(Folders, GiveWindowsWhatTheirControlsBeginWith) {
     fs::remove(folder / "form.bin");
     EXPECT_EQ(compile(), "");
     EXPECT_EQ(stored(), "none");
+}
+
+// The user can't replace the library of somebody else. It is still good while only times have changed.
+TEST_F(Folders, SayThatTheirChangesCantBeStored) {
+    if (geteuid()) GTEST_SKIP() << "only root can be another user";
+    const std::string form = "global type form from window\nend type\n";
+    put("form.srw", form);
+    put("form.bin", "one");
+    put("rows.zur", "long a\n");
+    EXPECT_EQ(compile(), "");
+    const auto put_by_other = [this](const char* name, const std::string& text) {
+        put(name, text);
+        setfsuid(65534);
+        const std::string told = compile();
+        setfsuid(0);
+        return told;
+    };
+    const std::string refused = "failed :0 Can't write " + library.string() + ": Access is denied.\n";
+    EXPECT_EQ(put_by_other("form.srw", form), "");
+    EXPECT_EQ(put_by_other("form.bin", "two"), refused);
+    EXPECT_EQ(compile(), "");
+    EXPECT_EQ(put_by_other("rows.zur", "long b\n"), refused);
 }
 
 // Each class descends from the next one, so that the ancestors come last by name.

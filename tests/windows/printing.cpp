@@ -102,6 +102,24 @@ TEST(Printing, GivesGridletsPagesOfTheirOwn) {
     EXPECT_EQ(tests::run("windows/printing"), 0);
 }
 
+TEST(Printing, GoesOnWhenAScriptEndsTheJobBetweenPages) {
+    tests::print_server server;
+    tests::user user;
+    user.then([&] {
+        const HWND window = user.find(u"Printing");
+        user.click(u"Interrupted");
+        EXPECT_EQ(tests::text_of(window), u"Printing");
+        const auto printed = [&] { return output_of("pdftotext " + server.next().string() + " -"); };
+        const std::string closed = printed(), between = printed();
+        EXPECT_NE(closed.find("Ada1"), closed.npos);
+        EXPECT_EQ(closed.find("Ada6"), closed.npos);
+        EXPECT_LT(between.find("Ada1"), between.find("Between"));
+        EXPECT_LT(between.find("Between"), between.find("Ada6"));
+        user.close(window);
+    });
+    EXPECT_EQ(tests::run("windows/printing"), 0);
+}
+
 namespace {
 
 // Checks that each customer gets two pages, whose numbers begin anew.

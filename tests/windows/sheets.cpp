@@ -73,6 +73,20 @@ TEST(Sheets, ShareMenuAndHelpLineOfTheirFrame) {
     EXPECT_EQ(tests::run("windows/sheets"), 0);
 }
 
+TEST(Sheets, OpenWhereAScriptHasAddedAControl) {
+    tests::user user;
+    user.then([&] {
+        const HWND desk = GetActiveWindow();
+        EXPECT_EQ(tests::text_of(desk), u"+Page 1 1 +Page 1 ");
+        user.close(desk);
+    });
+    EXPECT_EQ(
+        tests::run("windows/sheets",
+                   {{"    page first\n",
+                     "    page first\n    userobject more\n    OpenUserObject(more)\n    more.Show()\n"}}),
+        0);
+}
+
 TEST(Sheets, ToolbarsLeaveTheHelpLineFree) {
     for (const char* const side : {"toolbarleft", "toolbarright", "toolbarbottom"}) {
         SCOPED_TRACE(side);

@@ -19,7 +19,7 @@ inline constexpr std::size_t instance_id_size = 16;
 struct call_chain {
     std::string instances;            // their ids, one behind the other
     std::string transaction;          // as transactioncontext.h packs it
-    bool is_of_client = false;        // the transaction was begun by the caller, not here
+    std::string of_client;            // the transaction that the caller has begun, and will end
     bool is_awaited = true;           // its caller wants an answer
     awaited_call* awaited = nullptr;  // belongs to the instance that serves the call
 };
@@ -39,7 +39,7 @@ inline std::string context_in(const orb::caller& from, std::uint32_t id) {
     return {};
 }
 inline call_chain chain_in(const orb::caller& from) {
-    return {context_in(from, chain_context), context_in(from, transaction_context), false, from.waits};
+    return {context_in(from, chain_context), context_in(from, transaction_context), {}, from.waits};
 }
 
 // The id of the instance that makes the call; empty for a client that is no instance.

@@ -216,7 +216,7 @@ class received_result final : public interop::object<interop::answers<IOV_Result
         const bool is_unknown = found.type == &unknown_type;
         if (found.type->type != type && !is_unknown) return OVRESULT_INVALID_ARGUMENT;
         *item = nullptr;
-        return found.nulls[row - 1] || is_unknown ? 0 : make(found);
+        return is_unknown || found.nulls[row - 1] ? 0 : make(found);
     }
 
     const std::uint32_t rows_;
@@ -247,6 +247,7 @@ bool read_column(orb::stream& from, std::uint32_t rows, column& to) {
     }
     const std::string nulls = from.read_octets();
     if (from.status() != orb::failure::none) return false;
+    if (to.type == &unknown_type) return true;
     to.nulls.resize(rows);
     for (std::size_t i = 0; i < std::min<std::size_t>(rows, nulls.size()); ++i) to.nulls[i] = nulls[i] != 0;
     return true;

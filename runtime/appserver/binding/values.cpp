@@ -73,14 +73,6 @@ class call_carrier final : public carrier {
     }
 };
 
-IOV_ResultSet* result_of(COB_THIS* session, OB_OBJECT* object) {
-    if (!object || object->isRemote()) return nullptr;
-    if (ob_get_obinst_system_class(session, object) != system_type::adoresultset::id)
-        return extension::result_set_of(session, object);
-    return static_cast<IOV_ResultSet*>(
-        ob_get_ptr_field(session, object, system_type::adoresultset::field::adapter));
-}
-
 // ---- unions, whose functions are scripts
 
 // Calls a function of a union, and releases the result in the end.
@@ -312,7 +304,7 @@ bool value_writer::write_object(const value_record& value, ob_class_hndl declare
     OB_OBJECT* const given = value.is_null() ? nullptr : object;
     switch (ob_get_system_class(session_, declared)) {
         case resultset::id:
-        case adoresultset::id: return write_result(to_, result_of(session_, given));
+        case adoresultset::id: return write_result(to_, extension::result_set_of(session_, given));
         case corbaunion::id: return given && write_union(given);
         case resultsets::id: {
             if (!given) return to_.add_count(0), true;
@@ -524,7 +516,7 @@ bool value_reader::read_result_object(value_record* value, std::uint16_t system_
     if (system_class == system_type::adoresultset::id) {
         slots::counted<IOV_ResultSet> result = read_result(from_);
         if (!result) return refuse();
-        ob_set_ptr_field(session_, made, system_type::adoresultset::field::adapter, result.release());
+        extension::hold_result(session_, made, std::move(result));
     }
     return true;
 }

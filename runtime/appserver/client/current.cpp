@@ -118,7 +118,7 @@ std::uint32_t ask(COB_THIS* session, held_reference transaction_identity::*whom,
     if (!current) return give_int(session, failed);
     const orb::outcome answer = orb::open_adapter()->invoke(((*current).*whom).get(), call);
     // A component stays in the transaction of its client.
-    if (ends && !chain.is_of_client && answer.status != orb::failure::bad_inv_order)
+    if (ends && chain.transaction != chain.of_client && answer.status != orb::failure::bad_inv_order)
         chain.transaction.clear();
     return give_int(session, code_of(answer));
 }

@@ -217,8 +217,7 @@ class instance_call final : public orb::incoming_call {
         if (!found) return from.fail(orb::failure::bad_operation);
         use_.emplace(object->session());
         object->session()->attached->get<call_chain>() = {chain_.instances + called_->id_, chain_.transaction,
-                                                          !chain_.transaction.empty(), true,
-                                                          &called_->awaited_};
+                                                          chain_.transaction, true, &called_->awaited_};
         call_ = slots::counted<hosted_call>(
             slots::make<hosted_call>(object->objects(), object->reference(), *found, object->its_component));
         if (!call_ || !call_->read(from, told_shapes_)) from.fail(orb::failure::marshal);

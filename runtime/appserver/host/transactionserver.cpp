@@ -35,15 +35,18 @@ std::uint32_t vote(COB_THIS* session, bool commits, bool done) {
 }
 
 bool is_in_group(const std::string& user, const std::string& name) {
-    char texts[2][1 << 14];
+    std::string members(1 << 14, '\0');
+    char texts[1 << 14];
     group found;
     passwd account;
     group* is_found = nullptr;
     passwd* has_account = nullptr;
-    if (getgrnam_r(name.c_str(), &found, texts[0], sizeof texts[0], &is_found) || !is_found) return false;
+    while (getgrnam_r(name.c_str(), &found, members.data(), members.size(), &is_found) == ERANGE)
+        members.resize(2 * members.size());
+    if (!is_found) return false;
     for (char** each = found.gr_mem; *each; ++each)
         if (user == *each) return true;
-    return !getpwnam_r(user.c_str(), &account, texts[1], sizeof texts[1], &has_account) && has_account &&
+    return !getpwnam_r(user.c_str(), &account, texts, sizeof texts, &has_account) && has_account &&
            account.pw_gid == found.gr_gid;
 }
 

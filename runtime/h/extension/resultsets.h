@@ -1,4 +1,4 @@
-// Tabular results behind objects of the class resultset.
+// Tabular results behind objects of the classes resultset and adoresultset.
 #pragma once
 
 #include <span>
@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "objmgr/objects.h"
+#include "objmgr/slots.h"
 #include "resultset.h"
 #include "shr/database.h"
 
@@ -14,6 +15,8 @@ namespace extension {
 IOV_ResultSet* result_set_of(COB_THIS* session, OB_OBJECT* object);
 // Makes an object that holds the result; null when that fails.
 OB_OBJECT* make_result_set(COB_THIS* session, IOV_ResultSet* result);
+// Replaces the result of an adoresultset.
+void hold_result(COB_THIS* session, OB_OBJECT* object, slots::counted<IOV_ResultSet> result);
 }  // namespace extension
 
 // Reads the columns and rows of a result. Nothing is read after an operation that fails.

@@ -32,6 +32,9 @@ using automation::outcome;
 
 class storage;
 
+// The storage behind an `olestorage`; null when it has none.
+storage* storage_in(COB_THIS* session, OB_OBJECT* object);
+
 // The media type of an object with its picture.
 inline constexpr const char* stored_object = "application/x-ole-storage";
 

@@ -1,7 +1,7 @@
 // Native objects that stand behind an object of a system class, such as definitions, profiles and traces.
 //
-// The script object keeps the address of the native one in its first field. Either may end first, and the
-// other then forgets it. A plain level object holds its script object, a HeldLevelObject is held by its own.
+// Either may end first, and the other then forgets it. A plain level object holds its script object, a
+// HeldLevelObject is held by its own.
 #pragma once
 
 #include "objmgr/session.h"

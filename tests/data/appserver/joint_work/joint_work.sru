@@ -157,6 +157,12 @@ public subroutine test_suspended ()
     counted() // => "5 3"
 end subroutine
 
+public subroutine test_components_work_apart ()
+    current.begintransaction()
+    one.work_apart() // => "true1"
+    current.rollbacktransaction() // => 0
+end subroutine
+
 public subroutine test_time_limit ()
     current.settimeout(1) // => true
     book(9, 9)

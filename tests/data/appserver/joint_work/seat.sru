@@ -111,6 +111,22 @@ public function string book_by_other (long database, long number)
     return other.book(number)
 end function
 
+// In a transaction of its own, while that of the client waits.
+public function string work_apart ()
+    corbacurrent current
+    longptr suspended
+    string told
+    getcontextservice("CORBACurrent", current)
+    current.init()
+    suspended = current.suspendtransaction()
+    current.begintransaction()
+    current.committransaction(1)
+    told = String(current.begintransaction())
+    current.rollbacktransaction()
+    current.resumetransaction(suspended)
+    return told + String(current.getstatus())
+end function
+
 // The client's next call reaches another one, however it went.
 public subroutine book_and_fail (long number)
     vote("complete")

@@ -81,6 +81,49 @@ event clicked
     parent.is("close", PrintClose(job), 1)
 end event
 
+// The job ends, or gets another page, between two pages of the Gridlet.
+type interrupting from datastore
+    long job
+    string how
+end type
+
+event printpage
+    if pagenumber <> 2 then return 0
+    case how
+        when "cancel"
+            PrintCancel(job)
+        when "close"
+            PrintClose(job)
+        when "page"
+            Print(job, "Between")
+            PrintPage(job)
+    end case
+    return 0
+end event
+
+type interrupted from commandbutton within form
+    x = 600, y = 280
+    text = "Interrupted"
+end type
+
+event clicked
+    long row, way
+    string ways[] = {"cancel", "close", "page"}
+    long printed[] = {-1, -1, 1}, closed[] = {-1, -1, 1}
+    interrupting store = create interrupting
+    store.Create("string name~ndetail 400~nname x 10~nend detail")
+    for row = 1 to 6
+        store.InsertRow(0)
+        store.SetItem(row, "name", "Ada" + String(row))
+    end for
+    for way = 1 to 3
+        store.how = ways[way]
+        store.job = PrintOpen(store.how)
+        parent.is(store.how, PrintGridlet(store.job, store), printed[way])
+        parent.is("closing after " + store.how, PrintClose(store.job), closed[way])
+    end for
+end event
+
 type thousands from commandbutton within form
     x = 600, y = 160
     text = "Thousands"

@@ -8,6 +8,7 @@ shared long items[]
 
 public subroutine replace_items ()
     items = {4, 5, 6}
+    if IsValid(near.spare) then destroy near.spare
 end subroutine
 
 public subroutine test_start ()
@@ -384,6 +385,12 @@ public subroutine test_array_replaced_under_its_item ()
     items = {1, 2, 3}
     far.renew(items[2], this)
     items[2] // => 5
+end subroutine
+
+public subroutine test_object_destroyed_under_its_field ()
+    near.spare = create listener
+    far.renew(near.spare.number, this) // fails 2
+    IsValid(near.spare) // => false
 end subroutine
 
 public subroutine test_error_reaches_the_caller ()

@@ -2,6 +2,8 @@ global type listener from nonvisualobject
     string heard
     long numbers[]
     worker partner
+    listener spare
+    long number
 end type
 
 public subroutine hear (string text)
