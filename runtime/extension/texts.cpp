@@ -8,7 +8,7 @@ using namespace extension;
 
 namespace {
 
-constexpr std::uint64_t microseconds = 1'000'000;
+constexpr int microseconds = 1'000'000;
 
 template <typename Cell>
 Cell* own_cell(COV_Session& session, OVType type, Cell* cell) {
@@ -49,9 +49,9 @@ OVStatus set_moment(shr_datetime* target, const day_parts& day, const time_parts
     if (!target) return ov_null_argument;
     shr_datetime made;
     if (!(time.second >= 0 && time.second < 60)) return ov_wrong_type;
-    const int whole = static_cast<int>(time.second);
-    const auto rest = static_cast<std::uint32_t>((time.second - whole) * microseconds);
-    if (!shr_datetime_set(&made, day.year, day.month, day.day, time.hour, time.minute, whole, rest))
+    const int all = static_cast<int>(std::min(std::round(time.second * microseconds), 60e6 - 1));
+    if (!shr_datetime_set(&made, day.year, day.month, day.day, time.hour, time.minute, all / microseconds,
+                          all % microseconds))
         return ov_wrong_type;
     *target = made;
     return ov_ok;

@@ -56,13 +56,12 @@ void FN_ToolBarUninit(ToolBarSet* set) {
     const kept_set alive(*set);
     park_controls(alive, *set);
     if (!alive) return;
-    for (const auto& each : set->groups) {
-        windows.push_back(each->float_window);
-        for (const fn_toolitem& item : each->items)
-            if (item.makes_control) windows.push_back(item.control);
-    }
+    for (const auto& each : set->groups) windows.push_back(each->float_window);
     for (HWND each : windows)
         if (each) SetWindowLongPtrW(each, GWLP_USERDATA, 0);
+    for (const auto& each : set->groups)
+        for (const fn_toolitem& item : each->items)
+            if (item.makes_control) windows.push_back(item.control);
     delete set;
     for (HWND each : windows)
         if (each) DestroyWindow(each);

@@ -18,8 +18,9 @@ bool is_usual(COB_THIS* session, const rtmen& item, const visible_fields& fields
     const auto& siblings = item.in->items();
     return std::none_of(siblings.begin(), siblings.begin() + item.place, [&](const gui::menu_item& each) {
         const rtmen* before = record_of(session, each.command);
-        return !each.hidden && before && before->object &&
-               fields_of(session, before->object).is_true(attribute::default_);
+        if (!before || !before->object) return false;
+        const visible_fields its_fields = fields_of(session, before->object);
+        return its_fields.is_true(attribute::default_) && its_fields.is_true(attribute::visible);
     });
 }
 

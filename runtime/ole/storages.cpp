@@ -99,8 +99,10 @@ int storage::save() {
     if (!is_open()) return closed;
     settle_lodgers();
     if (!parent_ && !document_->save()) return failed;
+    hold();  // closing its streams may release the last reference
     close_streams();
     for (const std::vector<storage*> inner = inner_; storage * each : inner) each->save();
+    release();
     return done;
 }
 

@@ -63,12 +63,12 @@ TEST_F(ExtensionCells, DatesAndTimes) {
     EXPECT_EQ(session.SetDate(date, 2026, 12, 24), ov_ok);
     EXPECT_EQ(session.SetDate(date, 2026, 13, 24), ov_wrong_type);
     EXPECT_EQ(take(session.GetDateString(date), &COV_Session::ReleaseDateString), "2026-12-24");
-    EXPECT_EQ(session.SetTime(time, 12, 30, 15.25), ov_ok);
+    EXPECT_EQ(session.SetTime(time, 12, 30, 2.3), ov_ok);
     EXPECT_EQ(session.SetTime(time, 12, 30, 61), ov_wrong_type);
     EXPECT_TRUE(shr_datetime_valid(time, shr_kind_time));
     session.SplitTime(time, &hour, &minute, &second);
-    EXPECT_EQ(std::tuple(hour, minute, second), std::tuple(12, 30, 15.25));
-    EXPECT_EQ(take(session.GetTimeString(time), &COV_Session::ReleaseTimeString), "12:30:15");
+    EXPECT_EQ(std::tuple(hour, minute, second), std::tuple(12, 30, 2.3));
+    EXPECT_EQ(take(session.GetTimeString(time), &COV_Session::ReleaseTimeString), "12:30:02");
     EXPECT_EQ(session.SetDateTime(both, 2026, 12, 24, 23, 59, 59.9999999), ov_ok);
     EXPECT_EQ(both->microsecond, 999999u);
     EXPECT_EQ(session.CopyDateTime(date, both), ov_ok);

@@ -275,7 +275,14 @@ TEST(Libraries, AreListedExportedAndDeleted) {
 
 TEST(Libraries, JoinAndLeaveTheListOfARunningProgram) {
     script_program extra("environment/plugins/extra");
-    script_program("environment/plugins/host", {{"@EXTRA@", extra.library()}}).run();
+    const temporary_folder folder;
+    const fs::path host = folder.path() / "host";
+    fs::copy(fs::path(test_data()) / "environment/plugins/host", host);
+    for (int i = 1; i <= 20; ++i) {
+        const std::string name = "part" + std::to_string(i);
+        write_file(host / (name + ".sru"), "global type " + name + " from nonvisualobject\nend type\n");
+    }
+    script_program(host, {{"@EXTRA@", extra.library()}}).run();
 }
 
 class test_host final : public OB_ICONTEXT,

@@ -68,6 +68,26 @@ TEST_F(host_toolbars, HoldButtonsAndControlsAroundAContent) {
     EXPECT_FALSE(IsWindow(list));
 }
 
+TEST_F(host_toolbars, ControlsKeepTheDataOfTheirHost) {
+    static std::intptr_t last = 0;
+    WNDCLASSEXW described{};
+    described.cbSize = sizeof described;
+    described.lpszClassName = u"withdata";
+    described.lpfnWndProc = [](HWND window, std::uint32_t message, WPARAM first, LPARAM second) {
+        if (message == WM_DESTROY) last = GetWindowLongPtrW(window, GWLP_USERDATA);
+        return DefWindowProcW(window, message, first, second);
+    };
+    RegisterClassExW(&described);
+    const toolbar_control control{.kind = tool_new_control,
+                                  .command = city,
+                                  .control = reinterpret_cast<std::uintptr_t>(u"withdata"),
+                                  .style = WS_VISIBLE};
+    FN_ToolItemAddControl(tools, add_bar(), &control, u"City");
+    SetWindowLongPtrW(FN_ToolItemHwndFirst(tools, frame, city), GWLP_USERDATA, 5);
+    end_tools();
+    EXPECT_EQ(last, 5);
+}
+
 TEST_F(host_toolbars, TakeRoomInAnAreaOfTheirHost) {
     fill();
     const RECT area{0, 0, 300, 200};

@@ -82,6 +82,8 @@ TEST_F(orders, ShowsWhatScriptsAssign) {
         EXPECT_FALSE(tests::open_item(u"Paste").enabled);
         show("changed");
         user.press("Escape Escape");
+        const auto file = gui::menu_bar_of(window)->items().front().below;
+        EXPECT_TRUE(file->items().back().usual) << "the first default item is hidden";
     });
 }
 

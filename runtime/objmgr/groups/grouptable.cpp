@@ -130,6 +130,8 @@ void objmgr::leave_group(COB_THIS* session, std::uint16_t group_id) {
     OB_GroupReference* reference;
     {
         session_lock lock(session);
+        // The destructors of the variables' objects may have made the table grow.
+        slot = slot_of(session, group_id);
         reference = std::exchange(slot->reference, nullptr);
         slot->validated = 0;
     }
@@ -143,11 +145,11 @@ void ob_clear_group_slot(COB_THIS* session, ob_group_slot* table, std::uint16_t 
     reflection::free_caches(session);
     if (OB_GroupReference* reference = table[group_id].reference; reference && reference->group)
         ob_remove_group(session, reference->group);
+    objmgr::leave_group(session, group_id);
+    objmgr::free_shared_variables(session, session->group_table[group_id]);
+    objmgr::session_lock lock(session);
     // Destroying the group's objects may have made the table grow.
     ob_group_slot& slot = session->group_table[group_id];
-    objmgr::leave_group(session, group_id);
-    objmgr::free_shared_variables(session, slot);
-    objmgr::session_lock lock(session);
     shr_heap_free(session->heap, slot.entry_name);
     if (slot.entry_name) shr_array_free(&slot.instances);
     if (slot.library) ob_liblist_remove_group_id(session, slot.library, group_id);

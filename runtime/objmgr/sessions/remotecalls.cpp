@@ -191,6 +191,7 @@ ob_status OB_OBJECT_REMOTE::send_call(const ob_call_name& called, bool waits, st
     std::optional<kept_operands> kept;
     if (std::ranges::any_of(operands, refers_to_item)) kept.emplace(caller);
 
+    const std::uint16_t group_id = (routine ? routine.group : class_->group)->id;
     exchange<OB_OREQ_INVOKE> call(*this, waits);
     ob_status done = call.run([&](OB_OREQ_INVOKE& request) {
         if (!called.name) return request.setupById(this, called.slot, count, arguments.get(), waits);
@@ -199,8 +200,7 @@ ob_status OB_OBJECT_REMOTE::send_call(const ob_call_name& called, bool waits, st
     });
     value_record result{};
     if (done >= 0 && waits && call->getResult(&result) >= 0)
-        give_result(caller, result, (routine ? routine.group : class_->group)->id,
-                    routine ? &routine.prototype() : nullptr);
+        give_result(caller, result, group_id, routine ? &routine.prototype() : nullptr);
     return done;
 }
 
@@ -298,9 +298,8 @@ value_record* OB_OBJECT_REMOTE::getFieldLvalue(std::uint32_t field) {
     });
     value_record result{};
     if (done >= 0) done = read->getResult(&result);
-    if (done >= 0 && result.type == type_void) result = null_for(field);
     if (done >= 0 && in_use.exists())
-        remember(field, result);
+        remember(field, result.type == type_void ? null_for(field) : result);
     else if (done >= 0 && !holds_object(result))
         ot_free_out_node(caller, &result);
     value_record* value = done >= 0 && in_use.exists() ? &read_fields_[field] : nullptr;

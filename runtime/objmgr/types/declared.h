@@ -3,15 +3,11 @@
 
 #include <cstdint>
 
-struct ob_group;
 struct ob_enum_item;
 struct ob_prototype;
 struct compiler_context;
 
 struct ob_declared {
-    ob_group* walked_group;
-    std::uint32_t next_type;
-
     ob_enum_item* enum_items;
     std::uint32_t enum_item_count;
     std::uint32_t enum_item_capacity;

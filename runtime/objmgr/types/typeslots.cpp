@@ -13,7 +13,6 @@ struct type_slot {
     ob_class_entry record;
     ob_type_header header;
     ob_class_ext extension;
-    bool starts_block;
 };
 
 type_slot* slot_of(ob_class_entry* record) { return reinterpret_cast<type_slot*>(record); }
@@ -67,7 +66,6 @@ bool add_type_slots(COB_THIS* session, ob_type_descript* descriptors, std::uint3
     descriptors->records = static_cast<ob_class_entry**>(records);
     auto* slots = create_array<type_slot>(session, count, subpool);
     if (!slots) return false;
-    slots->starts_block = true;
     for (std::uint32_t i = 0; i < count; ++i) {
         ob_class_entry* record = &slots[i].record;
         record->header = &slots[i].header;

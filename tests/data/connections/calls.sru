@@ -8,6 +8,13 @@ event error
     action = exceptionignore
 end event
 
+type ending_listener from listener
+end type
+
+public subroutine hear (string text)
+    destroy partner
+end subroutine
+
 global type calls from nonvisualobject
     connectionlistener door
     connection link
@@ -166,6 +173,18 @@ public subroutine test_objects ()
     GarbageCollect()
     old.heard + near.heard + all[3].heard // => 12X
     far.swap_any(far.anything, create transaction) // fails 77
+end subroutine
+
+public subroutine test_proxy_destroyed_during_its_call ()
+    worker other
+    ending_listener last = create ending_listener
+    string text = "old"
+    link.createinstance(other) // => 0
+    last.partner = other
+    other.kept = last
+    other.dynamic swap_string(text, "new") // => old
+    text // => new
+    IsValid(last.partner) // => false
 end subroutine
 
 public subroutine test_errors_reach_the_caller ()

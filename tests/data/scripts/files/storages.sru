@@ -102,6 +102,24 @@ public subroutine test_folders ()
     destroy part
 end subroutine
 
+public subroutine test_an_open_stream_keeps_its_folder ()
+    olestorage file, folder
+    olestream part
+    file = create olestorage
+    folder = create olestorage
+    part = create olestream
+    file.open("kept.doc")                              // => 0
+    folder.open("Inner", storagereadwrite, storageexclusive, file)  // => 0
+    part.open(folder, "Numbers")                       // => 0
+    destroy folder
+    file.memberdelete("Inner")                         // => -4
+    file.save()                                        // => 0
+    part.close()                                       // => -1
+    file.memberdelete("Inner")                         // => 0
+    destroy part
+    destroy file
+end subroutine
+
 public subroutine test_other_files ()
     olestorage file
     blob bytes = Blob("no compound file")

@@ -47,4 +47,6 @@ event clicked
     menus.edit.copy.text = "Copy &all"
     menus.edit.copy.checked = true
     menus.edit.paste.enabled = false
+    menus.file.quit.visible = true
+    menus.file.save.visible = false
 end event

@@ -1,3 +1,16 @@
+// Loads classes when it ends, and lists libraries.
+type loading from nonvisualobject
+end type
+
+event destructor
+    int i
+    for i = 1 to 20
+        string wanted = "part" + String(i)
+        nonvisualobject part = create using wanted
+        AddToLibraryList(Fill("x", i * 100))
+    end for
+end event
+
 global type host from application
     string own
 end type
@@ -36,4 +49,12 @@ public subroutine test_a_library_stays_while_its_script_runs ()
     AddToLibraryList("@EXTRA@")
     nonvisualobject leaving = made()
     leaving.dynamic leave()                 // => integer -2
+end subroutine
+
+public subroutine test_classes_load_while_a_library_leaves ()
+    nonvisualobject sharing = made()
+    sharing.dynamic share(create loading)
+    destroy sharing
+    SetLibraryList("")                      // => integer 1
+    made()                                  // => error 30
 end subroutine
