@@ -126,7 +126,7 @@ bool read_typed(std::u16string_view text, type to, const shr::country& there, va
 
 std::u16string comparable_text(value item) {
     const bool has_places = is_number(item.type) && convert(item, type::decimal);
-    if (item.type == type::date) (void)convert(item, type::datetime);
+    if (item.type == type::date) (void)convert(item, type::datetime);  // every date has a datetime
     std::u16string text = text_of(item);
     if (has_places && text.find(u'.') != text.npos) {
         text.erase(text.find_last_not_of(u'0') + 1);
