@@ -1,5 +1,7 @@
 #include "words.h"
 
+#include <random>
+
 #include "shr/text.h"
 
 namespace quillon {
@@ -22,8 +24,11 @@ char16_t lower(char16_t unit) {
     return shr_fold_case(unit);
 }
 
+// The hashes differ between processes: nobody outside can choose names with equal ones, which would make each
+// search slow.
 std::uint32_t hash_of(std::u16string_view spelling) {
-    std::uint32_t hash = 2166136261;
+    static const std::uint32_t seed = std::random_device()();
+    std::uint32_t hash = seed;
     for (char16_t unit : spelling) hash = (hash ^ lower(unit)) * 16777619;
     return hash ^ hash >> 15;
 }
