@@ -96,11 +96,11 @@ const costly cases[]{
      }},
     {"empty rows with many columns",
      [] {
-         sample made(lines(8 * thousand, [](int i) { return "long a" + std::to_string(i) + "\n"; }));
+         sample made(lines(9 * thousand, [](int i) { return "long a" + std::to_string(i) + "\n"; }));
          std::u16string mistake;
          EXPECT_EQ(gridlet::read_xml(made.definition, made.rows,
-                                     u"<a>" + wide(times(8 * thousand, "<a/>")) + u"</a>", {}, mistake),
-                   8 * thousand);
+                                     u"<a>" + wide(times(9 * thousand, "<a/>")) + u"</a>", {}, mistake),
+                   9 * thousand);
      }},
     {"deep expressions",
      [] {
