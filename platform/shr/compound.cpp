@@ -138,7 +138,7 @@ static std::shared_ptr<compound_member> read_here(std::string_view file) {
 std::shared_ptr<compound_member> read_compound(std::string_view file) {
     if (!is_ready()) return nullptr;
     // The library goes from member to member by recursion, so many of them need a larger stack.
-    constexpr std::size_t stack_for_member = 512;
+    constexpr std::size_t stack_for_member = 256;
     const std::size_t stack = file.size() / smallest_member * stack_for_member;
     if (stack < win::stack_room()) return read_here(file);
     struct {
