@@ -1,5 +1,7 @@
 #include "words.h"
 
+#include <random>
+
 #include "shr/text.h"
 
 namespace quillon {
@@ -22,8 +24,12 @@ char16_t lower(char16_t unit) {
     return shr_fold_case(unit);
 }
 
-std::uint32_t hash_of(std::u16string_view spelling) {
-    std::uint32_t hash = 2166136261;
+std::uint32_t seed_of_process() {
+    static const std::uint32_t seed = std::random_device()();
+    return seed;
+}
+
+std::uint32_t hash_of(std::u16string_view spelling, std::uint32_t hash) {
     for (char16_t unit : spelling) hash = (hash ^ lower(unit)) * 16777619;
     return hash ^ hash >> 15;
 }
@@ -37,7 +43,7 @@ bool is_same(std::u16string_view kept, std::u16string_view spelling) {
 
 }  // namespace
 
-name_table::name_table() : places_(1024) {
+name_table::name_table() : places_(1024), seed_(seed_of_process()) {
     for (const known_word& each : known_words) {
         auto* known = const_cast<name*>(find(each.text));
         known->meaning = each.meaning;
@@ -46,7 +52,7 @@ name_table::name_table() : places_(1024) {
 }
 
 const name* name_table::find(std::u16string_view spelling) {
-    std::uint32_t hash = hash_of(spelling);
+    std::uint32_t hash = hash_of(spelling, seed_);
     std::size_t mask = places_.size() - 1, place = hash & mask;
     for (; places_[place]; place = (place + 1) & mask)
         if (places_[place]->hash == hash && is_same(places_[place]->text, spelling)) return places_[place];

@@ -34,6 +34,7 @@ class name_table {
     arena memory_;
     std::vector<const name*> places_;  // open addressing, a power of two, at most half full
     std::size_t count_ = 0;
+    const std::uint32_t seed_;  // hashes begin with it: nobody can choose names with equal ones
 };
 
 }  // namespace quillon

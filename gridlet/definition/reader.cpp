@@ -222,8 +222,7 @@ void reader::read_arguments() {
             made.is_array = true;
             expect(token_kind::close_bracket, u"\"]\"");
         }
-        for (const argument& other : made_.arguments)
-            if (same_name(other.name, made.name)) fail(message::declared_twice, {made.name});
+        if (!arguments_.insert(shr::folded(made.name)).second) fail(message::declared_twice, {made.name});
         made_.arguments.push_back(std::move(made));
         if (!take(token_kind::comma)) break;
     }
@@ -302,7 +301,8 @@ void reader::read_band() {
     if (at(token_kind::name) && !at(u"background")) made.group = take_name(u"The name of a group");
     if (!at_line_end() && !at(u"background")) made.height = shr_text_to_long(take_number(made.kind).c_str());
     if (take(u"background")) made.background = take_number(u"background");
-    if (made_.find_band(made.name())) fail(message::declared_twice, {made.name()});
+    if (!bands_.emplace(shr::folded(made.name()), made_.bands.size()).second)
+        fail(message::declared_twice, {made.name()});
     const std::u16string kind = made.kind;
     if (!made.group.empty()) band_lines_.emplace_back(first, made.group);
     made_.bands.push_back(std::move(made));
@@ -438,12 +438,12 @@ std::vector<value_pair> reader::read_pairs() {
 
 void reader::move_to_band(element& moved, const std::u16string& name) {
     if (failed_) return;
-    band* to = made_.find_band(name);
-    if (!to) return fail(message::no_such_band, {name});
+    const auto to = bands_.find(shr::folded(name));
+    if (to == bands_.end()) return fail(message::no_such_band, {name});
     const auto place = static_cast<std::size_t>(&moved - made_.elements.data());
     for (band& each : made_.bands) std::erase(each.shown, place);
     moved.set.erase(property::band);
-    show(*to, place);
+    show(made_.bands[to->second], place);
 }
 
 // Checks the names of groups at the end, since groups may stand before their columns.
@@ -453,9 +453,10 @@ void reader::check_groups() {
         if (!found || !(found->kind & (kinds::column | kinds::computed)))
             mistakes_.add(group_lines_[i], message::not_a_field, {made_.groups[i]});
     }
+    std::set<std::u16string> groups;
+    for (const std::u16string& each : made_.groups) groups.insert(shr::folded(each));
     for (const auto& named : band_lines_)
-        if (std::ranges::none_of(made_.groups,
-                                 [&](const auto& each) { return same_name(each, named.second); }))
+        if (!groups.contains(shr::folded(named.second)))
             mistakes_.add(named.first, message::no_group_of_band, {named.second});
 }
 

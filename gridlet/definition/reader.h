@@ -3,7 +3,8 @@
 // Only the first mistake in a line is reported; the rest of the line is skipped.
 #pragma once
 
-#include <unordered_map>
+#include <map>
+#include <set>
 
 #include "compiler/syntax/scanner.h"
 #include "definition.h"
@@ -15,6 +16,7 @@ class reader {
     reader(std::u16string_view text, definition& made, quillon::report& mistakes)
         : text_(text), made_(made), mistakes_(mistakes), scanner_(text, 1, names_, mistakes) {
         scanner_.move_to(0, 1);
+        for (const band& each : made.bands) bands_.emplace(shr::folded(each.name()), bands_.size());
     }
 
     void read_definition();
@@ -70,9 +72,10 @@ class reader {
     quillon::arena memory_;
     quillon::scanner scanner_;
     bool failed_ = false;
-    std::unordered_map<std::u16string, std::size_t> places_;            // indexes of elements by folded names
-    std::size_t known_elements_ = 0;                                    // how many elements are in places_
-    std::vector<std::uint32_t> group_lines_;                            // the lines that name the groups
+    std::map<std::u16string, std::size_t> places_, bands_;  // indexes of elements and bands by folded names
+    std::set<std::u16string> arguments_;                    // folded names
+    std::size_t known_elements_ = 0;                        // how many elements are in places_
+    std::vector<std::uint32_t> group_lines_;                // the lines that name the groups
     std::vector<std::pair<std::uint32_t, std::u16string>> band_lines_;  // lines and groups of bands
 };
 

@@ -39,8 +39,9 @@ std::vector<std::size_t> columns_in_heading(const std::vector<const element*>& c
 }
 
 std::vector<std::size_t> columns_for(const std::vector<const element*>& columns, const text_row& names) {
-    // An index of the names, since a state from outside may have very many columns.
-    std::unordered_map<std::u16string, std::size_t> known;
+    // An index of the names, since a state from outside may have very many columns. It is a tree, since names
+    // can be chosen so that a hash table is slow.
+    std::map<std::u16string, std::size_t> known;
     for (std::size_t i = 0; i < columns.size(); ++i) known.emplace(shr::folded(columns[i]->name), i);
     std::vector<std::size_t> places;
     std::vector<bool> has_item(columns.size() + 1);

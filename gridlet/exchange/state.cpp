@@ -305,7 +305,7 @@ class key_index {
     }
 
     std::vector<std::size_t> keys_;
-    std::unordered_map<std::u16string, rows::row> rows_;
+    std::unordered_map<std::u16string, rows::row, text_hash> rows_;
 };
 
 // Moves rows to the end of the buffers that `places` gives for them.

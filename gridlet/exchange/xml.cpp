@@ -111,9 +111,10 @@ class reader {
         }
         if (depth != 2) return true;
         // Columns without an element are null.
-        for (std::size_t i = 0; i < import_.columns().size(); ++i)
-            if (std::ranges::find(items_, i, &std::pair<std::size_t, value>::first) == items_.end())
-                items_.emplace_back(i, value{import_.columns()[i]->type.type, true});
+        std::vector<bool> has_item(import_.columns().size());
+        for (const auto& [column, item] : items_) has_item[column] = true;
+        for (std::size_t i = 0; i < has_item.size(); ++i)
+            if (!has_item[i]) items_.emplace_back(i, value{import_.columns()[i]->type.type, true});
         const bool fits = !is_wanted_ || import_.take(items_);
         items_.clear();
         texts_.clear();

@@ -23,7 +23,7 @@ struct grouping {
 grouping group(std::size_t element, property by, const definition& of, calculator& computes,
                std::size_t first, std::size_t end, const shr::country& seen_in) {
     grouping made;
-    std::unordered_map<std::u16string, std::uint32_t> known;
+    std::unordered_map<std::u16string, std::uint32_t, text_hash> known;
     const gridlet::element* column = of.find(of.elements[element][by]);
     computes.compute(element, by, first, end, [&](const items& given, std::size_t count) {
         for (std::size_t i = 0; i < count; ++i) {

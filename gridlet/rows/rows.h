@@ -262,7 +262,7 @@ class rows {
     std::vector<written_update> updates_;   // not yet reset; the last may be running
     std::shared_ptr<const fate> saved_;     // the transaction of an update that has reset itself
     std::vector<std::vector<bool>> made_;   // items that the database has made: [column][row]
-    std::unordered_map<std::u16string, std::uint32_t> gone_;  // ids by keys, see note_ids()
+    std::unordered_map<std::u16string, std::uint32_t, text_hash> gone_;  // ids by keys, see note_ids()
     std::uint32_t last_id_ = 0;
     std::uint64_t version_ = 0;
     bool is_updating_ = false;

@@ -1,7 +1,7 @@
 #include "texts.h"
 
 #include <algorithm>
-#include <functional>
+#include <random>
 
 namespace gridlet {
 
@@ -11,13 +11,18 @@ constexpr std::size_t block_size = 32 * 1024;
 
 }  // namespace
 
+std::size_t text_hash::operator()(std::u16string_view text) const {
+    static const std::size_t seed = std::random_device()();
+    return std::_Hash_bytes(text.data(), text.size() * sizeof text[0], seed);
+}
+
 texts::number texts::use(std::u16string_view text) {
     if (text.empty()) {
         ++kept_[0].users;
         return 0;
     }
     if (places_.size() < 2 * (kept_.size() + 1)) grow();
-    const auto hash = static_cast<std::uint32_t>(std::hash<std::u16string_view>()(text));
+    const auto hash = static_cast<std::uint32_t>(text_hash()(text));
     std::size_t at = hash & (places_.size() - 1);
     for (; places_[at].which; at = (at + 1) & (places_.size() - 1)) {
         if (places_[at].hash != hash) continue;

@@ -13,6 +13,12 @@
 
 namespace gridlet {
 
+// The hashes differ between processes, so that nobody outside can choose texts with equal ones, which would
+// make each search slow.
+struct text_hash {
+    std::size_t operator()(std::u16string_view text) const;
+};
+
 class texts {
   public:
     using number = std::uint32_t;

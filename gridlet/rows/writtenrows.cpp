@@ -325,7 +325,7 @@ void rows::forget_made(row each) {
 // Gives rows that an update has written, and that were retrieved again, their old ids; finds them by key. A
 // deleted row that is found in the table is not deleted again, unless a new row has taken its key.
 void rows::find_written(rows& earlier, std::span<const std::size_t> keys) {
-    std::unordered_map<std::u16string, row> here;
+    std::unordered_map<std::u16string, row, text_hash> here;
     std::unordered_set<row> added;
     for (const buffer in : {buffer::main, buffer::filtered, buffer::deleted})
         for (const row each : list(in))

@@ -93,7 +93,7 @@ bool take_row(std::string_view& from, std::span<std::uint32_t> to, const palette
 }  // namespace
 
 std::shared_ptr<draw::picture> read_compact_bitmap(std::string_view bitmap) {
-    constexpr std::uint64_t most_in_a_byte = 255;
+    constexpr std::uint64_t most_in_two_bytes = 255;
     constexpr std::uint32_t longest_side = 0x7FFF;
     record_reader head(bitmap);
     const std::uint32_t kind = head.number(), width = head.number(), height = head.number();
@@ -106,7 +106,7 @@ std::shared_ptr<draw::picture> read_compact_bitmap(std::string_view bitmap) {
     for (std::uint32_t i = 0; i < colours; ++i) known[i] = 0xFF000000 | head.number();
     const std::uint64_t all = std::uint64_t{width} * height;
     if (head.failed() || std::max(width, height) > longest_side || all == 0 ||
-        all > bitmap.size() * most_in_a_byte)
+        all > bitmap.size() / 2 * most_in_two_bytes)
         return nullptr;
     const auto made = std::make_shared<draw::picture>(
         draw::size{static_cast<int>(width), static_cast<int>(height)}, draw::white);

@@ -12,6 +12,8 @@
 #include "win/error.h"
 #include "win/file.h"
 #include "win/latelibrary.h"
+#include "win/stack.h"
+#include "win/sync.h"
 #include "win/utf8.h"
 
 namespace shr {
@@ -39,6 +41,8 @@ template <typename To, typename From>
 To* as(From* object) {
     return reinterpret_cast<To*>(object);
 }
+
+constexpr std::size_t smallest_member = 128;  // bytes in a file
 
 bool is_ready() {
     static const bool ready = [] {
@@ -124,13 +128,33 @@ bool is_compound_name(std::u16string_view name) {
     return !name.empty() && name.size() <= longest && name.find_first_of(u"/\\:!\0", 0, 5) == name.npos;
 }
 
-std::shared_ptr<compound_member> read_compound(std::string_view file) {
-    constexpr std::size_t smallest_member = 128;
-    if (!is_ready()) return nullptr;
+static std::shared_ptr<compound_member> read_here(std::string_view file) {
     const owner<GsfInput> bytes(GSF(gsf_input_memory_new)(reinterpret_cast<const guint8*>(file.data()),
                                                           static_cast<gsf_off_t>(file.size()), false));
     const owner<GsfInfile> root(bytes ? GSF(gsf_infile_msole_new)(bytes.get(), nullptr) : nullptr);
     return root ? reader{file.size(), file.size() / smallest_member}.read(root.get(), 0) : nullptr;
+}
+
+std::shared_ptr<compound_member> read_compound(std::string_view file) {
+    if (!is_ready()) return nullptr;
+    // The library goes from member to member by recursion, so many of them need a larger stack.
+    constexpr std::size_t stack_for_member = 256;
+    const std::size_t stack = file.size() / smallest_member * stack_for_member;
+    if (stack < win::stack_room()) return read_here(file);
+    struct {
+        std::string_view file;
+        std::shared_ptr<compound_member> root;
+    } its{file, {}};
+    const auto read = [](void* given) -> std::uint32_t {
+        auto& done = *static_cast<decltype(its)*>(given);
+        done.root = read_here(done.file);
+        return 0;
+    };
+    const HANDLE thread = CreateThread(stack, read, &its, nullptr);
+    if (!thread) return nullptr;
+    WaitForSingleObject(thread, INFINITE);
+    CloseHandle(thread);
+    return its.root;
 }
 
 static bool write_to(GsfOutput* sink, const compound_member& root) {

@@ -236,7 +236,8 @@ failure value_reader::read_array(value_record* place) {
     }
     const std::uint32_t count = from_.read_uint32();
     if (from_.failed()) return fail(failures::message_cut);
-    if (!is_possible(bounds, count, from_.size_left())) return malformed();
+    const std::size_t left = from_.size_left();
+    if (!is_possible(bounds, count, left - std::min(awaited_, left))) return malformed();
 
     // The array's flags also describe its items. Only null and the places of decimals come from the sender.
     std::uint16_t item_flags = objmgr::flags_of_received(session_, items) | (given_flags & value_flag::null);
@@ -251,7 +252,9 @@ failure value_reader::read_array(value_record* place) {
 // `structures` is the class of the items if they are structures, which don't name it themselves.
 failure value_reader::read_items(ob_array* array, ob_class_hndl structures) {
     const objmgr::declared_place wanted{find_group(session_, array->item_group), array->item_type, false};
+    awaited_ += array->size();
     for (std::uint32_t i = 0; i < array->size(); ++i) {
+        --awaited_;
         value_record* const item = array_item(array, i);
         failure error =
             structures == no_class_handle ? read(item, true) : read_structure(structures, item, true);

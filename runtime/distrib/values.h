@@ -95,6 +95,7 @@ class value_reader {
     COB_THIS* session_;
     bool has_cut_ = false;
     objmgr::carried_items items_;
+    std::size_t awaited_ = 0;  // the items of open arrays that are still to come
 };
 
 // The sender's declarations of the classes that its values use (objmgr/declaredshapes.h). They stand behind

@@ -1,7 +1,11 @@
+#include <cstring>
+#include <random>
+
 #include "../costly.h"
 #include "gridlet/exchange/state.h"
 #include "gridlet/exchange/text.h"
 #include "gridlet/exchange/workbook.h"
+#include "gridlet/exchange/xml.h"
 #include "gridlet/operations/object.h"
 #include "host.h"
 #include "shr/archive.h"
@@ -42,6 +46,27 @@ void open_workbook(const std::string& cells, const std::string& styles, const st
     (void)gridlet::read_workbook(made.definition, made.rows, book, {}, mistake);
 }
 
+// Returns different words for which std::hash gives the same number: the second half of each undoes the
+// first.
+std::u16string words_of_one_hash(int count, char16_t behind_each) {
+    constexpr std::uint64_t factor = 0xC6A4A7935BD1E995, back = 0x5F7A0EA7E59B19BD,
+                            start = 0xC70F6907 ^ factor * 16;
+    const auto mixed = [](std::uint64_t bits) { return bits ^ bits >> 47; };
+    std::mt19937_64 random(1);
+    std::u16string words, word(8, u' ');
+    for (int made = 0; made < count;) {
+        const std::uint64_t first = random(), state = (start ^ mixed(first * factor) * factor) * factor,
+                            second = mixed(state * back) * back;
+        std::memcpy(word.data(), &first, sizeof first);
+        std::memcpy(word.data() + 4, &second, sizeof second);
+        if (!std::ranges::all_of(word, [](char16_t unit) { return unit >= u'一' && unit < 0xD7A4; }))
+            continue;
+        (words += word) += behind_each;
+        ++made;
+    }
+    return words;
+}
+
 const costly cases[]{
     {"fields that name each other",
      [] {
@@ -53,6 +78,30 @@ const costly cases[]{
      }},
     {"columns without end",
      [] { define(lines(50 * thousand, [](int i) { return "long a" + std::to_string(i) + "\n"; })); }},
+    {"columns and texts of one hash",
+     [] {
+         define(u"long " + words_of_one_hash(300 * thousand, u',') + u"last\n");
+         sample made(u"string name\n");
+         std::u16string mistake;
+         EXPECT_EQ(gridlet::read_text(made.definition, made.rows, words_of_one_hash(300 * thousand, u'\n'),
+                                      gridlet::comma_separated, {}, mistake),
+                   300 * thousand);
+     }},
+    {"many bands and arguments",
+     [] {
+         define(
+             lines(150 * thousand, [](int i) { return "header a" + std::to_string(i) + "\nend header\n"; }));
+         define(u"retrieve(" +
+                lines(350 * thousand, [](int i) { return "long a" + std::to_string(i) + ","; }));
+     }},
+    {"empty rows with many columns",
+     [] {
+         sample made(lines(9 * thousand, [](int i) { return "long a" + std::to_string(i) + "\n"; }));
+         std::u16string mistake;
+         EXPECT_EQ(gridlet::read_xml(made.definition, made.rows,
+                                     u"<a>" + wide(times(9 * thousand, "<a/>")) + u"</a>", {}, mistake),
+                   9 * thousand);
+     }},
     {"deep expressions",
      [] {
          for (const std::string part : {"(", "-", "not ", "1+", "a+(", "if(", "a[", "'", "case "})

@@ -13,6 +13,7 @@
 #include "../folders.h"
 #include "../fulldisk.h"
 #include "win/file.h"
+#include "win/sync.h"
 #include "win/utf8.h"
 
 namespace {
@@ -72,6 +73,21 @@ TEST(CompoundFiles, ComeBackAsTheyWere) {
 }
 
 // The disk is full before the end, though the header, which is written last, would still fit.
+TEST(CompoundFiles, WithManyMembersNeedNoLargeStack) {
+    shr::compound_member root;
+    root.is_folder = true;
+    for (int i = 0; i < 3000; ++i) root.members.push_back(made(win::from_utf8(std::to_string(i)), false));
+    std::string file = shr::write_compound(root).value();
+    const auto read = [](void* its) -> std::uint32_t {
+        const member found = shr::read_compound(*static_cast<std::string*>(its));
+        EXPECT_TRUE(found && found->members.size() == 3000);
+        return 0;
+    };
+    const HANDLE thread = CreateThread(256 * 1024, read, &file, nullptr);
+    WaitForSingleObject(thread, INFINITE);
+    CloseHandle(thread);
+}
+
 TEST(CompoundFiles, AFullDiskIsTold) {
     shr::compound_member root;
     root.is_folder = true;

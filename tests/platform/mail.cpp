@@ -124,12 +124,13 @@ TEST(MailMessages, NestedThousandfoldDoNoHarm) {
 }
 
 // The groups are in the letter itself, or in one that is attached.
-TEST(MailMessages, WithDeepGroupsHaveNoRecipients) {
-    std::string deep = "TO: g:\n ";
+TEST(MailMessages, WithEndlessListsHaveNoRecipients) {
+    std::string deep = "TO: g:\n ", names = "To: ";
     for (int i = 0; i < 100000; ++i) deep += "g:";
+    for (int i = 0; i < 500000; ++i) names += "a,";
     const std::string inner = "Content-Type: message/rfc822\n\n" + deep + "\n\ninner";
     file_folder files;
-    for (const std::string& rest : {deep + "\n\ntext", inner}) {
+    for (const std::string& rest : {deep + "\n\ntext", names + "\n\ntext", inner}) {
         const message found = read("Subject: s\n" + rest, files);
         EXPECT_EQ(found.subject, u"s");
         EXPECT_TRUE(found.recipients.empty());

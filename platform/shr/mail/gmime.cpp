@@ -6,6 +6,8 @@
 #include <optional>
 #include <string>
 
+#include "win/allowance.h"
+
 namespace shr::mail {
 
 const win::late_library& gmime() {
@@ -33,9 +35,10 @@ bool names_people(std::string_view field) {
     });
 }
 
-// GMime reads groups within groups of addresses by recursion, so that a short message could end the program.
-// No ordinary one has thousands of them: such a header gets a name that means nothing.
-std::optional<std::string> without_deep_groups(std::string_view bytes) {
+// GMime reads groups within groups of addresses by recursion, so that a short message could end the program,
+// and looks for the end of each name without an address among all that follow. No ordinary message has so
+// many: such a header gets a name that means nothing.
+std::optional<std::string> without_endless_lists(std::string_view bytes) {
     constexpr std::ptrdiff_t most = 1000;
     std::optional<std::string> changed;
     for (std::size_t begin = 0, end = 0; begin < bytes.size(); begin = end + 1) {
@@ -43,7 +46,9 @@ std::optional<std::string> without_deep_groups(std::string_view bytes) {
         if (!names_people(bytes.substr(begin, end - begin))) continue;
         while (end + 1 < bytes.size() && (bytes[end + 1] == ' ' || bytes[end + 1] == '\t'))
             end = std::min(bytes.find('\n', end + 1), bytes.size());
-        if (std::ranges::count(bytes.substr(begin, end - begin), ':') <= most) continue;
+        const std::string_view list = bytes.substr(begin, end - begin);
+        const std::int64_t names = std::ranges::count(list, ',');
+        if (std::ranges::count(list, ':') <= most && win::allow_work(names * names)) continue;
         if (!changed) changed.emplace(bytes);
         (*changed)[begin] = 'X';
     }
@@ -53,7 +58,7 @@ std::optional<std::string> without_deep_groups(std::string_view bytes) {
 }  // namespace
 
 object<GMimeMessage> parse(std::string_view given) {
-    const std::optional<std::string> changed = without_deep_groups(given);
+    const std::optional<std::string> changed = without_endless_lists(given);
     const std::string_view bytes = changed ? *changed : given;
     const object<GMimeStream> stream(GMIME(g_mime_stream_mem_new_with_buffer)(bytes.data(), bytes.size()));
     const object<GMimeParser> parser(GMIME(g_mime_parser_new_with_stream)(stream.get()));

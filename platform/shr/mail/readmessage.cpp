@@ -5,6 +5,7 @@
 #include "shr/mail/message.h"
 #include "shr/mail/parts.h"
 #include "shr/textview.h"
+#include "win/allowance.h"
 #include "win/file.h"
 #include "win/path.h"
 #include "win/utf8.h"
@@ -206,6 +207,7 @@ status add_files(const parts& body, part wanted, file_folder& folder, message& f
 status read_message(std::string_view bytes, part wanted, file_folder& files, message& found) {
     found = {};
     if (!has_gmime()) return status::failure;
+    const win::opened_allowance opened(bytes.size());
     const object<GMimeMessage> whole = parse(bytes);
     if (!whole) return status::failure;
     found.subject = text_of(GMIME(g_mime_message_get_subject)(whole.get()));

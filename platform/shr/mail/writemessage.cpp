@@ -4,6 +4,7 @@
 #include "shr/mail/message.h"
 #include "shr/mail/parts.h"
 #include "shr/textview.h"
+#include "win/allowance.h"
 #include "win/file.h"
 #include "win/path.h"
 #include "win/utf8.h"
@@ -212,6 +213,7 @@ std::string address_of(const recipient& who) {
 status write_message(const message& wanted, purpose why, const profile& from, const former_message& former,
                      std::string& bytes) {
     if (!has_gmime()) return status::failure;
+    const win::opened_allowance opened(former.bytes.size());
     body_parts body{wanted.text, {}};
     if (!read_files(wanted.files, body.files)) return status::attachment_not_found;
     const bool is_new = former.bytes.empty();

@@ -1,10 +1,10 @@
 // The part of CSS that documents need: rules for elements and classes, and for the page.
 #pragma once
 
+#include <map>
 #include <optional>
 #include <string>
 #include <string_view>
-#include <unordered_map>
 #include <vector>
 
 #include "richtext/document/format.h"
@@ -28,7 +28,8 @@ class style_sheet {
     const declarations& page() const { return page_; }
 
   private:
-    std::unordered_map<std::string, declarations> rules_;  // by selector: "p", ".note" or "p.note"
+    // By selector: "p", ".note" or "p.note". A hash table could be slowed by chosen names.
+    std::map<std::string, declarations> rules_;
     declarations page_;
     std::size_t room_ = 100'000;  // remaining declarations: a long rule may have many selectors
 };

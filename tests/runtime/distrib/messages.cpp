@@ -1,6 +1,9 @@
 #include <gtest/gtest.h>
 
 #include "../../../runtime/distrib/sessionmessage.h"
+#include "../../../runtime/distrib/valueforms.h"
+#include "../../../runtime/distrib/values.h"
+#include "../testsession.h"
 
 namespace {
 
@@ -117,6 +120,39 @@ TEST(Messages, WrongBytesAreRefused) {
     message_reader reader(no_decimal);
     EXPECT_EQ(reader.read_decimal().flags, shr_dec_zero.flags);
     EXPECT_TRUE(reader.failed());
+}
+
+class no_objects final : public object_exchange {
+  public:
+    COB_THIS* session() override { return session_; }
+    connection_trace& trace() override { return trace_; }
+    std::uint32_t hand_out(OB_OBJECT*) override { return 0; }
+    OB_OBJECT* take_in(std::uint32_t, const std::u16string&, const std::u16string&) override {
+        return nullptr;
+    }
+
+  private:
+    test_session session_;
+    connection_trace trace_;
+};
+
+// Each array here is the first item of the one around it, and tells of as many items as there are bytes
+// behind it.
+TEST(Messages, TakeNoMoreMemoryThanTheirItems) {
+    message written = message::request(0);
+    constexpr std::uint32_t size = 1'000'000, head = 8;
+    for (std::uint32_t left = size; left; left -= head) {
+        written.write_byte(form::array);
+        written.write_byte(type_any);
+        written.write_uint16(0);
+        written.write_uint32(left - head);
+    }
+    no_objects objects;
+    message_reader reader = written.body();
+    value_record value{};
+    EXPECT_TRUE(value_reader(reader, objects).read(&value));
+    EXPECT_EQ(reader.size_left(), size - 2 * head) << "the second array is refused";
+    ot_free_out_node(objects.session(), &value);
 }
 
 TEST(Messages, ErrorsTravel) {
