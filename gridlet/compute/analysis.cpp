@@ -313,11 +313,10 @@ analyser::step_or_none analyser::make_literal_date(const quillon::call_use& each
     made->constant = {of};
     shr_datetime moment{};
     const bool is_read = shr_datetime_parse_ex(&moment, given[0]->text.c_str(), kind, 0) == 0;
-    shr_datetime by_people{};
+    shr_datetime by_user{};
     const std::u16string known = shr::date_as_plain(given[0]->text, shr::user_country());
-    if (scope_.is_of_script && of != type::time &&
-        !shr_datetime_parse_ex(&by_people, known.c_str(), kind, 0) &&
-        (!is_read || pack_moment(by_people) != pack_moment(moment)))
+    if (scope_.is_of_script && of != type::time && !shr_datetime_parse_ex(&by_user, known.c_str(), kind, 0) &&
+        (!is_read || pack_moment(by_user) != pack_moment(moment)))
         return fail(each.line, quillon::message::unclear_date, {given[0]->text});
     if (!is_read) moment = {}, moment.day = of != type::time;
     made->constant.moment = moment;

@@ -64,7 +64,7 @@ const char16_t* item_format::mask_for(kind of) {
 std::u16string item_format::text(const value& item) {
     for (const value_pair& each : pairs_)
         if (is_stored(each, item)) return each.shown;
-    if (mask_.empty()) return text_for_people(text_of(item), item.type, by_);
+    if (mask_.empty()) return text_for_user(text_of(item), item.type, by_);
     char16_t text[shr_mask_size];
     const int mode = item.is_null ? shr_format_null : shr_format_value;
     if (item.type == type::text) {

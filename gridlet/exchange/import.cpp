@@ -75,13 +75,13 @@ bool read_days(double number, int first_year, std::int32_t& days, shr_datetime& 
 }
 
 // The words for true and false that spreadsheets write in other languages.
-constexpr std::u16string_view truths[] = {u"TRUE",       u"WAHR", u"VRAI",  u"VERDADERO",
-                                          u"VERDADEIRO", u"VERO", u"WAAR",  u"SAND",
-                                          u"SANN",       u"SANT", u"TOSI",  u"PRAWDA",
-                                          u"PRAVDA",     u"IGAZ", u"DOĞRU", u"ИСТИНА"},
-                              untruths[] = {u"FALSE",    u"FALSCH", u"FAUX",   u"FALSO",   u"ONWAAR",
-                                            u"FALSK",    u"USANN",  u"FALSKT", u"EPÄTOSI", u"FAŁSZ",
-                                            u"NEPRAVDA", u"HAMIS",  u"YANLIŞ", u"ЛОЖЬ"};
+constexpr std::u16string_view words_for_true[] = {u"TRUE",       u"WAHR", u"VRAI",  u"VERDADERO",
+                                                  u"VERDADEIRO", u"VERO", u"WAAR",  u"SAND",
+                                                  u"SANN",       u"SANT", u"TOSI",  u"PRAWDA",
+                                                  u"PRAVDA",     u"IGAZ", u"DOĞRU", u"ИСТИНА"},
+                              words_for_false[] = {u"FALSE",    u"FALSCH", u"FAUX",   u"FALSO",   u"ONWAAR",
+                                                   u"FALSK",    u"USANN",  u"FALSKT", u"EPÄTOSI", u"FAŁSZ",
+                                                   u"NEPRAVDA", u"HAMIS",  u"YANLIŞ", u"ЛОЖЬ"};
 
 // Reads plain text as a value of the item's type.
 bool importer::read(const std::u16string& text, value& item) const {
@@ -90,11 +90,11 @@ bool importer::read(const std::u16string& text, value& item) const {
         return read_days(shr_text_to_double(text.c_str()), first_year_, days, item.moment);
     const bool fits = wanted == type::real || wanted == type::double_
                           ? gridlet::read_written(text, wanted, item)
-                          : read_item(text, wanted, *by_people_.there, item);
+                          : read_item(text, wanted, *by_user_.there, item);
     if (fits || !is_number(wanted)) return fits;
     const auto is_text = [&](std::u16string_view word) { return same_name(text, word); };
-    const bool holds = std::ranges::any_of(truths, is_text);
-    const bool is_word = holds || std::ranges::any_of(untruths, is_text);
+    const bool holds = std::ranges::any_of(words_for_true, is_text);
+    const bool is_word = holds || std::ranges::any_of(words_for_false, is_text);
     item = {is_word ? type::int64 : wanted};
     item.integer = holds;
     return is_word && convert(item, wanted);
@@ -130,8 +130,8 @@ static char16_t point_in(std::u16string_view text, type of) {
 bool importer::read_typed(std::size_t column, const std::u16string& text, std::u16string& plain,
                           value& item) {
     const element& of = *columns_[column];
-    const shr::country* by = by_people_.there;
-    if (const auto names = by_people_.stored.find(of.name); names != by_people_.stored.end())
+    const shr::country* by = by_user_.there;
+    if (const auto names = by_user_.stored.find(of.name); names != by_user_.stored.end())
         if (const auto found = names->second.find(text); found != names->second.end())
             return found->second ? read(*found->second, item)
                                  : refuse(of.name + u" takes what it offers once alone, not " + text);
@@ -152,14 +152,14 @@ bool importer::read_typed(std::size_t column, const std::u16string& text, std::u
     // Tries plain text first, as most numbers are plain.
     const bool can_be_plain = is_number(item.type) && (!has_point || by->is_plain);
     if (can_be_plain && read(text, item)) return true;
-    const bool is_typed = by_people_.are_typed || is_number(item.type);
-    return read(is_typed ? plain = by_people_.as_plain(of, text, *by) : text, item);
+    const bool is_typed = by_user_.are_typed || is_number(item.type);
+    return read(is_typed ? plain = by_user_.as_plain(of, text, *by) : text, item);
 }
 
 bool importer::end() {
     for (const open_number& each : std::exchange(open_, {})) {
         char16_t& point = points_[each.column];
-        if (!point) point = by_people_.are_typed ? u',' : each.text[each.text.find_first_of(points)];
+        if (!point) point = by_user_.are_typed ? u',' : each.text[each.text.find_first_of(points)];
         value item{columns_[each.column]->type.type};
         std::u16string plain;
         const std::size_t place = rows_.count(range_.to) - static_cast<std::size_t>(count_ - each.place);
@@ -202,7 +202,7 @@ bool importer::take(const text_row& shown, const text_row& held) {
     if (!begin_row()) return true;
     std::vector<std::pair<std::size_t, value>> items;
     items.reserve(shown.size());
-    std::vector<std::u16string> plain(by_people_.as_plain ? shown.size() : 0);
+    std::vector<std::u16string> plain(by_user_.as_plain ? shown.size() : 0);
     const auto start = static_cast<std::size_t>(std::max(range_.gridlet_column, 1)) - 1;
     const auto [first, last] = taken_of(shown);
     const auto column_of = [&, first = first](std::size_t i) {
@@ -225,12 +225,12 @@ bool importer::take(const text_row& shown, const text_row& held) {
         const bool has_more = i < held.size() && held[i];
         const bool takes_more =
             item.type >= type::date || item.type == type::real || item.type == type::double_;
-        const bool is_copied = i < held.size() && by_people_.read_copied;
+        const bool is_copied = i < held.size() && by_user_.read_copied;
         const bool fits =
-            (is_copied && by_people_.read_copied(*columns_[column], shown[i], held[i], item)) || !shown[i] ||
-            (by_people_.as_plain ? read_typed(column, *shown[i], plain[i], item)
-                                 : (has_more && takes_more && read_held(*held[i], item)) ||
-                                       read(*shown[i], item) || (has_more && read_held(*held[i], item)));
+            (is_copied && by_user_.read_copied(*columns_[column], shown[i], held[i], item)) || !shown[i] ||
+            (by_user_.as_plain ? read_typed(column, *shown[i], plain[i], item)
+                               : (has_more && takes_more && read_held(*held[i], item)) ||
+                                     read(*shown[i], item) || (has_more && read_held(*held[i], item)));
         if (!fits) return !mistake_.empty() ? false : refuse(column, *shown[i]);
         items.emplace_back(column, item);
     }
@@ -265,7 +265,7 @@ bool importer::refuse(std::size_t column, std::u16string_view text) {
     if (of.type.type == type::text)
         return refuse(of.name + u" takes up to " + shr::digits(of.type.detail) + u" characters");
     std::u16string example(example_of(of.type.type));
-    if (by_people_.as_shown) example = by_people_.as_shown(of, example);
+    if (by_user_.as_shown) example = by_user_.as_shown(of, example);
     return refuse(of.name + u" takes " + wanted_by(of.type.type, example) + u", not " +
                   std::u16string(text.substr(0, most_told)));
 }

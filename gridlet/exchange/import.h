@@ -11,7 +11,7 @@ namespace gridlet {
 using text_row = std::vector<std::optional<std::u16string>>;
 // How the texts of rows are written. Without the functions below they are plain text, except that dates may
 // have the notation of the country `there`.
-struct people_texts {
+struct user_texts {
     // The stored values by the texts that a column shows for them; nullopt when several have the same text.
     using names = std::unordered_map<std::u16string, std::optional<std::u16string>>;
 
@@ -66,7 +66,7 @@ class importer {
     const std::u16string& mistake() const { return mistake_; }
     // Makes date and time columns take numbers as days since `year`, as workbooks store them.
     void take_days_from(int year) { first_year_ = year; }
-    void take_typed(people_texts by_people) { by_people_ = std::move(by_people); }
+    void take_typed(user_texts by_user) { by_user_ = std::move(by_user); }
     bool wants_more() const { return range_.last_row < range_.first_row || row_ < range_.last_row; }
     std::int32_t count() const { return count_; }
     // The number of items in a row.
@@ -99,7 +99,7 @@ class importer {
     std::int32_t row_ = 0, count_ = 0;
     bool has_begun_ = false;
     int first_year_ = 0;
-    people_texts by_people_;
+    user_texts by_user_;
     std::vector<char16_t> points_;  // each column's decimal point; 0 while unknown
     struct open_number {            // a number whose decimal point is unclear
         std::int32_t row, place;

@@ -369,7 +369,7 @@ class sheet_reader {
 }  // namespace
 
 std::int32_t read_workbook(const definition& of, rows& to, std::string_view bytes, const import_range& range,
-                           std::u16string& mistake, people_texts by_people) {
+                           std::u16string& mistake, user_texts by_user) {
     const win::opened_allowance opened(bytes.size());
     mistake = u"The workbook can't be read";
     bool begins_1904 = false;
@@ -384,7 +384,7 @@ std::int32_t read_workbook(const definition& of, rows& to, std::string_view byte
         !read_styles(*looks, styles))
         return answer::failed;
     importer made(of, to, range);
-    made.take_typed(std::move(by_people));
+    made.take_typed(std::move(by_user));
     const int first_year = begins_1904 ? 1904 : 1900;
     made.take_days_from(first_year);
     if (sheet_reader(*sheet, texts, styles.all, first_year, made).read()) {

@@ -181,7 +181,7 @@ std::u16string write_text(const definition& of, const rows& from, const text_for
 }
 
 std::int32_t read_text(const definition& of, rows& to, std::u16string_view text, const text_format& format,
-                       const import_range& range, std::u16string& mistake, people_texts written) {
+                       const import_range& range, std::u16string& mistake, user_texts written) {
     importer made(of, to, range);
     made.take_typed(std::move(written));
     line_reader lines(text, format);

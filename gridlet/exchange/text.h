@@ -44,6 +44,6 @@ std::u16string write_text(const definition& of, const rows& from, const text_for
 // Accepts any line end, and skips empty lines if rows have several items. Returns the number of imported
 // rows, or `failed` with the mistake; then nothing has changed.
 std::int32_t read_text(const definition& of, rows& to, std::u16string_view text, const text_format& format,
-                       const import_range& range, std::u16string& mistake, people_texts written = {});
+                       const import_range& range, std::u16string& mistake, user_texts written = {});
 
 }  // namespace gridlet

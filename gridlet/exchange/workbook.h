@@ -12,6 +12,6 @@ namespace gridlet {
 std::string write_workbook(const definition& of, const rows& from, bool has_headings);
 // Returns the number of imported rows, or `failed` with the mistake; then nothing has changed.
 std::int32_t read_workbook(const definition& of, rows& to, std::string_view bytes, const import_range& range,
-                           std::u16string& mistake, people_texts by_people = {});
+                           std::u16string& mistake, user_texts by_user = {});
 
 }  // namespace gridlet

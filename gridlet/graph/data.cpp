@@ -32,7 +32,7 @@ grouping group(std::size_t element, property by, const definition& of, calculato
                 known.try_emplace(text_of(item), static_cast<std::uint32_t>(made.names.size()));
             if (is_new)
                 made.names.push_back(column ? shown_text(*column, item, seen_in)
-                                            : text_for_people(found->first, item.type, seen_in));
+                                            : text_for_user(found->first, item.type, seen_in));
             made.of_row.push_back(found->second);
         }
     });

@@ -42,8 +42,8 @@ std::int32_t object::apply_filter() {
 
 // Typed texts are accepted first, since their rows may get hidden. While a script of `itemchange` is asked,
 // it may still sort and filter.
-std::int32_t object::sort() { return who_refuses_text() ? answer::refused : tell_row(apply_sort()); }
-std::int32_t object::filter() { return who_refuses_text() ? answer::refused : tell_row(apply_filter()); }
+std::int32_t object::sort() { return gridlet_refusing_text() ? answer::refused : tell_row(apply_sort()); }
+std::int32_t object::filter() { return gridlet_refusing_text() ? answer::refused : tell_row(apply_filter()); }
 
 std::int32_t object::set_sort(std::u16string_view fields) {
     if (!is_movable()) return answer::failed;

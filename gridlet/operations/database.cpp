@@ -79,7 +79,7 @@ std::int32_t object::update(std::optional<bool> accepts, std::optional<bool> res
     if (accepts.value_or(true)) {
         // A script of `itemchange` can't save while the typed text is not stored yet.
         const std::shared_ptr<object> refusing =
-            edited_.is_accepting() ? find_gridlet(number_) : who_refuses_text();
+            edited_.is_accepting() ? find_gridlet(number_) : gridlet_refusing_text();
         if (refusing) {
             database_.refuse(refusing->edited_.refusal());
             return answer::refused;

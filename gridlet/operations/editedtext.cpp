@@ -140,7 +140,7 @@ std::u16string edited_text::fault_of(const element& column, std::size_t place, s
     if (!(is_by_script ? read_item(text, to, *form.there, item) : read_typed(text, to, *form.there, item))) {
         const std::u16string example = kind_of(column, to).field_text(column, form, example_of(to));
         return label + u" takes " + wanted_by(to, example, is_by_script && is_number(to)) + u", not " +
-               text_for_people(text, to, *form.there);
+               text_for_user(text, to, *form.there);
     }
     // Scripts get dates in plain form.
     const bool is_date = to == type::date || to == type::datetime;
@@ -155,8 +155,7 @@ std::u16string edited_text::fault_of(const element& column, std::size_t place, s
         of_.compute([&](calculator& by) { return by.meets_check(element, place, item); }))
         return {};
     const std::u16string_view told = column[property::tell];
-    return told.empty() ? label + u" can't be " + text_for_people(text, to, *form.there)
-                        : std::u16string(told);
+    return told.empty() ? label + u" can't be " + text_for_user(text, to, *form.there) : std::u16string(told);
 }
 
 // Checks only columns that people see and can change, and only changed items in a retrieved row.
@@ -227,8 +226,8 @@ std::int32_t edited_text::accept(bool by_script) {
     const std::int32_t row = of_.get_row_from_id(static_cast<std::int32_t>(item_.row), 0);
     if (!row) return answer::done;
     // Behind a refusal, the script of a button may have made the text valid before it calls AcceptText().
-    const bool is_by_hand = win::cause() && (by_script || win::cause() != typed_.refused);
-    if (typed_.refused && !typed_.is_by_script && !is_by_hand) return answer::refused;
+    const bool is_by_user = win::cause() && (by_script || win::cause() != typed_.refused);
+    if (typed_.refused && !typed_.is_by_script && !is_by_user) return answer::refused;
     if (!is_as_made()) item_ = as_it_stands(item_.row, item_.column);
 
     const std::u16string typed = typed_.text;

@@ -192,8 +192,8 @@ std::int32_t object::import_rows(const Read& read) {
 }
 
 // Returns how texts that people have written are read: as if they were typed into the columns.
-people_texts object::texts_of_people(bool are_typed, int this_year) {
-    people_texts made{&country(), are_typed};
+user_texts object::texts_of_user(bool are_typed, int this_year) {
+    user_texts made{&country(), are_typed};
     made.as_plain = [this_year](const element& column, const std::u16string& text, const shr::country& by) {
         return text_behind({column.type.type, &by, std::u16string(column[property::format]), this_year},
                            text);
@@ -221,7 +221,7 @@ std::int32_t object::import_text(std::u16string_view given, std::int32_t type, c
 std::int32_t object::import_clipboard(std::int32_t type, const import_range& range) {
     const auto copied = type == text ? gui::fetch_from_clipboard(copied_rows) : std::nullopt;
     if (!copied) return import_lines(gui::text_on_clipboard(), type, range, true);
-    people_texts written = texts_of_people(true, gui::this_year());
+    user_texts written = texts_of_user(true, gui::this_year());
     if (has_ended()) return answer::failed;
     written.read_copied = [this](const element& column, const auto& shown, const auto& stored, value& item) {
         value own{item.type, !stored};
@@ -242,12 +242,12 @@ std::int32_t object::import_lines(std::u16string_view given, std::int32_t type, 
     const save_type known = save_type_of({}, type);
     const auto format =
         known == csv ? find_separator(definition_, given, country()) : std::optional(text_format());
-    const bool by_people = are_typed || (format && format->separator == u";");
+    const bool by_user = are_typed || (format && format->separator == u";");
     // Only typed dates may lack the year, since a file may be old. In countries with a decimal comma, numbers
     // in a file with commas are plain.
-    const bool is_plain = known == csv && !by_people && country().point == u',';
-    const people_texts written =
-        is_plain ? people_texts{&country()} : texts_of_people(by_people, are_typed ? gui::this_year() : 0);
+    const bool is_plain = known == csv && !by_user && country().point == u',';
+    const user_texts written =
+        is_plain ? user_texts{&country()} : texts_of_user(by_user, are_typed ? gui::this_year() : 0);
     if (has_ended()) return answer::failed;
     return import_rows([&](std::u16string& mistake) {
         if (known == xml) return read_xml(definition_, rows(), given, range, mistake);

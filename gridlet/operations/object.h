@@ -113,7 +113,7 @@ class object final : public contents {
     const database_access& source() const;
     template <typename Read>
     std::int32_t import_rows(const Read& read);
-    people_texts texts_of_people(bool are_typed, int this_year);
+    user_texts texts_of_user(bool are_typed, int this_year);
     std::int32_t import_lines(std::u16string_view given, std::int32_t type, const import_range& range,
                               bool are_typed);
     void leave_to_database(buffer in, std::size_t first, std::size_t count);
@@ -135,7 +135,7 @@ class object final : public contents {
     // Runs the script of `rowchange` if the current row is another one now. Returns `answer`.
     std::int32_t tell_row(std::int32_t answer);
     // Accepts typed texts in all Gridlets of these rows. Returns the one whose text was refused, or null.
-    std::shared_ptr<object> who_refuses_text();
+    std::shared_ptr<object> gridlet_refusing_text();
     bool take_texts();  // accepts typed texts before a copy; false when this Gridlet has ended
     std::int32_t apply_filter();
     std::int32_t apply_sort();

@@ -88,7 +88,7 @@ void object::go_on_typing() {
         });
 }
 
-std::shared_ptr<object> object::who_refuses_text() {
+std::shared_ptr<object> object::gridlet_refusing_text() {
     std::shared_ptr<object> refusing;
     for (const auto& each : users()) {
         if (each->edited_.accept() == answer::refused && !refusing) refusing = each;
@@ -98,7 +98,7 @@ std::shared_ptr<object> object::who_refuses_text() {
 }
 
 bool object::take_texts() {
-    (void)who_refuses_text();  // refused texts stay in their editors
+    (void)gridlet_refusing_text();  // refused texts stay in their editors
     return !has_ended();
 }
 

@@ -135,7 +135,7 @@ std::u16string comparable_text(value item) {
     return text;
 }
 
-std::u16string text_for_people(std::u16string_view plain, type of, const shr::country& there) {
+std::u16string text_for_user(std::u16string_view plain, type of, const shr::country& there) {
     const std::u16string text(plain);
     if (there.is_plain) return text;
     value item;

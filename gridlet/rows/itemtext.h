@@ -24,7 +24,7 @@ std::u16string comparable_text(value item);
 
 // Turns plain text into the country's notation, for items without a format. A text that is no value of the
 // type stays as it is.
-std::u16string text_for_people(std::u16string_view plain, type of, const shr::country& there);
+std::u16string text_for_user(std::u16string_view plain, type of, const shr::country& there);
 
 // Returns an example in plain text; empty for types that can be written in one way only.
 std::u16string_view example_of(type of);

@@ -430,11 +430,11 @@ void view_control::come(HWND from) {
     const bool was_away = !std::exchange(is_here_, true);
     if (was_away) {
         choose_row();
-        if (!editor_ && !win::is_by_hand()) user_row_ = 0;  // the user has not chosen a row yet
+        if (!editor_ && !win::is_by_user()) user_row_ = 0;  // the user has not chosen a row yet
     }
     if (editor_) SetFocus(editor_.window());
     const bool is_tab = GetKeyState(VK_TAB) < 0 && GetKeyState(VK_CONTROL) >= 0;
-    if (was_away && is_tab && !is_lost() && win::is_by_hand() && from && gui::has_gone_on(from))
+    if (was_away && is_tab && !is_lost() && win::is_by_user() && from && gui::has_gone_on(from))
         begin_by_tab();
     is_item_chosen_ = false;
     choose_item();

@@ -19,7 +19,7 @@ constexpr std::uint32_t presses[] = {WM_KEYDOWN,       WM_SYSKEYDOWN,    WM_LBUT
 constexpr std::uint32_t patience = 3000;
 
 // Whether a key or a mouse button has been pressed. A key that is held down doesn't count.
-bool somebody_presses() {
+bool has_new_press() {
     return std::ranges::any_of(presses, [](std::uint32_t number) {
         MSG message;
         if (!PeekMessageW(&message, nullptr, number, number, PM_NOREMOVE) || message.message != number)
@@ -66,7 +66,7 @@ std::uint32_t waiting_filter::MessagePending(std::uint32_t called, std::uint32_t
         return PENDINGMSG_CANCELCALL;
     }
     if (is_discarding_) return PENDINGMSG_WAITDEFPROCESS;
-    if (elapsed > patience && somebody_presses()) {
+    if (elapsed > patience && has_new_press()) {
         is_discarding_ = true;
         discard(first_pointer, last_pointer);
         discard(first_key, last_key);

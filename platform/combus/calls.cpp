@@ -45,7 +45,7 @@ struct message_owner {
 // itself can say that a peer has gone, or that nothing ran.
 HRESULT status_of(std::string_view error, bool is_by_bus) {
     constexpr std::string_view family = "org.freedesktop.DBus.Error.";
-    static constexpr std::pair<std::string_view, HRESULT> by_anybody[] = {
+    static constexpr std::pair<std::string_view, HRESULT> by_all[] = {
         {"AccessDenied", E_ACCESSDENIED},
         {"UnknownMethod", DISP_E_MEMBERNOTFOUND},
         {"UnknownObject", DISP_E_MEMBERNOTFOUND},
@@ -58,7 +58,7 @@ HRESULT status_of(std::string_view error, bool is_by_bus) {
         {"NameHasNoOwner", RPC_E_DISCONNECTED}};
     if (!error.starts_with(family)) return DISP_E_EXCEPTION;
     error.remove_prefix(family.size());
-    for (const auto& [name, status] : by_anybody)
+    for (const auto& [name, status] : by_all)
         if (error == name) return status;
     for (const auto& [name, status] : by_bus)
         if (error == name && is_by_bus) return status;

@@ -26,10 +26,10 @@ constexpr const char* look_for_file =
 constexpr int no_file = 4;
 
 // Finds the reason of a failure in the last output of ssh, which is English everywhere.
-HRESULT reason_in(const std::string& last_words) {
+HRESULT reason_in(const std::string& error_output) {
     for (const char* const refusal :
          {"Permission denied", "Host key verification failed", "Too many authentication"})
-        if (last_words.find(refusal) != last_words.npos) return E_ACCESSDENIED;
+        if (error_output.find(refusal) != error_output.npos) return E_ACCESSDENIED;
     return RPC_E_SERVER_UNAVAILABLE;
 }
 

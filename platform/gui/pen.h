@@ -14,6 +14,6 @@ struct pen_moves {
     pointing device = pointing::mouse;
 };
 // Returns the moves behind the latest pointer message that this thread has taken.
-const pen_moves& moves_in_hand();
+const pen_moves& latest_pen_moves();
 
 }  // namespace gui

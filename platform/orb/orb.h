@@ -138,7 +138,7 @@ struct service_context {
 
 // The time limit for what servers answer quickly: logging in, finding and making objects. So no client waits
 // for ever for a server that hangs.
-inline constexpr std::chrono::minutes patience_of_clients(2);
+inline constexpr std::chrono::minutes client_timeout(2);
 
 struct request {
     std::string operation;  // of an attribute: "_get_NAME", "_set_NAME"

@@ -69,8 +69,8 @@ bool is_any_blank(char16_t unit);
 std::u16string with_usual_digits(std::u16string_view text, const country& there);
 
 // Converts a number in the form of the country to plain text. Returns any other text unchanged. In 1.250 the
-// point separates groups only in typed text (`by_people`) of countries with such groups.
-enum class written { by_people, by_programs };
+// point separates groups only in typed text (`by_user`) of countries with such groups.
+enum class written { by_user, by_programs };
 std::u16string number_as_plain(std::u16string_view text, const country& there, written by);
 // Converts what a user has typed or copied. Beside the digits there may be a currency, any minus or brackets,
 // and letters of the mask: (12,50 €) is -12.50.

@@ -34,7 +34,7 @@ std::uint32_t cause() {
     const std::vector<work>& all = this_thread().works;
     return all.empty() ? 0 : all.back().cause;
 }
-bool is_by_hand() { return cause() && cause() == latest_act(); }
+bool is_by_user() { return cause() && cause() == latest_act(); }
 void go_on_by_answer() {
     if (!cause()) return;
     work& latest = this_thread().works.back();
@@ -62,9 +62,9 @@ brought_about::brought_about(std::uint32_t cause) : depth_(this_thread().works.s
 }
 brought_about::~brought_about() { this_thread().works.resize(depth_); }
 
-waiting_for_people::waiting_for_people() : depth_(this_thread().works.size()) {
+waiting_for_user::waiting_for_user() : depth_(this_thread().works.size()) {
     this_thread().works.push_back({cause(), true});
 }
-waiting_for_people::~waiting_for_people() { this_thread().works.resize(depth_); }
+waiting_for_user::~waiting_for_user() { this_thread().works.resize(depth_); }
 
 }  // namespace win

@@ -17,7 +17,7 @@ std::uint32_t count_act();
 std::uint32_t latest_act();
 std::uint32_t cause();  // the act that has begun the code that runs now; 0: a timer or another program has
 std::uint32_t cause_of(const MSG& taken);  // the act behind a message that has just been taken, or 0
-bool is_by_hand();                         // whether the latest act has begun the code that runs now
+bool is_by_user();                         // whether the latest act has begun the code that runs now
 
 // Call it when the user has answered a question or window for which a script has waited. If the user has
 // begun that script, the answer becomes the cause of what it does from now on.
@@ -38,12 +38,12 @@ class brought_about {
 };
 
 // Marks a loop that waits for the user, such as that of a message box, while the loop runs.
-class waiting_for_people {
+class waiting_for_user {
   public:
-    waiting_for_people();
-    ~waiting_for_people();
-    waiting_for_people(const waiting_for_people&) = delete;
-    waiting_for_people& operator=(const waiting_for_people&) = delete;
+    waiting_for_user();
+    ~waiting_for_user();
+    waiting_for_user(const waiting_for_user&) = delete;
+    waiting_for_user& operator=(const waiting_for_user&) = delete;
 
   private:
     const std::size_t depth_;

@@ -45,7 +45,7 @@ bool valid_filter(HWND window) {
 // A message that is posted while a key or click is handled counts as there from the start, so that callers
 // who take only earlier messages (earlier_messages) get it before the next key.
 bool post(thread* target, const MSG& message, std::shared_ptr<void> data, std::uint32_t error) {
-    const moment arrived = target == &this_thread() && is_by_hand() ? 0 : now();
+    const moment arrived = target == &this_thread() && is_by_user() ? 0 : now();
     if (target && target->queue.post(message, std::move(data), arrived)) return true;
     SetLastError(target ? ERROR_NOT_ENOUGH_QUOTA : error);
     return false;
@@ -84,7 +84,8 @@ bool handle_sent(thread& me) {
     while (auto sent = me.queue.next_sent()) {
         any = true;
         const MSG message = sent->message;
-        const brought_about nobody(0);  // no act of this thread's user has caused what another thread sends
+        const brought_about by_others(
+            0);  // no act of this thread's user has caused what another thread sends
         me.handling.push_back(std::move(sent));
         answering answer{me};
         answer.result = call_window(message.hwnd, message.message, message.wParam, message.lParam);

@@ -83,7 +83,7 @@ LRESULT close_window(const kept_control& window) {
     return IsWindow(handle) ? windows::default_procedure(handle, WM_CLOSE, 0, 0) : 0;
 }
 
-static bool somebody_refuses(const kept_control& window) {
+static bool refuses_to_close(const kept_control& window) {
     // The script must see the typed text. Whether the field refuses it doesn't matter yet.
     gui::take_typed_in(window->window);
     if (window) windows::tell_saved_documents(*window);
@@ -93,7 +93,7 @@ static bool somebody_refuses(const kept_control& window) {
 
 LRESULT may_close(const kept_control& window, WPARAM wparam, LPARAM lparam) {
     window->as_window->runs_close_query = true;
-    const bool is_refused = somebody_refuses(window);
+    const bool is_refused = refuses_to_close(window);
     if (window) window->as_window->runs_close_query = false;
     if (is_refused) return 0;
     return window ? finish(window, windows::default_procedure, window->window, WM_QUERYENDSESSION, wparam,

@@ -32,7 +32,7 @@ bool run_waiting_work(COB_THIS* session) {
     bool worked = objmgr::run_waiting_requests(session, objmgr::whose_requests::all);
     while (!(worked && single) && !objmgr::is_interrupted(session)) {
         const std::size_t waiting = session->request_queue->waiting();
-        const win::earlier_messages those(called);
+        const win::earlier_messages earlier(called);
         if (!objmgr::take_message(session)) break;
         worked = true;
         // What a key's script has posted runs before the next key.
@@ -57,7 +57,7 @@ bool run_as_plug_in(COB_THIS* session) {
     bool worked = run_waiting_work(session);
     const win::moment called = win::now();
     const auto take = [called](MSG& message) {
-        const win::earlier_messages those(called);
+        const win::earlier_messages earlier(called);
         return PeekMessageW(&message, nullptr, 0, 0, PM_REMOVE);
     };
     for (MSG message; !objmgr::is_interrupted(session) && take(message);) {

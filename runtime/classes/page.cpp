@@ -42,13 +42,13 @@ std::string value_of(const std::u16string& type, const std::u16string& value) {
 }
 
 // Leaves out `kept_`, which marks the field for the initial value of an attribute.
-std::u16string_view name_for_people(const field& each) {
+std::u16string_view shown_name(const field& each) {
     constexpr std::u16string_view kept = u"kept_";
     return std::u16string_view(each.name).substr(each.name.starts_with(kept) ? kept.size() : 0);
 }
 
 std::string text_of(const field& each) {
-    return narrow(std::u16string(name_for_people(each))) + (each.type.is_array ? "[]" : "") +
+    return narrow(std::u16string(shown_name(each))) + (each.type.is_array ? "[]" : "") +
            (each.initial ? " = " + value_of(each.type.name, *each.initial) : "");
 }
 
@@ -97,7 +97,7 @@ void write_class(std::ostream& out, const numbered_class& each, const page_calls
         auto* own = std::get_if<attribute>(&one.fact);
         if (!own) continue;
         const bool is_known = std::ranges::any_of(fields, [&](const member* shown) {
-            return name_for_people(std::get<field>(shown->fact)) == own->name;
+            return shown_name(std::get<field>(shown->fact)) == own->name;
         });
         if (!is_known)
             by_functions.push_back({one.where, field{.name = own->name, .type = own->type}, one.note});

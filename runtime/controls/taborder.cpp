@@ -118,7 +118,7 @@ void controls::focus_by_key(HWND control) {
 void controls::lead_by_script(HWND control) {
     const HWND text = text_in(control);
     const auto [begin, end] = gui::edit::selected(text);
-    const bool is_ended = win::is_by_hand() && GetKeyState(VK_RETURN) < 0;
+    const bool is_ended = win::is_by_user() && GetKeyState(VK_RETURN) < 0;
     if (is_ended && begin == end && gui::control_of<gui::written_text>(text))
         controls::focus_by_key(control);
     else

@@ -218,7 +218,7 @@ void sync_run::wait_until(bool (sync_run::*is_over)() const) {
         [](void* argument) {
             const auto& it = *static_cast<waiting*>(argument);
             if (!it.run->goes_on()) return true;
-            const win::earlier_messages those(it.begun);
+            const win::earlier_messages earlier(it.begun);
             MSG next;
             return !PeekMessageW(&next, nullptr, 0, 0, PM_NOREMOVE) &&
                    ((it.run->*it.is_over)() || it.run->is_time_over());

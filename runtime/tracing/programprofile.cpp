@@ -115,9 +115,9 @@ bool tracing::tell_profile(const char* file, bool* is_told) {
         return false;
     }
     auto* model = slots::make<profile_model>();
-    progress nobody(session);
+    progress silent(session);
     *is_told = model->set_file(path) == outcome::tracesuccess &&
-               model->build(session, nobody) == outcome::tracesuccess && !model->trace.is_damaged();
+               model->build(session, silent) == outcome::tracesuccess && !model->trace.is_damaged();
     if (model->trace.is_damaged())
         std::fprintf(stderr, "%s is damaged: a part of the trace is missing\n", file);
     else if (*is_told)

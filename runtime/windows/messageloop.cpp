@@ -101,7 +101,7 @@ namespace {
 void run_loop(COB_THIS* session, HWND window) {
     FN_RTDATA* data = session->rtdata;
     if (data) ++data->loop_depth;
-    const win::waiting_for_people waits;
+    const win::waiting_for_user waits;
     RT_StandardDispatchHandler handler(false, window);
     OB_DISPATCH_HANDLER* previous = ob_set_windows_dispatch_handler(session, &handler);
     ob_run_dispatch_loop(session, 0, 0);

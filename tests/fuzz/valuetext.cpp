@@ -97,7 +97,7 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     check_dates(text);
     check_masks(text, data, size, shr::plain_country);
     static const shr::country& german = *shr::find_country("de_DE");
-    check_number(shr::number_as_plain(text, german, shr::written::by_people));
+    check_number(shr::number_as_plain(text, german, shr::written::by_user));
     check_number(shr::amount_as_plain(text, german, u"#,##0.00 kg"));
     check_dates(shr::date_as_plain(text, german));
     check_dates(shr::date_in_numbers(text, german, 2026));

@@ -108,7 +108,7 @@ TEST(TypedNumbers, AreThoseThatPeopleMean) {
                             EXPECT_EQ(edit_mask::value(edit), read.plain()) << testing::PrintToString(text);
                             SetFocus(form.window);
                             EXPECT_EQ(edit_mask::value(edit), read.plain()) << testing::PrintToString(text);
-                            EXPECT_EQ(value_elsewhere(text, by, shr::written::by_people), read.plain())
+                            EXPECT_EQ(value_elsewhere(text, by, shr::written::by_user), read.plain())
                                 << testing::PrintToString(text);
                             // In texts of programs a single point always begins the decimal places.
                             const bool has_point_alone = its.has_points_in_groups &&

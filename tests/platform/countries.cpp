@@ -56,7 +56,7 @@ TEST(Countries, WriteAndReadTheirNumbersAndDates) {
         return [=](const country& by) { return date_through(mask, by); };
     };
     const auto typed = [](const char16_t* text) {
-        return [=](const country& by) { return number_in(text, by, written::by_people); };
+        return [=](const country& by) { return number_in(text, by, written::by_user); };
     };
     const auto given = [](const char16_t* text) {
         return [=](const country& by) { return number_in(text, by, written::by_programs); };

@@ -163,7 +163,7 @@ TEST(Timers, DoNotBeginWithinThemselvesUnlessTheyWaitForPeople) {
             SetTimer(nullptr, 0, 10, [](HWND, std::uint32_t, std::uintptr_t, std::uint32_t) {
                 deepest = std::max(deepest, ++nested);
                 if (nested < 3) {
-                    std::optional<win::waiting_for_people> waits;
+                    std::optional<win::waiting_for_user> waits;
                     if (asks) waits.emplace();
                     Sleep(15);
                     take_all();

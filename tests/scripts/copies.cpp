@@ -13,7 +13,7 @@ constexpr type types[] = {
     {"longlongs", "longlong", "-9007199254740993", "0"},
     {"bytes", "byte", "200", "0"},
     {"chars", "char", "'x'", "'y'"},
-    {"truths", "boolean", "true", "false"},
+    {"words_for_true", "boolean", "true", "false"},
     {"doubles", "double", "1e300", "0"},
     {"decimals", "decimal", "-12345678901234567890.123456789012", "0"},
     {"prices", "decimal{2}", "12.5", "0"},

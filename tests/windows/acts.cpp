@@ -40,7 +40,7 @@ TEST(Acts, CountByWhateverWayTheUserActs) {
         log.only({WM_SETTEXT});
         log.watch(at(told), "told");
         std::string ran;
-        log.also = [&](HWND, std::uint32_t) { ran += win::is_by_hand() ? "by hand " : "by itself "; };
+        log.also = [&](HWND, std::uint32_t) { ran += win::is_by_user() ? "by hand " : "by itself "; };
         struct {
             const char* way;
             std::u16string told;

@@ -44,7 +44,7 @@ x_server& server() {
 struct record {
     int clicks = 0;
     std::u16string typed;
-    bool closed = false, clicked_by_nobody = false;
+    bool closed = false, clicked_by_itself = false;
 } seen;
 
 LRESULT button(HWND window, std::uint32_t message, WPARAM first, LPARAM second) {
@@ -57,7 +57,7 @@ LRESULT button(HWND window, std::uint32_t message, WPARAM first, LPARAM second) 
 LRESULT form(HWND window, std::uint32_t message, WPARAM first, LPARAM second) {
     if (message == WM_DESTROY) seen.closed = true;
     const bool is_click = message == WM_COMMAND && second && first >> 16 == BN_CLICKED;
-    if (is_click && !win::is_by_hand()) seen.clicked_by_nobody = true;
+    if (is_click && !win::is_by_user()) seen.clicked_by_itself = true;
     return DefWindowProcW(window, message, first, second);
 }
 
@@ -352,7 +352,7 @@ TEST(X11Program, AScreenReaderReadsAndPresses) {
     ended = &done;
     EXPECT_TRUE(gui::run_messages_until([](void*) { return ended->load(); }, nullptr));
     person.join();
-    EXPECT_FALSE(seen.clicked_by_nobody);
+    EXPECT_FALSE(seen.clicked_by_itself);
     DestroyWindow(window);
 }
 

@@ -91,7 +91,7 @@ HWND item_kind::make_window(HWND, const placed_item&) const { return nullptr; }
 
 std::u16string item_kind::field_text(const element&, const typed_form& form,
                                      std::u16string_view plain) const {
-    return text_for_people(plain, form.its_type, *form.there);
+    return text_for_user(plain, form.its_type, *form.there);
 }
 
 std::u16string item_kind::text_in(HWND editor, const typed_form&) const {

@@ -93,8 +93,8 @@ std::u16string mask_to_type(const typed_form& form) {
 
 std::u16string text_to_type(const typed_form& form, std::u16string_view plain) {
     const auto hundredths = is_in_hundredths(form) ? times(plain, u"100") : std::nullopt;
-    return hundredths ? text_for_people(*hundredths, form.its_type, *form.there) + u'%'
-                      : text_for_people(plain, form.its_type, *form.there);
+    return hundredths ? text_for_user(*hundredths, form.its_type, *form.there) + u'%'
+                      : text_for_user(plain, form.its_type, *form.there);
 }
 
 std::u16string typed_behind(const typed_form& form, std::u16string_view written) {

@@ -44,7 +44,7 @@ bool sheet_holder::can_activate(HWND sheet) const {
 // while the old sheet is still the active one. False when that script leads elsewhere.
 bool sheet_holder::leave_text_for(HWND sheet) {
     const HWND old = active_, focus = mine().focus;
-    if (!sheet || !old || !focus || !win::is_by_hand() || !shares_focus(mine().active) ||
+    if (!sheet || !old || !focus || !win::is_by_user() || !shares_focus(mine().active) ||
         lies_in(sheet, focus) || facts_of(sheet).has(WS_MINIMIZE))
         return true;
     return leave_focus_for(sheet) || is_ending(old);

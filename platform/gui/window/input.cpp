@@ -285,7 +285,7 @@ void after_press(HWND window, std::function<void()> call) {
     mine().after_press.emplace_back(window, std::move(call));
 }
 
-const pen_moves& moves_in_hand() { return mine().moves; }
+const pen_moves& latest_pen_moves() { return mine().moves; }
 
 int hit_test(HWND window, draw::point on_screen) {
     return static_cast<int>(SendMessageW(window, WM_NCHITTEST, 0, pack(on_screen.x, on_screen.y)));
@@ -316,7 +316,7 @@ HWND window_at(draw::point on_screen, HWND window, int& hit) {
 // for them: for two seconds at most, and until the user clicks or presses Escape meanwhile.
 static bool keys_wait(const win::message_filter& filter) {
     constexpr std::uint32_t patience = 2000;
-    if (filter.until == win::never || !win::is_by_hand() || !can_have_focus(mine().focus) ||
+    if (filter.until == win::never || !win::is_by_user() || !can_have_focus(mine().focus) ||
         !is_before(GetTickCount(), win::cause() + patience))
         return false;
     win::message_queue& queue = win::this_thread().queue;

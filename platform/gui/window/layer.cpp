@@ -170,7 +170,7 @@ struct waiting_loop {
 };
 
 void run_loop(waiting_loop& loop) {
-    const win::waiting_for_people waits;
+    const win::waiting_for_user waits;
     while (!loop.done(loop.argument)) {
         MSG message;
         if (!PeekMessageW(&message, nullptr, 0, 0, PM_REMOVE)) {

@@ -79,7 +79,7 @@ bool has_gone_on(HWND from) {
 }
 
 void when_left(HWND text, std::function<void()> then) {
-    if (win::is_by_hand() || has_gone_on(text)) return then();
+    if (win::is_by_user() || has_gone_on(text)) return then();
     mine().when_left.emplace_back(text, std::move(then));
 }
 
@@ -93,7 +93,7 @@ void end_left_texts(HWND closing) {
 }
 
 bool leaves_keys(HWND opened) {
-    if (win::is_by_hand() || GetForegroundWindow() == opened) return false;
+    if (win::is_by_user() || GetForegroundWindow() == opened) return false;
     if (is_in_other_program()) return true;
     if (has_paused() || !GetForegroundWindow()) return false;
     constexpr std::uint32_t next_look = 100;
@@ -102,7 +102,7 @@ bool leaves_keys(HWND opened) {
 }
 
 void wait_for_pause() {
-    if (win::is_by_hand() || has_paused()) return;
+    if (win::is_by_user() || has_paused()) return;
     constexpr std::uint32_t next_look = 50;
     const std::uintptr_t timer =
         SetTimer(nullptr, 0, next_look, [](HWND, std::uint32_t, std::uintptr_t, std::uint32_t) {});
@@ -110,7 +110,7 @@ void wait_for_pause() {
     KillTimer(nullptr, timer);
 }
 
-notice::notice() : latest_(GetTickCount()), is_seen_(win::is_by_hand() && has_paused_since(typed_at)) {}
+notice::notice() : latest_(GetTickCount()), is_seen_(win::is_by_user() && has_paused_since(typed_at)) {}
 
 bool notice::takes_key() {
     const std::uint32_t before = std::exchange(latest_, GetTickCount());

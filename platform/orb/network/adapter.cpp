@@ -56,7 +56,7 @@ class network_adapter final : public adapter {
         const std::string full = full_address(address, names, [&](bool ssl) { return listens_at(ssl); });
         if (full.empty()) return refused(failure::bad_param);
         const outcome done = guarded([&] {
-            const time_limit limit(patience_of_clients);  // a name service may be asked
+            const time_limit limit(client_timeout);  // a name service may be asked
             found = objects_.add(orb_->string_to_object(full.c_str()));
         });
         if (done && !found) return refused(failure::inv_objref);
@@ -77,7 +77,7 @@ class network_adapter final : public adapter {
         const CORBA::Object_var target = objects_.get(object);
         if (CORBA::is_nil(target)) return refused(failure::inv_objref);
         return guarded([&] {
-            const time_limit limit(patience_of_clients);
+            const time_limit limit(client_timeout);
             answer = target->_is_a(repository_id.c_str());
         });
     }

@@ -192,7 +192,7 @@ int show_own(SSL* connection, void*) {
 }
 
 // Clients with several certificates choose one by these names.
-void tell_clients_whom_we_trust(SSL_CTX* context, const std::string& file) {
+void name_trusted_issuers(SSL_CTX* context, const std::string& file) {
     const STACK_OF(X509_NAME)* const told = SSL_CTX_get_client_CA_list(context);
     STACK_OF(X509_NAME)* const names = told ? SSL_dup_CA_list(told) : sk_X509_NAME_new_null();
     SSL_add_file_cert_subjects_to_stack(names, file.c_str());
@@ -257,7 +257,7 @@ outcome apply_ssl(const ssl_settings& wanted) {
     }
     const bool is_read = wanted.trusted_file.empty() ||
                          SSL_CTX_load_verify_locations(context, wanted.trusted_file.c_str(), nullptr) == 1;
-    if (is_read && !wanted.trusted_file.empty()) tell_clients_whom_we_trust(context, wanted.trusted_file);
+    if (is_read && !wanted.trusted_file.empty()) name_trusted_issuers(context, wanted.trusted_file);
     const bool has_own = !wanted.own_file.empty() || !wanted.pin.empty();
     if (!is_read || (has_own && !use_own(wanted))) return refused(failure::bad_param);
     return {};

@@ -108,9 +108,8 @@ std::u16string_view without_empty_cents(std::u16string_view text) {
 namespace {
 
 std::u16string read_number(std::u16string_view text, const country& there, written by) {
-    const std::u16string price =
-        by == written::by_people ? with_point(trimmed(text), there) : std::u16string();
-    std::u16string_view rest = by == written::by_people ? price : trimmed(text);
+    const std::u16string price = by == written::by_user ? with_point(trimmed(text), there) : std::u16string();
+    std::u16string_view rest = by == written::by_user ? price : trimmed(text);
     std::u16string made, as_it_is(text);
     if (there.is_plain || rest.empty()) return as_it_is;
     if (there.has_pairs_in_groups && text.find(u',') != text.npos) as_it_is = without_pairs(text);
@@ -141,7 +140,7 @@ std::u16string read_number(std::u16string_view text, const country& there, writt
         take(digits(0));
     }
     const bool is_point_alone = groups == 1 && group == u'.' && !has_point;
-    const bool can_be_group = by == written::by_people && there.has_points_in_groups;
+    const bool can_be_group = by == written::by_user && there.has_points_in_groups;
     if (!count || (is_point_alone && !can_be_group)) return as_it_is;
     if (!rest.empty() && rest[0] != u'e' && rest[0] != u'E') return as_it_is;
     return made.append(rest);
@@ -224,7 +223,7 @@ std::u16string amount_as_plain(std::u16string_view text, const country& there, s
     bool is_below = take_minus(rest);
     take_currency(rest, there, mask);
     is_below = is_below || take_minus(rest);
-    const std::u16string made = (is_below ? u"-" : u"") + number_as_plain(rest, there, written::by_people);
+    const std::u16string made = (is_below ? u"-" : u"") + number_as_plain(rest, there, written::by_user);
     return shr_is_number(made.c_str()) ? made : std::u16string(text);
 }
 

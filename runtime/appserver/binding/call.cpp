@@ -272,7 +272,7 @@ void component_call::invoke() {
     };
     std::vector<orb::service_context> contexts = contexts_of(session_, !is_posted_);
     if (!shapes_.text().empty()) contexts.push_back({shapes_context, shapes_.text()});
-    const std::chrono::milliseconds longest = kind_ == request_destroy ? orb::patience_of_clients : 0min;
+    const std::chrono::milliseconds longest = kind_ == request_destroy ? orb::client_timeout : 0min;
     const orb::request call{.operation = operation_,
                             .arguments =
                                 [written = written_, has_nulls = has_nulls_](orb::stream& to) {

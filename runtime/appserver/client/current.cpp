@@ -109,14 +109,14 @@ std::int16_t code_of(const orb::outcome& ended) {
 }
 
 // Calls the terminator or the coordinator of the current transaction.
-std::uint32_t ask(COB_THIS* session, held_reference transaction_identity::*whom, const orb::request& call,
+std::uint32_t ask(COB_THIS* session, held_reference transaction_identity::*target, const orb::request& call,
                   bool ends) {
     if (!usable_part(session)) return give_int(session, failed);
     call_chain& chain = chain_of(session);
     if (chain.transaction.empty()) return give_int(session, no_transaction);
     const std::optional<transaction_identity> current = transaction_identity::unpack(chain.transaction);
     if (!current) return give_int(session, failed);
-    const orb::outcome answer = orb::open_adapter()->invoke(((*current).*whom).get(), call);
+    const orb::outcome answer = orb::open_adapter()->invoke(((*current).*target).get(), call);
     // A component stays in the transaction of its client.
     if (ends && chain.transaction != chain.of_client && answer.status != orb::failure::bad_inv_order)
         chain.transaction.clear();

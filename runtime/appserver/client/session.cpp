@@ -22,7 +22,7 @@ orb::outcome ask(orb::handle target, const char* operation, const std::vector<st
     };
     return orb::open_adapter()->invoke(
         target,
-        {.operation = operation, .arguments = write, .reply = read, .time_limit = orb::patience_of_clients});
+        {.operation = operation, .arguments = write, .reply = read, .time_limit = orb::client_timeout});
 }
 
 }  // namespace

@@ -49,9 +49,9 @@ Type* nearest(COB_THIS* session) {
 
 // Returns what the host has filled in; an empty record without a host or a session.
 inline const record& of(COB_THIS* session) {
-    static constexpr record nobody;
+    static constexpr record no_host;
     const record* const told = nearest<record>(session);
-    return told ? *told : nobody;
+    return told ? *told : no_host;
 }
 // The record for the host to fill in, and for votes. A host that has several components in one program first
 // attaches a record to the session of each.

@@ -297,7 +297,7 @@ std::intptr_t button_control::handle(std::uint32_t number, std::uintptr_t first,
         }
         case WM_KILLFOCUS:
             // It is a click if the user, and not a script, has moved the focus.
-            if (held_ == held::by_key) release(win::is_by_hand());
+            if (held_ == held::by_key) release(win::is_by_user());
             if (gone()) return 0;
             break;
         default:

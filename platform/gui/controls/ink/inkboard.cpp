@@ -11,7 +11,7 @@ constexpr int near_enough = 132;  // 5 pixels: a click selects ink that is as ne
 }  // namespace
 
 pen_touch::pen_touch(HWND window, draw::point at)
-    : place(at), points(points_in_hand(window, at)), device(moves_in_hand().device) {}
+    : place(at), points(latest_pen_points(window, at)), device(latest_pen_moves().device) {}
 
 void ink_board::set(const ink_picture::settings& to) {
     const bool other_fit = std::exchange(settings_, to).fit != to.fit;
@@ -58,11 +58,11 @@ void ink_board::press(const pen_touch& pen) {
     else if (next == doing::looping && selection_frame().contains(pen.place))
         does_ = doing::moving;
     else
-        redraw(hand_.begin(pen.points, next == doing::drawing ? settings_.pen : ink::pen()));
+        redraw(pen_.begin(pen.points, next == doing::drawing ? settings_.pen : ink::pen()));
 }
 
 void ink_board::move(draw::point place) {
-    if (does_ != doing::nothing) follow(points_in_hand(its_.window(), place));
+    if (does_ != doing::nothing) follow(latest_pen_points(its_.window(), place));
     if (!its_.gone()) show_tool(place);
 }
 
@@ -74,7 +74,7 @@ void ink_board::follow(const std::vector<ink::point>& points) {
         redraw(sheet_.move_selected(last_.x - from.x, last_.y - from.y));
         return redraw_selection();
     }
-    if (hand_) redraw(hand_.go_on(points));
+    if (pen_) redraw(pen_.go_on(points));
 }
 
 void ink_board::erase(const std::vector<ink::point>& way) {
@@ -83,19 +83,19 @@ void ink_board::erase(const std::vector<ink::point>& way) {
 }
 
 void ink_board::lift(draw::point place) {
-    if (does_ != doing::nothing) follow(points_in_hand(its_.window(), place));
+    if (does_ != doing::nothing) follow(latest_pen_points(its_.window(), place));
     end();
 }
 
 // A single point is dropped: another window has got the pointer right after the press, and nothing was drawn.
-void ink_board::lose_pointer() { hand_&& hand_.stroke()->points().size() == 1 ? stop() : end(); }
+void ink_board::lose_pointer() { pen_&& pen_.stroke()->points().size() == 1 ? stop() : end(); }
 
 // The press has ended before any script runs in an event.
 void ink_board::end() {
     const doing done = std::exchange(does_, doing::nothing);
     if (done == doing::nothing) return;
     std::optional<ink::stroke> stroke;
-    if (hand_) stroke = hand_.end();
+    if (pen_) stroke = pen_.end();
     its_.keep_pointer(false);
     if (its_.gone()) return;
     if (stroke) redraw(stroke->bounds());
@@ -106,7 +106,7 @@ void ink_board::end() {
 
 void ink_board::stop() {
     does_ = doing::nothing;
-    if (hand_) redraw(hand_.end().bounds());
+    if (pen_) redraw(pen_.end().bounds());
 }
 
 // Whether the stroke was a gesture, or isn't wanted as ink.

@@ -51,7 +51,7 @@ class ink_board {
     // Puts back the ink that was there before, with what was selected.
     void put_back(ink::sheet);
     void show_picture(std::shared_ptr<const draw::picture>);
-    bool is_drawing() const { return hand_ && does_ == doing::drawing; }
+    bool is_drawing() const { return pen_ && does_ == doing::drawing; }
     ink::view view(draw::size room, draw::colour ground) const;
 
     void press(const pen_touch&);
@@ -93,7 +93,7 @@ class ink_board {
     ink_picture::settings settings_;
     ink::sheet sheet_;
     std::shared_ptr<const draw::picture> picture_;
-    pen_hold hand_;  // the stroke, or the loop around what is to be selected
+    pen_hold pen_;  // the stroke, or the loop around what is to be selected
     ink::taps taps_;
     doing does_ = doing::nothing;
     ink::point last_;  // of the eraser, or of what is moved

@@ -76,14 +76,14 @@ void ink_board::take_size_of_picture() {
 
 void ink_board::show_tool(std::optional<draw::point> pointer) {
     if (!settings_.shows_tool) return;
-    const doing next = does_ == doing::nothing ? wanted(moves_in_hand().device) : does_;
+    const doing next = does_ == doing::nothing ? wanted(latest_pen_moves().device) : does_;
     const int ring = next == doing::erasing ? ring_width(settings_.eraser_width) : 0;
     if (const int before = std::exchange(ring_, ring); ring) {
         if (ring != before) set_pointer(its_.window(), eraser_ring(ring), {ring / 2, ring / 2});
         return;
     }
     const bool moves = does_ == doing::moving ||
-                       (next == doing::looping && !hand_ && pointer && selection_frame().contains(*pointer));
+                       (next == doing::looping && !pen_ && pointer && selection_frame().contains(*pointer));
     set_pointer(its_.window(), moves ? IDC_SIZEALL : next == doing::nothing ? IDC_ARROW : IDC_CROSS);
 }
 
@@ -102,7 +102,7 @@ void ink_board::paint(draw::painter& on, draw::size room, draw::colour ground) c
     const draw::rectangle place = picture_place(room);
     if (picture_) on.put(place.corner(), *picture_, {.area = place.area()});
     std::span<const ink::stroke> drawn;
-    if (is_drawing() && settings_.shows_while_drawn) drawn = {&*hand_.stroke(), 1};
+    if (is_drawing() && settings_.shows_while_drawn) drawn = {&*pen_.stroke(), 1};
     {
         draw::region beside(room_for_ink(room));
         beside.subtract(place);
@@ -114,9 +114,9 @@ void ink_board::paint(draw::painter& on, draw::size room, draw::colour ground) c
         const auto inside = on.clip(place & room_for_ink(room));
         for (const auto& strokes : {sheet_.strokes(), drawn}) ink::paint(on, strokes);
     }
-    if (hand_ && does_ == doing::looping) {
+    if (pen_ && does_ == doing::looping) {
         std::vector<draw::fine_point> loop;
-        for (const ink::point& each : hand_.stroke()->points())
+        for (const ink::point& each : pen_.stroke()->points())
             loop.push_back({each.x / ink::per_pixel, each.y / ink::per_pixel});
         on.path(loop, {theme::colours().accent, 1, draw::line_style::dash});
     }

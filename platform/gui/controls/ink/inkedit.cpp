@@ -53,7 +53,7 @@ class ink_edit_control final : public edit_control {
 
     ink_edit::settings settings_;
     ink::sheet sheet_;
-    pen_hold hand_;
+    pen_hold pen_;
     ink::taps taps_;
     std::size_t read_ = 0;        // strokes at the beginning that are being read
     std::size_t unreadable_ = 0;  // strokes there without text; they are read again with the next
@@ -63,12 +63,12 @@ class ink_edit_control final : public edit_control {
 
 void ink_edit_control::set(const ink_edit::settings& to) {
     settings_ = to;
-    if (!hand_) wait_for_more();
+    if (!pen_) wait_for_more();
 }
 
 ink_edit::status ink_edit_control::state() const {
     if (read_) return ink_edit::status::reading;
-    return hand_ || !sheet_.empty() ? ink_edit::status::collecting : ink_edit::status::idle;
+    return pen_ || !sheet_.empty() ? ink_edit::status::collecting : ink_edit::status::idle;
 }
 
 void ink_edit_control::redraw(const draw::rectangle& of_sheet) {
@@ -83,22 +83,22 @@ void ink_edit_control::drop_ink() {
 }
 
 bool ink_edit_control::takes_press() const {
-    const bool is_pen = moves_in_hand().device != pointing::mouse;
+    const bool is_pen = latest_pen_moves().device != pointing::mouse;
     return settings_.takes != ink_edit::takes::nothing && (is_pen || settings_.takes_mouse) &&
            !is(ES_READONLY);
 }
 
 void ink_edit_control::press(draw::point place) {
-    const std::vector<ink::point> points = points_in_hand(window(), place, scrolled());
+    const std::vector<ink::point> points = latest_pen_points(window(), place, scrolled());
     SetFocus(window());
     if (!gone()) SetCapture(window());
     if (gone()) return;
     KillTimer(window(), pause_timer);
-    redraw(hand_.begin(points, settings_.pen));
+    redraw(pen_.begin(points, settings_.pen));
 }
 
 void ink_edit_control::lift(std::uintptr_t first, std::intptr_t second) {
-    const ink::stroke stroke = hand_.end();
+    const ink::stroke stroke = pen_.end();
     if (GetCapture() == window()) ReleaseCapture();
     if (gone()) return;
     redraw(stroke.bounds());
@@ -131,14 +131,16 @@ void ink_edit_control::take_stroke(ink::stroke stroke) {
 
 bool ink_edit_control::answer_pen(std::uint32_t number, std::uintptr_t first, std::intptr_t second) {
     const draw::point place = place_in(second);
-    if (!hand_) {
+    if (!pen_) {
         const bool begins = (number == WM_LBUTTONDOWN || number == WM_LBUTTONDBLCLK) && takes_press();
         if (begins) press(place);
         return begins;
     }
     switch (number) {
-        case WM_MOUSEMOVE: redraw(hand_.go_on(points_in_hand(window(), place, scrolled()))); return true;
-        case WM_LBUTTONUP: redraw(hand_.go_on(points_in_hand(window(), place, scrolled()))); [[fallthrough]];
+        case WM_MOUSEMOVE: redraw(pen_.go_on(latest_pen_points(window(), place, scrolled()))); return true;
+        case WM_LBUTTONUP:
+            redraw(pen_.go_on(latest_pen_points(window(), place, scrolled())));
+            [[fallthrough]];
         case WM_CAPTURECHANGED: lift(first, second); return true;
         default: return false;
     }
@@ -172,7 +174,7 @@ void ink_edit_control::take(ink::reading found) {
     unreadable_ = found.unread.size();
     found.unread.insert(found.unread.end(), all.begin() + count, all.end());
     if (!found.text.empty()) redraw(sheet_.replace(std::move(found.unread)));
-    if (!hand_) wait_for_more();
+    if (!pen_) wait_for_more();
     put_in(std::move(found.text));
 }
 
@@ -229,7 +231,7 @@ void ink_edit_control::paint(draw::painter& on) {
     const draw::point corner = scrolled();
     const auto sheet = on.move_origin({-corner.x, -corner.y});
     paint_ink(on, sheet_.strokes(), its_look().background, false);
-    if (hand_) paint_ink(on, {&*hand_.stroke(), 1}, its_look().background, false);
+    if (pen_) paint_ink(on, {&*pen_.stroke(), 1}, its_look().background, false);
 }
 
 }  // namespace

@@ -20,10 +20,10 @@ std::int64_t milliseconds_since_1970() {
 
 }  // namespace
 
-std::vector<ink::point> points_in_hand(HWND window, draw::point message, draw::point scrolled) {
+std::vector<ink::point> latest_pen_points(HWND window, draw::point message, draw::point scrolled) {
     POINT corner{};
     ClientToScreen(window, &corner);
-    const pen_moves& moves = moves_in_hand();
+    const pen_moves& moves = latest_pen_moves();
     const auto on_sheet = [&](double x, double y, int pressure) {
         const auto place = [](double units) { return static_cast<int>(std::lround(units * ink::per_pixel)); };
         return ink::point{place(x + scrolled.x), place(y + scrolled.y), pressure};

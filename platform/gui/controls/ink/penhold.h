@@ -19,7 +19,7 @@ namespace gui {
 
 // Returns the pen's moves of the message in hand, as places on the window's sheet, which may be scrolled. For
 // a message that a program has sent, that is the place in the message.
-std::vector<ink::point> points_in_hand(HWND window, draw::point message, draw::point scrolled = {});
+std::vector<ink::point> latest_pen_points(HWND window, draw::point message, draw::point scrolled = {});
 // Returns the area of the window that an area of the sheet touches.
 draw::rectangle on_window(const draw::rectangle& of_sheet, draw::point scrolled = {});
 

@@ -188,7 +188,7 @@ number_mask::span number_mask::digits_in(const std::u16string& text) const {
 // Returns the digits, with "." before the decimal places, and without a separator at the end, which more may
 // follow. Nothing when the text is no number.
 std::optional<std::u16string> number_mask::digits_of(std::u16string_view written) const {
-    const auto plain = [&] { return shr::number_as_plain(written, by_, shr::written::by_people); };
+    const auto plain = [&] { return shr::number_as_plain(written, by_, shr::written::by_user); };
     std::u16string number = plain();
     const char16_t last = written.empty() ? u'0' : written.back();
     if (!shr_is_number(number.c_str()) && !shr::is_digit(last) && is_of_number(last)) {

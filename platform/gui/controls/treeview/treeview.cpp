@@ -231,10 +231,10 @@ std::intptr_t tree_view_control::next(std::uint32_t relation, std::int64_t numbe
     }
 }
 
-bool tree_view_control::choose(int item, by whom) {
+bool tree_view_control::choose(int item, by chooser) {
     if (item == chosen_) return true;
     if (held_ || (item && !items_.has(item))) return false;
-    const auto how = static_cast<std::uint32_t>(whom);
+    const auto how = static_cast<std::uint32_t>(chooser);
     if (tell(TVN_SELCHANGINGW, how, chosen_, item) || gone() || (item && !items_.has(item))) return false;
     if (item && !open_around(item)) return false;
     const int before = std::exchange(chosen_, item);

@@ -51,7 +51,7 @@ class tree_view_control final : public label_control {
     bool open_around(int item);
     std::intptr_t next(std::uint32_t relation, std::int64_t item);
     bool select(std::uint32_t what, std::int64_t item);
-    bool choose(int item, by whom);  // false: refused, or the tree has gone
+    bool choose(int item, by chooser);  // false: refused, or the tree has gone
     std::intptr_t tell(std::int32_t code, std::uint32_t action, int old_item, int new_item,
                        draw::point at = {});
     void items_changed();
@@ -98,7 +98,7 @@ class tree_view_control final : public label_control {
     int moved_by(std::uintptr_t key);
     bool open_by_key(std::uintptr_t key);
     void toggle_mark(int item);
-    void choose_alone(int item, by whom);
+    void choose_alone(int item, by chooser);
     void type(char16_t letter);
     HWND edit(int item);
 

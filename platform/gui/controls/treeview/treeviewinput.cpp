@@ -24,9 +24,9 @@ void tree_view_control::toggle_mark(int item) {
 }
 
 // With TVS_SINGLEEXPAND the chosen item opens, and what was open beside it closes.
-void tree_view_control::choose_alone(int item, by whom) {
+void tree_view_control::choose_alone(int item, by chooser) {
     const int before = chosen_;
-    if (!choose(item, whom) || !is(TVS_SINGLEEXPAND) || before == item) return;
+    if (!choose(item, chooser) || !is(TVS_SINGLEEXPAND) || before == item) return;
     for (int outer = before; items_.has(outer) && !items_.contains(outer, item);) {
         const int next = items_[outer].parent;
         expand(outer, false);
