@@ -111,7 +111,7 @@ TEST(Assignment, ReachesEveryPlaceWithEveryType) {
     EXPECT_EQ(session.left_over(), 0u);
 }
 
-// The result is "" where the target can't take the value, and stays as it was.
+// The result is "" where the target refuses the value and keeps its own.
 TEST(Assignment, ConvertsToTheTargetsType) {
     struct {
         const char *target, *source, *result;
@@ -267,7 +267,7 @@ TEST(Assignment, OfObjectsChecksTheirClass) {
     EXPECT_EQ(session.left_over(), 0u);
 }
 
-// n = n.next, where only n refers to the next object.
+// Assigns n = n.next, where only the object in n refers to the next one.
 TEST(Assignment, HoldsTheNewObjectFirst) {
     object_session session;
     value_record variable{0, value_word::heap | value_flag::null, session.node};

@@ -145,7 +145,8 @@ TEST_F(Classes, NestedElsewhereHaveTwoNames) {
     std::uint32_t status;
     EXPECT_EQ(ob_decl_indirect_sec_class(session(), derived, u"w_base", u"cb_nothing", &status), no_class);
     EXPECT_EQ(ob_decl_indirect_sec_class(session(), derived, u"w_nothing", u"cb_ok", &status), no_class);
-    // No ancestor of the button is in another group than that of its window, so there is no name.
+    // At each level, the ancestors of the button and of its window are in the same group, so there is no
+    // class to name.
     EXPECT_EQ(name(ob_get_sec_class_ancestor(session(), button)), "");
 }
 

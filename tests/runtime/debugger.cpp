@@ -31,7 +31,8 @@ class debugged_program : public code_program {
         return rt_breakpoint(session(), 1, class_handle(group->id, class_id), module(name), line, hit_count,
                              condition, 0);
     }
-    // Runs the function and returns its stops, separated by blanks: line numbers, and "end".
+    // Runs the function and returns its stops: line numbers and "end", with "error " or "changed " in front
+    // of those with such a cause. " gone" stands for a watchpoint that has ended.
     std::string debug(const char* name, std::initializer_list<std::int32_t> arguments,
                       std::vector<std::int32_t> answers = {}) {
         stops.clear();

@@ -10,7 +10,7 @@ using field = system_type::runtimeerror::field;
 
 constexpr char divides[] = "push_const_long 1 / push_const_long 0 / mod_long / pop / return";
 
-// A program whose application counts the runs of its event systemerror.
+// A program whose application can count how often its events run, by the code in `counts`.
 class error_program : public code_program {
   public:
     explicit error_program(const std::string& system_error = "  event systemerror() void\n")

@@ -206,7 +206,8 @@ TEST_F(GroupEditing, TheWorkingGroupKeepsWhatIsNotSaved) {
     ob_save_working_group(session(), id);
     ob_restore_working_group(session(), id);
     EXPECT_TRUE(ob_group_save(session(), id, home(), nullptr));
-    EXPECT_EQ(found(program.library, u"w_a"), "3 other other picture of_size");  // length is reset
+    // Only the variable `length` has its former value again.
+    EXPECT_EQ(found(program.library, u"w_a"), "3 other other picture of_size");
 
     set_text(find_group(session(), id), u"third");
     ob_save_working_group(session(), id);

@@ -16,8 +16,9 @@ TEST_F(GroupTable, Locks) {
     writer.put(first, u"w_a.win");
     ASSERT_TRUE(load(session, first, u"w_a.win"));
     struct {
-        char operation;  // r, w: lock; b: lock for reading, also when write-locked; u: unlock; v: unlock
-                         // reading
+        // r, w: locks for reading, for writing; b: locks for reading, also when locked for writing;
+        // u: unlocks; v: takes back a lock for reading.
+        char operation;
         ob_flag answer;
         std::uint32_t state, count;
     } const steps[] = {{'u', 0, 2, 0}, {'r', 1, 0, 1}, {'r', 1, 0, 2}, {'w', 0, 0, 2}, {'u', 1, 0, 1},

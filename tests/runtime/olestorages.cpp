@@ -55,7 +55,7 @@ TEST_F(Storages, KeepWhatIsWritten) {
     EXPECT_EQ(OVROI_StorageHasChanged(storage, &answer), 0u);
     EXPECT_EQ(answer, 1u);
 
-    // A storage can't be destroyed while one of its streams is open.
+    // The open stream still needs the storage, which ends when the stream is closed.
     EXPECT_EQ(OVROI_StorageDestroy(storage), 0x0001FFF7u);
     EXPECT_EQ(OVROI_StreamClose(stream), 0u);
     EXPECT_EQ(OVROI_StreamRead(stream, &transfer), 0xF030FFFFu);

@@ -126,7 +126,7 @@ TEST_F(Opcodes, ConvertNumbers) {
         {"cnv_longptr_to_dec 1", "longptr 4294967296", "decimal 4294967296"},
         {"cnv_dec_to_longptr 1", "decimal 5000000000", "longptr 5000000000"},
         {"cnv_float_to_longptr 1", "real 4294967296", "longptr 4294967296"},
-        // The first one converts the operand below the topmost.
+        // Here cnv_int_to_long converts the operand below the topmost.
         {"cnv_int_to_long 2", "int 5, string a", "long 5, string a"},
         {"conv_dbl_rvalue_to_ptr 1", "double 2.5", "double 2.5"},
         {"cnv_any_to_long 1", "longptr -5", "long -5"},

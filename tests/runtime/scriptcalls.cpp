@@ -248,7 +248,7 @@ TEST_F(ScriptCalls, KeepTheirObject) {
     std::uint32_t objects = session->group_table[group->id].live_instances;
     OB_OBJECT* other = ob_create_obinst(session, handle);
     rt_call_target called{0, other, target_object, 0};
-    // Nothing refers to the object before the call, nor afterwards.
+    // Nothing refers to the object before the call, and only the result does afterwards.
     EXPECT_EQ(rtRoutineExec(session, &called, nullptr, 0, prototype(u"itself").slot, 0, 0), routine_ran);
     EXPECT_EQ(session->group_table[group->id].live_instances, objects + 1);
     rtReturnValFree(session);

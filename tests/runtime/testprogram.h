@@ -67,7 +67,7 @@ class program_writer {
     test_session session_;
 };
 
-// The system classes and two libraries, with sessions that use them.
+// Has a library of system classes and two empty libraries, which tests fill by the writer.
 class ProgramTest : public testing::Test {
   protected:
     ProgramTest() { writer.put_system_classes(system); }

@@ -113,7 +113,7 @@ TEST_F(ValueCode, AssignsToFieldsAndItems) {
          " push_local_var x / push_const_ulong 3 / index_lv / push_const_string \"d\" / assign_string 0"
          " push_local_var y / push_const_ulong 3 / index_err_chk / store_return_val 1",
          "string abc"},
-        // n = n.next, where only n refers to the next object.
+        // Assigns n = n.next, where only the object in n refers to the next one.
         {"node x",
          NEW_OBJECT "push_local_var x / push_const_ref 0 / dot_lv 1 / create_ext_obj node / assign_ancestor 2"
                     " push_local_var_lv x / push_local_var x / push_const_ref 0 / dot 0 / assign_obinst 0"

@@ -246,7 +246,7 @@ TEST(AppServer, TransactionsReachAllDatabases) {
                "bookings");
 }
 
-// Copies a program without its client's class, in which lines with expected results don't compile.
+// Copies a program without its client's class, whose lines with expected results compile only in tests.
 std::filesystem::path copy_of_server(const std::string& data, const std::filesystem::path& folder,
                                      const script_program::replacements& replaced = {}) {
     std::filesystem::path source = folder / "served";

@@ -1,4 +1,4 @@
-// Posted calls and collections, where a test has to act between two scripts.
+// Posted calls, collections and computed values, where a test has to act between scripts or ask for a value.
 #include "../../runtime/objmgr/objects/indirectvalues.h"
 #include "../runtime/liveblocks.h"
 #include "engine/routineexec.h"

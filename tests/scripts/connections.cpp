@@ -20,7 +20,8 @@ namespace fs = std::filesystem;
 using namespace std::string_literals;
 using namespace std::string_view_literals;
 
-// Tests of shared objects whose values messages can't carry, or where a proxy comes back as another one.
+// These tests of shared objects are left out: messages can't carry their values, or a proxy comes back as
+// another one, or data/connections/calls.sru has its own form of the test.
 constexpr std::string_view other_tests[] = {"test_start",
                                             "test_byte",
                                             "test_longlong",

@@ -191,7 +191,8 @@ TEST(TimerThreads, TickEachInTheirOwnSession) {
 
 class Messages : public testing::Test {
   protected:
-    // Returns the sum of the parameters, or notes a text and overwrites its first letter.
+    // Returns the sum of the parameters or the message's number, or notes a text and overwrites its first
+    // letter.
     static LRESULT procedure(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
         if (message == WM_USER) return static_cast<LRESULT>(wparam) + lparam;
         if (message > WM_APP) return message;
