@@ -1,5 +1,5 @@
-// Calls from native code: of system functions and of scripts, by number and by name. Each reports how many
-// blocks of the heap it allocates.
+// Measures calls of system functions and of scripts, by number and by name. All but from_script report how
+// many blocks of the heap a call allocates.
 #include "../tests/runtime/assembler.h"
 #include "../tests/runtime/classbuilder.h"
 #include "engine/routineexec.h"
@@ -100,7 +100,8 @@ BENCHMARK_CAPTURE(by_number, script, u"script");
 BENCHMARK_CAPTURE(by_name, system_function, u"add");
 BENCHMARK_CAPTURE(by_name, script, u"script");
 
-// Calls the native function as translated code does: the routine is known, and a variable keeps the text.
+// Calls BenchLength as translated code does: the routine is already found, and the text belongs to a
+// variable, so it is not copied.
 void direct(benchmark::State& state) {
     bench_classes classes;
     COB_THIS* session = classes.session;
@@ -119,7 +120,7 @@ void direct(benchmark::State& state) {
 }
 BENCHMARK(direct);
 
-// Calls it from a script, and includes the loop around the call.
+// Calls BenchLength 1000 times from a script. The time includes the script's loop.
 void from_script(benchmark::State& state) {
     bench_classes classes;
     std::uint16_t slot = classes.prototype(u"loop").slot;

@@ -1,4 +1,5 @@
-// Finds names in the table of a group, which was searched before, or was just read.
+// Measures how long it takes to find a name in a group's table of names: in one that was searched before, and
+// in one that was just read, whose index the first search builds.
 #include <benchmark/benchmark.h>
 
 #include "objmgr/namedtable.h"

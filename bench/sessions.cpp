@@ -1,5 +1,6 @@
-// A script's empty call of a shared object, there and back, takes at most twice as long as two threads that
-// signal each other with condition variables. Pin it to one processor and to two: the kernel's part differs.
+// Measures a script's empty call of a shared object, there and back. It should take at most twice as long as
+// two threads need to signal each other with condition variables, which is measured, too. Run this on one
+// processor and on two (taskset), since the kernel's part of the time differs.
 #include <benchmark/benchmark.h>
 #include <unistd.h>
 

@@ -142,8 +142,8 @@ bool script_compiler::is_assigned_anew(const expression& target, const expressio
            !asks_for_bound(target) && !is_disturbed;
 }
 
-// Compiles `a += b` and the like. Numbers are changed in place; any other value is read from the target's
-// place, computed and stored there.
+// Compiles `a += b` and the like: as `a = a + b` when is_assigned_anew() says so; otherwise an opcode changes
+// a number in place, or the value is read from the target's place, computed and stored there.
 void script_compiler::change(expression& target, operation operation, expression* operand) {
     value_type type = target.type;
     const in_place* found = find_in_place(type);

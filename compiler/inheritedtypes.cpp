@@ -38,8 +38,9 @@ bool is_known_to_descendants(unit& unit, ob_group* group, const ob_class_entry& 
                             system_type::structure::id);
 }
 
-// Names the parts and structures of the ancestor's entry, before the types of fields: a part that this entry
-// only extends has its field in an earlier ancestor, which would give the name to its own part.
+// Names the parts and structures of the ancestor's entry. This comes before the types of its fields: the
+// field of a part that the ancestor only extends stands in an earlier ancestor, whose own part would get the
+// name.
 void name_nested_classes(unit& unit, const source_entry& entry, ob_group* group) {
     const ob_class_id main = ob_type_reference(unit.session, group, group->name());
     const ob_type_descript* types = group->types->descriptors;

@@ -13,6 +13,7 @@ OV_EXPORT int FN_ServeProgram(const char* program, int count, const char* const*
 // Runs the application that is built into the executable of this process.
 OV_EXPORT int FN_RunOwnProgram(int count, const char* const* arguments);
 // Writes a program, which is named as for FN_RunProgram, to one file. The ending of its name decides what is
-// written: ".ovd" a library without sources, ".srx" the source of a proxy for the class of that name,
-// anything else an executable that needs no other file. Returns 0 on success.
+// written: ".ovd" a library without sources, ".srx" the source of a proxy for the class of that name, ".idl"
+// the interfaces of its components for CORBA clients, anything else an executable that needs no other file.
+// Returns 0 on success.
 OV_EXPORT int FN_BuildProgram(const char* file, const char* program);

@@ -35,8 +35,8 @@ std::vector<std::u16string> libraries_in(const std::u16string& list) {
     return all;
 }
 
-// Makes the paths of libraries and type libraries absolute, since the server may work in any folder. A
-// missing file is only reported, since it may be added later.
+// Makes the paths of libraries and type libraries absolute, since the server may work in any folder. Reports
+// files that are missing, and leaves their paths as they are.
 void place_libraries(com::registration_text& text, const fs::path& folder) {
     for (com::registered_line& each : text.lines) {
         const bool names_files =

@@ -6,7 +6,8 @@
 
 namespace embed {
 
-// The command for a PNG file, at most `pixels` wide and high. Empty when the desktop has none for this type.
+// Returns the command that draws a small picture of `file` and writes it as PNG to `picture`, at most
+// `pixels` wide and high. Empty when the desktop has no program for this media type.
 std::vector<std::string> thumbnailer_for(const std::string& type, const std::string& file,
                                          const std::string& picture, int pixels);
 

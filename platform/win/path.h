@@ -1,7 +1,7 @@
 // Paths, and calls that change files and directories by their path.
 //
-// A path may be written with `\` or `/`; whether case counts is up to the file system. Paths that these calls
-// return have `/`. A call that fails leaves its reason for GetLastError.
+// A path may be written with `\` or `/`; whether case counts is up to the file system. The current directory
+// and full paths are returned with `/`. A call that fails leaves its reason for GetLastError.
 #pragma once
 
 #include <optional>
@@ -26,7 +26,7 @@ bool SetCurrentDirectoryW(std::u16string_view path);
 // Removes an empty directory.
 [[nodiscard]] bool RemoveDirectoryW(std::u16string_view path);
 
-// These respect the sharing of file.h: they fail for a file that is open.
+// These respect the sharing of file.h: a file that is open elsewhere can't be deleted, moved or replaced.
 [[nodiscard]] bool DeleteFileW(std::u16string_view path);
 // The copy gets the source's time of change and, unless it replaces a file, its permissions.
 [[nodiscard]] bool CopyFileW(std::u16string_view source, std::u16string_view target, bool fail_if_exists);

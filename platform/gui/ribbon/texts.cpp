@@ -9,8 +9,9 @@ namespace json = shr::json;
 
 namespace {
 
-constexpr std::u16string_view menu_key = u"ribbonmenuitems";  // also of what lies below an item
-constexpr std::size_t least_text = 3;                         // shorter texts count as none
+// The key of a menu's list of items, and of the list below one of these.
+constexpr std::u16string_view menu_key = u"ribbonmenuitems";
+constexpr std::size_t least_text = 3;  // shorter texts count as none
 
 int type_of(const json::document& document, json::item which) {
     const std::int64_t type = document.integer(document.find(which, u"itemtype")).value_or(menu_item::usual);
@@ -26,10 +27,11 @@ struct member_reader {
         if (std::optional<std::u16string> text = from.string(which)) to.*place = std::move(*text);
     }
     void operator()(bool menu_item::*place) { to.*place = from.boolean(which).value_or(to.*place); }
-    void operator()(int menu_item::*) {}  // the type, which has a range
+    void operator()(int menu_item::*) {}  // at() has read the type
 };
 
-// All is written but texts that are empty; the item's own text always is.
+// Writes all members of an item, but removes texts that are empty. Only the member `text` is written even
+// then.
 struct member_writer {
     json::document& into;
     json::item which;

@@ -67,7 +67,8 @@ arrived_arguments::arrived_arguments(cdrStream& message, std::size_t most) : mes
     } while (wait_for_more(*from));
     from->clearDeadline();
     copy_.emplace(bytes_.get(), size);
-    copy_->setByteSwapFlag(!message.unmarshal_byte_swap());  // on this machine the lowest byte is the first
+    // The flag tells whether the lowest byte comes first, as it does on this machine.
+    copy_->setByteSwapFlag(!message.unmarshal_byte_swap());
     copy_->TCS_C(message.TCS_C());
     copy_->TCS_W(message.TCS_W());
     copy_->skipInput(static_cast<CORBA::ULong>(before));

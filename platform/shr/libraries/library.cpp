@@ -129,8 +129,8 @@ bool write_program(const std::string& program, store& library, win::file& file) 
            library.save(file) && file.write(library_tail(file.size() - bytes.size()));
 }
 
-// Only the owner may change a library, whatever the process's umask says, since the owner runs it. Users who
-// may read a program may also start it.
+// Users outside the owner's group may never change a library, whatever the umask says, since the owner runs
+// it. Users who may read a program may also start it.
 bool set_mode(const win::file& file, bool is_program) {
     struct stat status;
     if (fstat(file.descriptor(), &status) != 0) return false;

@@ -37,7 +37,8 @@ constexpr int sequence_count = datetimes + 1;
 
 constexpr std::uint32_t smallest_item[sequence_count] = {1, 1, 4, 4, 5, 4, 2, 8, 4, 8, 8, 16};
 
-// Where several rows of the table have one type, columns are written as the first of them says.
+// How a column of an SQL type is read and written. When several entries of `sql_types` have the type of a
+// value, the first one decides how the column is written.
 struct sql_type {
     std::int32_t number;
     std::uint16_t type, type_without_sign;
