@@ -36,7 +36,7 @@ std::vector<std::u16string> libraries_in(const std::u16string& list) {
 }
 
 // Makes the paths of libraries and type libraries absolute, since the server may work in any folder. Reports
-// files that are missing, and leaves their paths as they are.
+// files that are missing.
 void place_libraries(com::registration_text& text, const fs::path& folder) {
     for (com::registered_line& each : text.lines) {
         const bool names_files =
@@ -49,9 +49,8 @@ void place_libraries(com::registration_text& text, const fs::path& folder) {
             std::ranges::replace(native, u'\\', u'/');
             const fs::path file = folder / native;
             if (!placed.empty()) placed += u';';
-            const bool is_there = fs::is_regular_file(file, none);
-            if (!is_there) fail(file.string() + " is not there yet");
-            placed += is_there ? fs::weakly_canonical(file, none).u16string() : library;
+            if (!fs::is_regular_file(file, none)) fail(file.string() + " is not there yet");
+            placed += fs::weakly_canonical(fs::absolute(file, none), none).u16string();
         }
         each.text = placed;
     }
