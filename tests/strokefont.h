@@ -22,7 +22,7 @@ class stroke_font {
     bool empty() const { return letters_.empty(); }
 
     void write(std::vector<ink::stroke>& to, const std::string& text, int x, int y, double slant = 0) const {
-        constexpr int size = 30;  // 0.01 mm for a unit of the font: a capital is 21 units high, 6.3 mm
+        constexpr int size = 30;  // a unit of the font in 0.01 mm: a capital is 21 units high, and so 6.3 mm
         const int begin = x;
         for (const char c : text) {
             const std::string& letter = letters_.at(static_cast<std::size_t>(c - ' '));

@@ -8,7 +8,7 @@ namespace random_programs {
 
 struct program {
     std::string source;
-    bool may_end_rings;  // objects that only refer to each other may end without a difference in the log
+    bool may_end_rings;  // no destructor shows when objects end that only refer to each other
 };
 program make_program(unsigned seed);
 // Loops over decimals with few or many places, near the limits of rounding and of 64 bits.

@@ -1,6 +1,7 @@
-// The right results of random programs are unknown, but both loops must give the same, and memory must not
-// grow from run to run. OV_RANDOM_SCRIPTS=COUNT[,FIRST] tries COUNT programs from number FIRST on; the source
-// of the last one stays in the file that OV_RANDOM_SOURCE names.
+// The right results of random programs are unknown, but the exact loop (engine/loop.h) and translated code
+// must give the same ones, and memory must not grow from run to run. OV_RANDOM_SCRIPTS=COUNT[,FIRST] tries
+// COUNT programs from number FIRST on; the source of the last one stays in the file that OV_RANDOM_SOURCE
+// names.
 #include "../../runtime/engine/translation/translations.h"
 #include "objmgr/lifetimes.h"
 #include "randomprograms.h"

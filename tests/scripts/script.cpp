@@ -189,7 +189,9 @@ script_run::script_run(const script_program& program, which_loop loop, which_ses
                               0, nullptr, &status);
     EXPECT_TRUE(session_) << program.main_name_ << " does not start";
     if (!session_) return;
-    ob_set_mode(session_, mode_run);  // without windows it would only look things up
+    // A session without windows begins in mode_minimal, in which the call of an object's function ends the
+    // script.
+    ob_set_mode(session_, mode_run);
     session_->run->host_error_hook = note_error;
     // Loops become machine code in their second round.
     engine::options_of(session_) = {.only_exact = loop == which_loop::exact, .rounds = 2};

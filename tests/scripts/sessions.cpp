@@ -200,7 +200,8 @@ TEST(SessionThreads, ProxyOfAnUnknownClassCallsByName) {
     ASSERT_TRUE(run);
     run.call("test_start");
     COB_THIS* session = run.session();
-    session->lifetimes->collection_interval = UINT32_MAX;  // no variable holds the proxy
+    // No variable of a script holds the proxy below, so a collection would destroy it.
+    session->lifetimes->collection_interval = UINT32_MAX;
     shared_object far(session, u"far");
     OB_IREMOTE_REFERENCE* counted;
     ASSERT_EQ(far.get()->home()->getExportedReference(far.get()->getRemoteObjectId(), &counted), status::ok);

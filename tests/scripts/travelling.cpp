@@ -22,7 +22,8 @@ struct type {
     unsigned refused = 0;            // the ways that refuse the type
     const char* differ = "a <> b";
     bool is_structure = false;
-    unsigned skipped = 0;  // ways without this type, or where only the value tells
+    // The ways that are not tried: they don't have the type, or refuse only some of its values.
+    unsigned skipped = 0;
 };
 
 constexpr const char* other_object = "IsValid(a) <> IsValid(b)";
@@ -614,7 +615,8 @@ TEST(Travelling, DeclarationsOfBothEndsAreCompared) {
         }
 }
 
-// Types that both ends declare differently, alone and as a field of an argument or a result.
+// The client declares a value as each of these types, and the server as each of them: as a result, and as a
+// field of an argument or a result.
 struct declaration {
     const char *name, *type, *array = "", *value;
 };

@@ -233,7 +233,7 @@ TEST_F(Values, ShowHelpOnTheDesktop) {
     EXPECT_TRUE(run.call("by_context").starts_with("error 69 "));
 }
 
-// Without this, the runner would count the errors as failures.
+// The test removes the runner's hook for errors, which would count those that scripts signal as failures.
 TEST(Signals, RunTheSystemErrorEvent) {
     script_program program("values/signals.sra");
     script_run run(program);

@@ -1,4 +1,4 @@
-// Controls that need no shared object, in forms.
+// Controls for ink and XPS documents, which the runtime itself brings, in forms.
 #include <gtest/gtest.h>
 
 #include "../folders.h"

@@ -19,7 +19,7 @@ draw::point title(HWND area, std::u16string_view text) {
 }  // namespace
 
 TEST(Docking, ALayoutComesBackWithTheProgram) {
-    static const temporary_folder folder;  // later tests use the registry, too
+    static const temporary_folder folder;
     setenv("ORVANT_REGISTRY", (folder.path() / "registry.db").c_str(), 1);
     tests::user user;
     user.takes_first = [](const MSG& message) { return app::take_shortcut(message); };

@@ -45,7 +45,8 @@ constexpr dragged all[] = {{"text", line, {110, 10}, {8, 10}},
                            {"days", month, {60, 80}, {100, 100}},
                            {"click", press, {10, 10}, {12, 12}}};
 
-// Returns pictures of the window after each drag. `happens` is called before each move.
+// Returns pictures of the window after each drag. `happens` is called twice before each move, the second time
+// with `ends`.
 std::vector<draw::picture> shown_after(void (*happens)(HWND control, bool ends)) {
     std::vector<draw::picture> shown;
     tests::user user;

@@ -80,8 +80,7 @@ class host_toolbars : public testing::Test {
         if (const char* folder = std::getenv("OV_SHOW"))
             user.save_picture(std::string(folder) + "/" + name + ".png", frame);
     }
-    // Clicks elsewhere first: else this press could be the second one of a double click, which toolbars
-    // ignore.
+    // Clicks on the text field first, so that no press of an arrow is the second one of a double click.
     void drop(draw::point arrow) {
         user.click(content);
         user.click({frame, arrow});

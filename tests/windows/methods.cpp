@@ -1,5 +1,5 @@
-// A script calls every method of every control, as the class texts declare them: with usual arguments, and
-// with each of them in turn beyond all limits and null.
+// A script calls every method of the controls in `classes_here`, as the class texts declare them: with usual
+// arguments, and with each of them in turn beyond all limits and null.
 #include <fstream>
 #include <map>
 #include <regex>

@@ -576,7 +576,7 @@ TEST_F(OleHosts, ShowInkInManyPlaces) {
     EXPECT_FALSE(is_drawn({0, 1}, ink));  // the control's window shows this one
     EXPECT_TRUE(is_drawn({1, 1}, ink));
     EXPECT_FALSE(is_drawn({2, 1}, nullptr));
-    picture();  // the control is drawn once before it is used
+    picture();  // the control knows its size only after it was drawn
     user.drag({host.window, {20, 35}}, {host.window, {80, 35}});
     EXPECT_TRUE(std::exchange(host.drawn, "").starts_with("0,1:"));
     EXPECT_EQ(GetCapture(), nullptr);

@@ -64,7 +64,9 @@ TEST(Sheets, ShareMenuAndHelpLineOfTheirFrame) {
         EXPECT_TRUE(IsWindow(desk)) << "a sheet has refused";
         EXPECT_EQ(bar_of(desk), of_page) << "and shows itself";
         user.click(u"Full");
-        user.click(u"Done");  // the page closes, and only then the window moves into the place of its toolbar
+        // This click makes a sheet without a toolbar active. The page's toolbar goes only after the click:
+        // else the button would move away under the pointer.
+        user.click(u"Done");
         EXPECT_FALSE(user.sees(u"Done"));
         user.close(desk);
         EXPECT_FALSE(IsWindow(desk));

@@ -14,7 +14,6 @@ struct command {
     const char *letters, *arrows, *shortcut;
     const char16_t* result;  // what the command makes of a list of bread and milk, with milk chosen
 };
-// Toolbars ignore the second press of a double click, so the fruits don't follow each other.
 constexpr command commands[]{
     {u"Bought", "Alt+L B", "Alt Down Enter", "Delete", u"1 to buy: Bread"},
     {u"Clear", "Alt+L C", "Alt Down Down Enter", "Ctrl+Delete", u"0 to buy:"},

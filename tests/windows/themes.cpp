@@ -164,7 +164,7 @@ TEST(Themes, ElementsReachWhatTheirNamesSay) {
 
 TEST(Themes, OfProgramsThatChangeThemAtOnce) {
     { const tests::user opens_the_screen; }
-    static const temporary_folder folder;  // later tests use the registry, too
+    static const temporary_folder folder;  // a failed assertion leaves its path to later tests
     setenv("ORVANT_REGISTRY", (folder.path() / "registry.db").c_str(), 1);
     const script_program controls("windows/themes", {{"@THEMES@", test_data("/themes")}}),
         sheets("windows/docking");

@@ -156,7 +156,8 @@ TEST(Typing, GoesOnInEachColumnWhateverHappens) {
         at.happens(u"begin");
         const std::u16string untouched = at.stored();
         std::vector<std::u16string> undisturbed;
-        const std::span texts = std::span(columns).first(10);  // a list is left when it loses the focus
+        // The last columns have lists, which close when they lose the focus.
+        const std::span texts = std::span(columns).first(10);
         for (const column& each : texts) {
             undisturbed.push_back(store(each, 0, u""));
             EXPECT_NE(undisturbed.back(), untouched) << each.steps;
@@ -1084,7 +1085,8 @@ TEST(Typing, GoesBackAndForthStepByStepWhateverHappens) {
             } else {
                 at.happens(u"begin");
                 SetFocus(id == town ? gui::combo_box::edit_of(at.at(id)) : at.at(id));
-                for (const char16_t* each : {u"1", u""}) SetWindowTextW(GetFocus(), each);  // ends all steps
+                // This leaves Ctrl+Z nothing to take back.
+                for (const char16_t* each : {u"1", u""}) SetWindowTextW(GetFocus(), each);
             }
             const HWND field = GetFocus();
             steps model;
@@ -1119,8 +1121,8 @@ TEST(Typing, GoesBackAndForthStepByStepWhateverHappens) {
                     const std::u16string_view what = random() % 2 ? u"writes" : u"replaces";
                     told += u" [" + std::u16string(what) + u"] ";
                     at.happens(what);
-                    // Ctrl+Z doesn't take back what a program has written, unless the same text stood there
-                    // already.
+                    // After a program has written another text, Ctrl+Z has nothing to take back. In the rich
+                    // text that is so even when the same text stood there already.
                     if (state_of(field).text != before.text || id == text) model = {};
                 } else {
                     const std::u16string_view what = quiet[random() % std::size(quiet)];

@@ -483,7 +483,8 @@ TEST(Walking, GoesOnInANewRow) {
     constexpr const char16_t* all[] = {u"retrieve", u"refresh", u"others add", u"by price",
                                        u"by note",  u"few",     u"others few", u"all",
                                        u"resets",   u"save",    u"insert"};
-    constexpr std::size_t begun = 3;  // these retrieve, which removes an empty row
+    // The first three retrieve the rows, which removes a new row that is still empty.
+    constexpr std::size_t begun = 3;
     std::mt19937 random(1);
     tests::user user;
     user.then([&] {
