@@ -63,7 +63,7 @@ std::int32_t object::show_retrieved() {
     keep_current_row();
     told_row_ = 0;
     notify(event::retrieveend, {number_value(count)});
-    if (row_ == telling_row_) told_row_ = current_;  // else `rowchange` would retrieve without an end
+    if (row_ == telling_row_) told_row_ = current_;  // else a `rowchange` that retrieves never ends
     return tell_row(count);
 }
 

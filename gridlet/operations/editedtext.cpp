@@ -150,7 +150,7 @@ std::u16string edited_text::fault_of(const element& column, std::size_t place, s
                (is_formatted(column) ? u" characters with its formats" : u" characters");
     if (column.is(property::required) && shr::trimmed(text).empty()) return label + u" must have a value";
     const auto element = static_cast<std::size_t>(&column - of_.shown_definition().elements.data());
-    // A field may be emptied unless it is required.
+    // Numbers and dates may be emptied unless the column is `required`. An emptied text must meet `check`.
     if (item.is_null || !column.set.contains(property::check) ||
         of_.compute([&](calculator& by) { return by.meets_check(element, place, item); }))
         return {};
@@ -225,7 +225,8 @@ std::int32_t edited_text::accept(bool by_script) {
     if (!column || !is_kept()) forget();
     const std::int32_t row = of_.get_row_from_id(static_cast<std::int32_t>(item_.row), 0);
     if (!row) return answer::done;
-    // Behind a refusal, the script of a button may have made the text valid before it calls AcceptText().
+    // The click on a button first has the text refused. Then the script of the button may make the text valid
+    // and call AcceptText(), so it is checked again.
     const bool is_by_user = win::cause() && (by_script || win::cause() != typed_.refused);
     if (typed_.refused && !typed_.is_by_script && !is_by_user) return answer::refused;
     if (!is_as_made()) item_ = as_it_stands(item_.row, item_.column);

@@ -14,20 +14,22 @@ class edited_text {
   public:
     explicit edited_text(looks& in);
 
-    // Notes a text for the current item, which `accept` stores. It is refused as long as the column's list
-    // does not have it, unless `is_offered`. Scripts write numbers in plain form.
+    // Notes a text for the current item, which `accept` stores. `is_offered` is false for letters with which
+    // nothing in the column's list begins: they are refused until the list has such a text. `by_script` is
+    // true for SetText().
     std::int32_t set(std::u16string_view text, bool is_offered = true, bool by_script = false);
     std::u16string text();
-    // Whether an editor with this text needs no other one, since the current item has that value already,
-    // such as 12.00 for "12.", or the value that a script has set when this text was accepted.
+    // Whether an editor may keep showing this text, since the current item has that value already, such as
+    // 12.00 for "12.". An accepted text also stays when the script of `itemchange` has decided on another
+    // value.
     bool means(std::u16string_view typed) const;
     // Stores the typed text, unless it is refused; then it stays in the editor. When a timer calls this, a
     // text that was refused before is refused again without running a script: another message would take the
     // keys by which the user corrects the text.
     std::int32_t accept(bool by_script = false);
     bool is_accepting() const { return asked_.has_value(); }
-    // Call it after rows were retrieved while the user types. Lost texts that were accepted count as typed
-    // again.
+    // Call it after rows were retrieved while the user types. An accepted text whose value the retrieval has
+    // replaced counts as typed again.
     void go_on();
     // Whether the rows that the user has worked on may be written. In a new row, values that the user has not
     // typed are checked here for the first time. When an item is empty but required, or its `check` fails, it
@@ -40,7 +42,7 @@ class edited_text {
     void item_is_set(std::uint32_t row, std::int32_t column);
     void forget();
     // Forgets the typed text and stores again the value that the item had before the user began to type, also
-    // when some of the text was accepted since. A value that a script has set meanwhile stays.
+    // when some of the text was accepted since. A value that something else has set later stays.
     void take_back();
     bool has_begun_here() const { return has_begun_in(current_record(), of_.get_column()); }
 

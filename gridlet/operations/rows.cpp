@@ -129,7 +129,7 @@ std::int32_t object::rows_copy(std::int32_t first, std::int32_t last, buffer in,
     for (const element* each : columns_of(definition_)) names.emplace_back(each->name);
     const bool is_done = copy_rows(rows(), copied, other->rows(), to, place,
                                    columns_for(columns_of(other->definition_), names));
-    // The original has the key already.
+    // A copy beside its original can't have the same generated key.
     if (is_done && other->data_ == data_) leave_to_database(to, place, copied.size());
     other->keep_current_row();
     return other->tell_row(is_done ? answer::done : answer::failed);

@@ -42,7 +42,8 @@ void object::follow_current_row() {
     // When a filter has hidden the record, the first row becomes current.
     if (current_ && !found && rows().find(current_) != rows::none) row_ = 1;
     row_ = found ? found : std::clamp(row_, std::min(count, 1), count);
-    if (count) current_ = static_cast<std::uint32_t>(get_row_id(row_, 0));  // else it may return
+    // Without rows, the record is kept, since it may be retrieved again.
+    if (count) current_ = static_cast<std::uint32_t>(get_row_id(row_, 0));
 }
 
 void object::keep_current_row() {
@@ -79,7 +80,8 @@ std::uint32_t object::user_row() const {
     return id;
 }
 
-// Keeps typed texts that a timer's retrieval would lose. A command of the user may take them back.
+// Keeps texts that were accepted but not saved when a timer has retrieved the rows. When the user has asked
+// for that, they are given up like other changes.
 void object::go_on_typing() {
     if (win::cause()) return;
     for (const auto& each : users())

@@ -39,8 +39,8 @@ class looks {
     // The text that people read in an element. Row 0 stands for a band without rows.
     std::u16string text_in_band(const element_place& shown, std::int32_t row);
     std::u16string text_of(const element& column, const value& item);
-    // Whether an item that was copied with its text has the same meaning here. Values with names must show
-    // the same text: `p` is no "paid" where it has another name. Dates and numbers may have another format.
+    // Whether an item that was copied with its text means the same here. A value with a name must show the
+    // same text, since `p` may be "paid" there and "private" here. Dates and numbers may have another format.
     bool is_shown_as(const element& column, const value& item, std::u16string_view text);
     // Returns null for a plain text.
     std::shared_ptr<const rich_text::shown_text> formatted_text(std::u16string_view stored,

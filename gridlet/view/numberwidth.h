@@ -6,7 +6,8 @@
 
 namespace gridlet {
 
-// Returns 0 for other columns. Unless `runs_scripts`, also for fields that call functions of the application.
+// Returns 0 for columns without numbers. Unless `runs_scripts`, also for fields that call functions of the
+// application.
 std::int32_t width_of_numbers(contents& of, const element& column, const draw::font& font, bool runs_scripts);
 
 }  // namespace gridlet

@@ -16,8 +16,8 @@ namespace {
 
 HWND window_in(WPARAM parameter) { return reinterpret_cast<HWND>(parameter); }
 
-// Runs the script of `keydown` in the window around. Called for all keys but Tab, those that a script of the
-// Gridlet has kept, and Enter for a new line.
+// Runs the script of `keydown` in the window around, for a key that the Gridlet uses itself. Other keys come
+// to the window by controls::press_key().
 void tell_window(FN_CTLDATA& control, WPARAM key, LPARAM details) {
     if (FN_CTLDATA* const around = control.window_around())
         app::fire(around->session, around->object, key, details, ovm_keydown);
