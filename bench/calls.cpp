@@ -1,5 +1,5 @@
-// Calls from native code: of system functions and of scripts, by number and by name. Each reports how many
-// blocks of the heap it allocates.
+// Calls of system functions and of scripts from native code, by number and by name, and of a system function
+// from a script. Those from native code report how many blocks of the heap a call allocates.
 #include "../tests/runtime/assembler.h"
 #include "../tests/runtime/classbuilder.h"
 #include "engine/routineexec.h"
@@ -119,7 +119,7 @@ void direct(benchmark::State& state) {
 }
 BENCHMARK(direct);
 
-// Calls it from a script, and includes the loop around the call.
+// Calls the native function from a script, and includes the loop around the call.
 void from_script(benchmark::State& state) {
     bench_classes classes;
     std::uint16_t slot = classes.prototype(u"loop").slot;

@@ -1,5 +1,6 @@
-// A script's empty call of a shared object, there and back, takes at most twice as long as two threads that
-// signal each other with condition variables. Pin it to one processor and to two: the kernel's part differs.
+// A script's empty call of a shared object, there and back, may take at most twice as long as two threads
+// that signal each other with condition variables. Run this on one processor and on two: the kernel's part
+// differs.
 #include <benchmark/benchmark.h>
 #include <unistd.h>
 
