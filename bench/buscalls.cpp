@@ -1,5 +1,6 @@
-// Measures a call of a Python service by sd-bus alone and as a component, which may take half as long again,
-// and of a class of ours by sd-bus, which may take no longer. First calls start the server, too.
+// Measures a call of a Python service by sd-bus alone, and the same call as a component, which may take half
+// as long again. A call of a class of ours by sd-bus may take no longer than that of the Python service.
+// First calls start the server, too.
 #include <benchmark/benchmark.h>
 #include <signal.h>
 #include <systemd/sd-bus.h>

@@ -1,5 +1,5 @@
-// Measures calls of system functions and of scripts, by number and by name. All but from_script report how
-// many blocks of the heap a call allocates.
+// Calls of system functions and of scripts from native code, by number and by name, and of a system function
+// from a script. Those from native code report how many blocks of the heap a call allocates.
 #include "../tests/runtime/assembler.h"
 #include "../tests/runtime/classbuilder.h"
 #include "engine/routineexec.h"
@@ -120,7 +120,7 @@ void direct(benchmark::State& state) {
 }
 BENCHMARK(direct);
 
-// Calls BenchLength 1000 times from a script. The time includes the script's loop.
+// Calls the native function from a script, and includes the loop around the call.
 void from_script(benchmark::State& state) {
     bench_classes classes;
     std::uint16_t slot = classes.prototype(u"loop").slot;

@@ -92,7 +92,7 @@ void sum_groups(benchmark::State& state) {
     (void)million().calculator.sort();
     const auto share = million().definition.elements.size() - 1;
     for (auto _ : state) {
-        (void)million().rows.all(buffer::main);  // discards the sums
+        (void)million().rows.all(buffer::main);  // counts as a change, which discards the sums
         benchmark::DoNotOptimize(million().calculator.compute(share, buffer::main, 5));
     }
 }
@@ -110,7 +110,7 @@ void filter(benchmark::State& state) {
 }
 BENCHMARK(filter)->Unit(benchmark::kMillisecond);
 
-// Writes 100,000 rows in a form for other programs, and reads them.
+// Measures reading 100,000 rows in a form for other programs, or writing them when `read` is null.
 void exchange(benchmark::State& state, const auto& write, const auto& read) {
     static bills some(100'000);
     const std::u16string text = write(some);

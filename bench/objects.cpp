@@ -8,7 +8,7 @@
 
 namespace {
 
-// A session with one class: a reference, the given number of longs, and as many texts.
+// A session with one class, whose fields are a reference and the given numbers of longs and texts.
 class classes_session {
   public:
     classes_session(std::uint32_t longs, std::uint32_t texts) {

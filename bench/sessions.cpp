@@ -1,6 +1,6 @@
-// Measures a script's empty call of a shared object, there and back. It should take at most twice as long as
-// two threads need to signal each other with condition variables, which is measured, too. Run this on one
-// processor and on two (taskset), since the kernel's part of the time differs.
+// A script's empty call of a shared object, there and back, may take at most twice as long as two threads
+// that signal each other with condition variables. Run this on one processor and on two: the kernel's part
+// differs.
 #include <benchmark/benchmark.h>
 #include <unistd.h>
 

@@ -1,5 +1,5 @@
 // What a program pays before its first statement: the process, a session, the system classes. An empty
-// program has half of the time that Python takes.
+// program may take at most half as long as Python.
 #include <benchmark/benchmark.h>
 #include <spawn.h>
 #include <sys/wait.h>

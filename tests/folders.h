@@ -5,7 +5,7 @@
 #include <string>
 #include <string_view>
 
-std::string test_data(std::string_view below = "");  // the path of "/scripts" in tests/data
+std::string test_data(std::string_view below = "");  // for "/scripts" the path of tests/data/scripts
 std::string source_folder(std::string_view below = "");
 
 // Makes a temporary folder, and removes it with its contents at the end of the scope.

@@ -1,5 +1,5 @@
-// Gives tests that draw only three families of fonts, so that text widths are exact. Include it in one source
-// of the program.
+// With this header, a test program finds only three families of fonts, so that text widths are exact. Include
+// it in one source of the program.
 #pragma once
 
 #include <cstdlib>

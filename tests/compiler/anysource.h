@@ -14,7 +14,8 @@ class any_source {
     }
     ~any_source() { cm_free_context(context_); }
 
-    // Compiles a text, and returns the names of routines whose code is not sound. There should be none.
+    // Compiles a text. Returns an empty string unless the compiler is at fault, as when it has made code that
+    // the engine would refuse.
     std::string compile(const std::u16string& text) {
         cm_namespace_of(context_, text.c_str());
         if (!cm_same_declarations(text.c_str(), text.c_str())) return " its own declarations";

@@ -1,4 +1,4 @@
-// Extension libraries, imported into a session's library and by the command.
+// Extension libraries, imported into a session's library and by the import command.
 #include "extensionimport.h"
 
 #include "entryprogram.h"

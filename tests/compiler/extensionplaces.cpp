@@ -239,8 +239,8 @@ TEST_F(ExtensionPlaces, ArraysAreCopied) {
     }
 }
 
-// An entry's own number of a variable would lead to another one of the application's, so each gets a number
-// for the session.
+// Each entry numbers its variables by itself. Extensions get another number for a global variable that an
+// entry declares, since its own may also be that of a variable of the application.
 TEST_F(ExtensionPlaces, GlobalVariablesLeadToTheirOwnEntry) {
     const OVId application = session.GetGlobalVarID(u"g_long"), own = session.GetGlobalVarID(u"n_all");
     OVBool is_null;

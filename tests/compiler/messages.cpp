@@ -1,5 +1,5 @@
-// What the compiler tells about sources with mistakes. Each stands behind the line that it is about, after
-// //!.
+// Tests the compiler's messages about sources with mistakes. A source has the expected message at the end of
+// the line that it is about, after //!.
 #include <fstream>
 
 #include "../folders.h"

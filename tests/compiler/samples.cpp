@@ -1,5 +1,5 @@
-// The samples of the pages for people who write programs. Each is compiled with the entries that its page
-// shows beside it; the names of variables that a sample leaves out are forgiven.
+// Compiles the samples in docs/, the pages for people who write programs. Each is compiled with the entries
+// that its page shows; it may use names that only the reader's program has.
 #include <algorithm>
 #include <map>
 #include <sstream>
@@ -77,7 +77,7 @@ struct entry {
     std::string file, text;
 };
 
-// The entry that the sample is, or may be a part of.
+// Returns the entry that the sample is, or all entries that it may be a part of.
 std::vector<entry> entries_of(const std::string& text) {
     if (begins(text, {"header ", "footer ", "summary ", "gridlet "}) ||
         text.find("retrieve\n") != text.npos || text.find("retrieve (") != text.npos)
@@ -155,7 +155,7 @@ constexpr const char* excerpts[] = {
 
 TEST(Samples, Compile) {
     for (const fs::directory_entry& page : fs::directory_iterator(source_folder("/docs"))) {
-        if (page.path().filename() == "controls.md") continue;  // lists members
+        if (page.path().filename() == "controls.md") continue;  // it lists members and has no samples
         const std::vector<sample> samples = samples_of(page);
         entries all;
         for (const sample& each : samples)

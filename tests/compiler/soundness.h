@@ -1,4 +1,5 @@
-// Every routine that the compiler made must pass the engine's inspection.
+// Returns " 2/5" for routine 5 of type 2 when the engine would refuse its code. The compiler must never make
+// such code.
 #pragma once
 
 #include <gtest/gtest.h>

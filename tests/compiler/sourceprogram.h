@@ -1,8 +1,5 @@
-// A program of sources, compiled into a library and run.
-//
-//     source_program program;
-//     program.add(u"f_double.srf", "global function long f_double (long a)\n return a * 2\nend function\n");
-//     program.call(u"f_double", {4});
+// A program whose sources are compiled into a library. add() compiles each source, start() lets the session
+// run them, and `call_function` calls a function of an object.
 #pragma once
 
 #include "../../compiler/compiler.h"
@@ -29,7 +26,8 @@ class source_program {
     COB_THIS* session() { return session_; }
     test_library& library() { return library_; }
 
-    // Compiles a source and returns the group of the entry. The context has the messages.
+    // Compiles a source and returns the group of the entry, or null when the source has mistakes, which
+    // messages() then returns.
     ob_group* add(const std::u16string& entry, const std::string& source, std::uint32_t pass = compile_all) {
         std::u16string text = win::from_utf8(source);
         std::vector<ob_source_block> blocks = quillon::find_blocks(text);

@@ -18,7 +18,8 @@ const struct {
     {"select a into :i from t using db;", [](sql::record& each) { each.statement = outside; }},
     {"selectblob a into :b from t using db;", [](sql::record& each) { each.into_flags = outside; }},
     {"fetch c into :i :i;", [](sql::record& each) { each.columns = 2; }},
-    // The flags are now the letters of a name, of which "c" wants an indicator behind it.
+    // The flags are now read where the name lies. Its letter "c", taken for flags, tells of an indicator,
+    // which the statement doesn't have.
     {"fetch c into :i;", [](sql::record& each) { each.into_flags = each.name; }},
 };
 

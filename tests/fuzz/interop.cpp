@@ -304,7 +304,7 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     static const std::vector<operation> every =
         join(creators, operations, of_list<OVIStringList>, of_list<OVIClassDefList>,
              of_list<OVIVariableDefList>, of_list<OVIScriptDefList>, of_list<OVIArrayBoundsList>, others);
-    // One session serves all runs, until a component stops its runtime.
+    // One session serves all runs. When a component has stopped its runtime, the session starts another one.
     static OVISession& session = *open_session().release();
     {
         component by({reinterpret_cast<const char*>(data), size});

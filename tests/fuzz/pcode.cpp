@@ -52,7 +52,8 @@ class routine_writer {
             default: return chosen % 8;
         }
     }
-    // Points `word` to an instruction that has as many operands on the stack. False when there is none.
+    // Points `word` to an earlier instruction that begins with `depth` operands on the stack. Returns false
+    // when there is none.
     bool jump(std::uint16_t& word, std::uint32_t depth) const {
         for (std::size_t i = 0; i < places_.size(); ++i) {
             const auto& [place, before] = places_[(i + word) % places_.size()];

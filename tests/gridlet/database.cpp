@@ -669,7 +669,8 @@ TEST_P(GridletDatabase, WritesAllOrNothingOfAnUpdateAlone) {
     EXPECT_EQ(ask(u"select count(*) from orders"), "4 ");
 }
 
-// A failed update is rolled back before `dberror` runs, and before a script ends the transaction.
+// A failed update is rolled back before `dberror` runs. When a script ends the transaction during an update,
+// the update is rolled back first.
 TEST_P(GridletDatabase, LeavesNothingOfAnUpdateThatIsBrokenOff) {
     for (const bool autocommit : {true, false})
         for (const bool commits : {true, false}) {

@@ -392,7 +392,7 @@ class GridletUpdates : public testing::TestWithParam<bool> {
     office host_;
     std::array<gridlet::number, 2> numbers_{};
     std::mt19937 random_{5};
-    std::map<std::pair<std::int32_t, std::int32_t>, std::string> meant_;  // accepted ones
+    std::map<std::pair<std::int32_t, std::int32_t>, std::string> meant_;  // accepted texts, by item
     std::map<std::int32_t, std::string> papers_;                          // saved documents, by record
     int last_ = 0;
     bool is_updating_ = false, resets_ = true, refuses_ = false, has_made_others_ = false;

@@ -230,7 +230,7 @@ TEST(Docking, LayoutsComeBack) {
     std::mt19937 random(7);
     for (int time = 0; time < 20; ++time) {
         std::u16string layout;
-        std::size_t count = 0;  // a click may have closed a sheet that floats there
+        std::size_t count = 0;  // of sheets that are left; a click may have closed some
         {
             dock_frame frame;
             user user;

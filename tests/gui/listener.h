@@ -1,4 +1,4 @@
-// Gets the WM_NOTIFY messages of a form's controls, and may answer them, and its scroll messages.
+// Gets the WM_NOTIFY messages of a form's controls, which it may answer, and the form's scroll messages.
 #pragma once
 
 #include <functional>

@@ -530,7 +530,7 @@ TEST(Lists, DestroyedInTheMiddle) {
                 }
 }
 
-// 100,000 rows are filled, found and shown in a moment.
+// A sorted list takes 100,000 rows and scrolls to a chosen one. The test doesn't check how long that takes.
 TEST(Lists, ManyRows) {
     form form;
     user user;

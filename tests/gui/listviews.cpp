@@ -358,7 +358,8 @@ TEST(ListViews, DestroyedInTheMiddle) {
             }
 }
 
-// 100,000 rows are filled, sorted, scrolled and chosen in a moment.
+// Fills, shows, scrolls and sorts 100,000 rows. With OV_TIMES the test prints the time after each step, but
+// doesn't check it.
 TEST(ListViews, ManyRows) {
     form form;
     user user;

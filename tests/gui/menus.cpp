@@ -127,7 +127,7 @@ TEST(Menus, EveryWayLeadsToAnItem) {
         {"Alt+F Down Down Right Enter", "opens 1 opens 3 chosen 31 "},
         {"Alt+F Left Enter", "opens 1 chosen 3 "},
         {"Alt+H", "chosen 3 "},
-        {"Ctrl+S", ""},  // the program's loop calls `take_shortcut`
+        {"Ctrl+S", ""},  // only a program's message loop calls `take_shortcut`
         {"Alt+F Escape Escape", "opens 1 "},
         {"Alt+F Alt", "opens 1 "},
     };
