@@ -36,6 +36,15 @@ bool is_too_long(const element& column, std::u16string_view text) {
            text.size() > static_cast<std::size_t>(column.type.detail);
 }
 
+bool is_empty(const value& item) { return item.is_null || (item.type == type::text && item.text.empty()); }
+
+// Whether an item may have the value by the column's `check`. An empty item needs no check.
+bool meets_check(contents& of, const element& column, std::size_t place, const value& item) {
+    const auto number = static_cast<std::size_t>(&column - of.shown_definition().elements.data());
+    return is_empty(item) || !column.set.contains(property::check) ||
+           of.compute([&](calculator& by) { return by.meets_check(number, place, item); });
+}
+
 bool is_in_row(const definition& whole, const element& column) {
     return column.is(property::visible) && (whole.bands.empty() || column[property::band] == u"detail");
 }
@@ -149,11 +158,7 @@ std::u16string edited_text::fault_of(const element& column, std::size_t place, s
         return label + u" takes up to " + shr::digits(column.type.detail) +
                (is_formatted(column) ? u" characters with its formats" : u" characters");
     if (column.is(property::required) && shr::trimmed(text).empty()) return label + u" must have a value";
-    const auto element = static_cast<std::size_t>(&column - of_.shown_definition().elements.data());
-    // Numbers and dates may be emptied unless the column is `required`. An emptied text must meet `check`.
-    if (item.is_null || !column.set.contains(property::check) ||
-        of_.compute([&](calculator& by) { return by.meets_check(element, place, item); }))
-        return {};
+    if (meets_check(of_, column, place, item)) return {};
     const std::u16string_view told = column[property::tell];
     return told.empty() ? label + u" can't be " + text_for_user(text, to, *form.there) : std::u16string(told);
 }
@@ -172,13 +177,9 @@ std::vector<std::int32_t> edited_text::faults_of(std::int32_t row) {
             its_status == status::new_changed || of_.shown_rows().status_of(at, place) == status::changed;
         if (!is_asked || !can_be_edited(whole, its_column) || !is_in_row(whole, its_column)) continue;
         const value item = of_.shown_rows().get(at, place);
-        const bool is_empty = item.is_null || (item.type == type::text && item.text.empty());
-        const auto element = static_cast<std::size_t>(&its_column - whole.elements.data());
-        const bool is_refused =
-            !is_empty && its_column.set.contains(property::check) && !of_.compute([&](calculator& by) {
-                return by.meets_check(element, static_cast<std::size_t>(row) - 1, item);
-            });
-        if (is_refused || (is_empty && its_column.is(property::required))) found.push_back(column.number);
+        if (!meets_check(of_, its_column, static_cast<std::size_t>(row) - 1, item) ||
+            (is_empty(item) && its_column.is(property::required)))
+            found.push_back(column.number);
     }
     return found;
 }
@@ -242,6 +243,7 @@ std::int32_t edited_text::accept(bool by_script) {
         typed_.refused = win::latest_act();
         return answer::refused;
     }
+    rows_.insert(item_.row);
     if (!is_answered) told == goes_on ? restore() : store(item);
     if (of_.has_ended()) return answer::done;
     item_.made = as_it_stands(item_.row, item_.column).before;
@@ -251,7 +253,6 @@ std::int32_t edited_text::accept(bool by_script) {
 
 void edited_text::store(const value& item) {
     if (of_.has_ended() || !is_kept()) return;
-    rows_.insert(item_.row);
     (void)of_.set_item_of(of_.shown_rows().find(item_.row), {item_.column}, item);
 }
 

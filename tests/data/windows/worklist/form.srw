@@ -27,6 +27,7 @@ end event
 
 event itemchange
     tell(gto.name + "=" + data)
+    if gto.name = "state" then SetItem(row, "state", data)    // the row counts as edited by the user
 end event
 
 event doubleclicked

@@ -61,6 +61,14 @@ public subroutine test_columns_without_a_check_tell_what_they_need ()
     store.GetMessageText()                              // => Une date !
 end subroutine
 
+public subroutine test_an_emptied_item_needs_no_check ()
+    begin()
+    store.Create("string{5} zip check Len(zip) = 5")    // => integer 1
+    store.InsertRow(0)
+    typed("zip", "12")                                  // => "-1 error zip 12;"
+    typed("zip", "")                                    // => "1 change zip  ;"
+end subroutine
+
 public subroutine test_dates_are_read_as_in_the_country ()
     datastore bills = create datastore
     begin()
