@@ -6,7 +6,8 @@ namespace {
 
 using namespace gui::ribbon;
 
-// Adds items to a ribbon bar, each behind the last one.
+// Adds items to a ribbon bar, each behind the last one. The item that add() returns can be changed until the
+// next one is added.
 class builder {
   public:
     explicit builder(items& all) : all_(all) {}

@@ -29,7 +29,7 @@ TEST(RibbonItems, StandWhereTheyBelong) {
     const int parents[] = {0, bar.home, bar.panel, inner};
     const struct {
         kind which;
-        const char* fits;  // x if allowed in the bar, a category, a panel, a group
+        const char* fits;  // x where it may stand: in the bar, a category, a panel, a group
     } cases[] = {{kind::application_button, "x..."},
                  {kind::tab_button, "x..."},
                  {kind::category, "x..."},

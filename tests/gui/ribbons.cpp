@@ -302,7 +302,8 @@ TEST(Ribbons, WhatIsTypedStaysWhateverHappensToTheBar) {
         }
 }
 
-// Only a row taken from the open list gives the focus back: in a closed list the arrow keys may go on.
+// Taking a row of the open list gives the focus back. In a closed list the arrow keys choose rows, and the
+// focus stays, so that the user can go on.
 TEST(Ribbons, ARowThatIsTakenGivesTheFocusBack) {
     spots shown;
     const HWND before = shown.form.add(u"edit", 0, u"", {10, 150, 100, 170});

@@ -177,7 +177,8 @@ TEST(TextMasks, TakeWhatTheyShow) {
                 }
 }
 
-// Dates may be pasted or typed: at each letter, edits pass on all that have been typed so far.
+// A date may be typed or pasted in another order than that of the mask. The mask reads it from the whole
+// text: at each letter, an edit passes on all that have been typed so far.
 TEST(TextMasks, TakeDatesInAnyOrder) {
     const struct {
         const char16_t *mask, *written, *text;

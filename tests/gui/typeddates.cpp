@@ -28,8 +28,9 @@ std::u16string plain(const some_day& of) {
     return shr::digits(of.year) + u'-' + two(of.month) + u'-' + two(of.day);
 }
 
-// Returns a date as people of the mask's country write it, and as programs do. Forms without signs are left
-// out where the digits behind the year may be the time.
+// Returns a date as people write it in a mask of this order, and as programs do. `from_first` tells whether
+// the user begins at the first field. Elsewhere in a mask with a time, digits without signs may be a year and
+// a time, so these forms are left out.
 std::vector<std::u16string> written(const some_day& of, std::u16string_view mask, bool from_first) {
     std::vector<std::u16string> all{
         plain(of), shr::digits(of.year) + u'-' + shr::digits(of.month) + u'-' + shr::digits(of.day)};
@@ -450,7 +451,8 @@ struct ways_to_write {
             text += text_of(each, moment(day.year, day.month, day.day), false, by());
         return text;
     }
-    // Whether `text` is a way to write the day. Without a day it means that of the date before.
+    // Whether `text` is a way to write `day`. A text without a day, such as 3/2026, keeps the day of the date
+    // before.
     bool has(const std::u16string& text, const some_day& day, const some_day& before) const {
         std::vector<const char16_t*> all = masks;
         if (day.day == before.day)

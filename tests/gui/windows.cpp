@@ -58,7 +58,7 @@ using draw::rectangle;
 TEST_F(ShownWindows, FramesTakeWhatFormsWereLaidOutWith) {
     struct {
         std::uint32_t style, extended;
-        rectangle left;  // the inner area of 300 x 200
+        rectangle left;  // what the frame leaves of 300 x 200 pixels
     } const cases[]{
         {framed, 0, {4, 22, 296, 196}},
         {WS_CAPTION, 0, {3, 21, 297, 197}},

@@ -1,7 +1,7 @@
 // A CORBA program without our runtime: made by the ORB's own compiler from orbpeer.idl.
 //     orbpeer serve [-ORB...]         prints its address, and serves until its input ends
 //     orbpeer call ADDRESS [-ORB...]  calls the object there in all ways, and prints what was wrong
-//     orbpeer note ADDRESS [-ORB...]  prints what was noted there, or why not, twice
+//     orbpeer note ADDRESS [-ORB...]  prints the note there or the failure, notes "plain", and prints again
 #include <omniORB4/CORBA.h>
 #include <omniORB4/sslContext.h>  // without it the ORB has no SSL
 #include <unistd.h>

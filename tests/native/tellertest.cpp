@@ -150,7 +150,8 @@ void teller::fail() {
     text.append(u" ").append(com::view(told.bstrDescription));
 }
 
-// Fires each event once, and returns what the variables hold afterwards.
+// Fires the events 1 to 8, and returns what their variables hold afterwards, behind a "!" for each event that
+// failed.
 std::u16string teller::raise() {
     const auto receiver = listener();
     if (!receiver) return u"nobody";

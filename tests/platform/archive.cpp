@@ -356,7 +356,8 @@ TEST_F(Archives, GiveSingleFilesBackAsTheyWere) {
     }
 }
 
-// Several files are packed as one tar archive, whatever name the file has.
+// Formats that hold a single file, such as gzip, get several files as one tar archive, whatever name the
+// archive has.
 TEST_F(Archives, OfSeveralFilesComeBackAsFiles) {
     using enum shr::archive_kind;
     const std::u16string all[] = {path("in")};

@@ -1,4 +1,4 @@
-// Objects of another program, a service in Python, over a real bus.
+// Calls objects of another program, a service in Python, over a real D-Bus.
 #include <gtest/gtest.h>
 
 #include <thread>

@@ -232,7 +232,8 @@ TEST(Introspection, TellsMembersAsComponentsAskForThem) {
     EXPECT_EQ(find(u"Metadata", DISPATCH_PROPERTYPUT, 1), "none");
     EXPECT_EQ(find(u"Seeked"), "none");
 
-    // A result with the name of an argument changes that argument. Further ones follow behind them.
+    // The first result is returned. A further one with the name of an argument changes that argument, and the
+    // others follow behind the arguments.
     const auto info = com::type_info(read->types[1]);
     const char16_t* names[] = {u"price", u"COUNT"};
     MEMBERID ids[2];

@@ -72,7 +72,6 @@ TEST(CompoundFiles, ComeBackAsTheyWere) {
     }
 }
 
-// The disk is full before the end, though the header, which is written last, would still fit.
 TEST(CompoundFiles, WithManyMembersNeedNoLargeStack) {
     shr::compound_member root;
     root.is_folder = true;
@@ -88,6 +87,7 @@ TEST(CompoundFiles, WithManyMembersNeedNoLargeStack) {
     CloseHandle(thread);
 }
 
+// The disk is full before the end, though the header, which is written last, would still fit.
 TEST(CompoundFiles, AFullDiskIsTold) {
     shr::compound_member root;
     root.is_folder = true;

@@ -361,7 +361,8 @@ TEST_P(Database, TransactionsMayBeBegunAndEndedByStatements) {
     EXPECT_EQ(committed(u"select a from t order by a"), "1 2");
 }
 
-// A commit, a rollback and a statement on an earlier savepoint undo the whole work, not a part.
+// When a statement commits, rolls back or returns to an earlier savepoint while a whole_work is open, all of
+// that work is undone, and no part of it is kept.
 TEST_P(Database, WholeWorkIsKeptInPartByNoStatement) {
     run(u"create table t (a integer primary key)");
     for (const bool autocommit : {true, false})

@@ -180,7 +180,8 @@ TEST_F(FileChanges, WritersOfSettingsLoseNothingOfEachOther) {
     EXPECT_EQ(std::count(all.begin(), all.end(), '\n'), writers * settings + 1);
 }
 
-// A program that may only read the file can hold this lock for ever.
+// Programs that write settings take turns by this lock. A program that may only read the file can hold it for
+// ever.
 TEST_F(FileChanges, WritersOfSettingsWaitForNobodyForEver) {
     write(target, "[a]\nb=1\n");
     const win::file reader(open(target.c_str(), O_RDONLY | O_CLOEXEC), true);
@@ -360,7 +361,8 @@ TEST_F(FileChanges, WhatKilledWritersLeftIsClearedAway) {
     EXPECT_EQ(count_files(), 1u);
 }
 
-// A long line is written in pieces, so another writer may see a part of it.
+// A long line is written in pieces. As long as its writer goes on, such a piece must not be taken for the
+// half line of a killed writer.
 TEST_F(FileChanges, OnlyKilledWritersLeaveHalfALine) {
     const std::string line = std::string(1 << 20, 'x') + "\n";
     const auto open = [this] {

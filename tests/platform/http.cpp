@@ -329,7 +329,7 @@ TEST_F(HttpClients, ServeGetUrlAndPostUrl) {
         << posted;
 }
 
-// Has servers with certificates for 127.0.0.1, which the test's own authority has signed.
+// Has servers with self-signed certificates for 127.0.0.1.
 class SecuredHttp : public testing::Test {
   protected:
     SecuredHttp() {

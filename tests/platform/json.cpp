@@ -139,7 +139,7 @@ TEST(Json, HasNoKeyThatTakesLong) {
     }
 }
 
-// Other functions would take the character zero for the end of the text.
+// Most functions take a character zero for the end of a text, so keys and strings have U+FFFD in its place.
 TEST(Json, ShowsCharacterZero) {
     document read;
     const std::u16string text = uR"({"a\u0000b":"admin\u0000evil"})";

@@ -306,7 +306,6 @@ TEST_F(Library, LibrariesBehindProgramsAreRead) {
     shr_lib_register_image(std::filesystem::path(name + ".dll").u16string().c_str(), nullptr, 0);
 }
 
-// A library file that was overwritten or replaced is read anew.
 TEST_F(Library, ReplacedFilesAreReadAnew) {
     const std::filesystem::path file = folder / "first.ovl";
     auto put_file = [](const std::filesystem::path& to, const std::string& bytes) {

@@ -123,7 +123,7 @@ TEST(MailMessages, NestedThousandfoldDoNoHarm) {
     read(bytes, files);
 }
 
-// The groups are in the letter itself, or in one that is attached.
+// The endless lists of recipients stand in the letter itself, or in one that is attached to it.
 TEST(MailMessages, WithEndlessListsHaveNoRecipients) {
     std::string deep = "TO: g:\n ", names = "To: ";
     for (int i = 0; i < 100000; ++i) deep += "g:";

@@ -232,7 +232,8 @@ TEST(Dates, GoThereAndBackToTheMicrosecond) {
     EXPECT_FALSE(com::datetime_of(-700'000));
 }
 
-// A component may change the value without clearing the reserved fields, or may never have set them.
+// A VARIANT's reserved fields hold the declared type. A component may change the value and leave these fields
+// as they were, or may never have set them.
 TEST(DeclaredTypes, HoldForTheirValueAlone) {
     variant day = variant::of_date(46'000);
     EXPECT_EQ(com::declared_type(day), u"");

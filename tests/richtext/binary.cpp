@@ -53,7 +53,7 @@ TEST(BinaryDocument, ListsBeginAnew) {
     const std::string shown = shown_with([](std::string& main, std::string& tables) {
         constexpr std::size_t size_of_uses = 154 + 74 * 8 + 4, use = 3233 + 4 + 2 * 16, behind = 3297;
         tables[use] = 2;
-        tables[use + 12] = 1;  // the number of changes, which are behind all uses
+        tables[use + 12] = 1;  // one changed level; such changes stand behind all uses
         tables.replace(behind, 8, {7, 0, 0, 0, 16, 0, 0, 0});
         main[size_of_uses] += 8;
     });

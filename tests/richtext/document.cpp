@@ -81,7 +81,7 @@ class RandomChanges : public testing::TestWithParam<unsigned> {
     }
 
     std::mt19937 random_{GetParam()};
-    std::size_t changes_ = 0;  // of fields' data
+    std::size_t changes_ = 0;  // fields that were inserted or got other data
 };
 
 TEST_P(RandomChanges, AgreeWithPlainText) {

@@ -142,7 +142,8 @@ TEST_F(AnyValues, OneNumber) {
     for (const auto& expected : cases) EXPECT_EQ(run(expected.operation, expected.value), expected.result);
 }
 
-// Each row: the operands, then the answers to = <> > < >= <=: true, false, null, or left as it was.
+// Each row has the operands, then the answers to = <> > < >= <=: t true, f false, n null, e an error, l left
+// as it was.
 TEST_F(AnyValues, Comparison) {
     constexpr binary operations[] = {ot_eq_any, ot_ne_any, ot_gt_any, ot_lt_any, ot_ge_any, ot_le_any};
     struct {

@@ -11,7 +11,7 @@
 // The first variables are the parameters. "[]" behind a type makes an unbounded array, and a class of the
 // group is a type. Operands are numbers, or names of variables, labels, types and classes. A constant is
 // written as its value, a number or a text in quotes, or as "@" and the offset of one that is in the pool.
-// Slashes and line ends are ignored. Some words stand for several opcodes: "call f" calls a function of the
+// Slashes and line ends are blanks. Some words stand for several opcodes: "call f" calls a function of the
 // same class; "system f.N" a system function with N arguments; "invoke C.m" a method of the object below the
 // arguments; "get C.f" and "set C.f" use a field of the topmost object; "new C" makes an object. A label that
 // is a number begins that line of the source.
