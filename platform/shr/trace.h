@@ -45,7 +45,7 @@ void shr_trace_outdent(shr_trace_context* context);
 
 // Reports a fault of our own and returns.
 void shr_internal_error(const char* message, const char* source, std::uint32_t line);
-// Records an exception that a guard caught.
+// Records an exception that a guard (win/guard.h) caught.
 void shr_log_exception(const struct win_exception* exception, const char* place);
 
 namespace shr {

@@ -20,7 +20,7 @@ struct program_request {
     std::vector<std::string> words;
     // `NAME=VALUE` is added to our environment or replaces what is there; `NAME` alone is removed.
     std::vector<std::string> environment;
-    std::string folder;  // its working folder; empty: ours
+    std::string folder;  // the program's working folder; empty: ours
     // The program's descriptors that are connected to us. Other standard ones lead to /dev/null.
     std::vector<int> pipes;
     std::uint32_t milliseconds = INFINITE;
@@ -28,7 +28,7 @@ struct program_request {
 
 struct program_end {
     enum class reason { exited, crashed, timed_out, stopped } how;
-    int code;  // its exit code, or the number of the signal that it crashed with
+    int code;  // the program's exit code, or the number of the signal that it crashed with
 };
 
 class watched_program {

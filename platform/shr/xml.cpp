@@ -193,7 +193,7 @@ class checker {
     }
 
     // The validation goes through all attributes that are declared for an element, and compares each ID with
-    // those before it. It reports a second one as a mistake, so it gets to see two, but no more.
+    // those before it. It gets to see two IDs, so that it reports the second one as a mistake, but no more.
     static void declare_attribute(void* parser, const xmlChar* element, const xmlChar* name, int type,
                                   int use, const xmlChar* usual, xmlEnumeration* choice) {
         const std::string_view whole = reinterpret_cast<const char*>(element);
@@ -260,8 +260,8 @@ class checker {
         mistake_ = {};
         if (how_.uses_schemas && names_schema(XML(xmlDocGetRootElement)(document_.get()))) {
             if (type && !parse(XML_PARSE_DTDLOAD | XML_PARSE_DTDATTR)) return false;
-            // libxml2 leaves out a broken schema, and everything fits the rest. So fits() checks mistake_,
-            // too.
+            // libxml2 leaves out a broken schema, and then finds every document valid. So fits() checks
+            // mistake_, too.
             return fits(nullptr) || (has_many_keys_ && fits_known_schema());
         }
         if (type) return parse(XML_PARSE_DTDLOAD | XML_PARSE_DTDVALID);
@@ -350,7 +350,7 @@ class checker {
         if (!current_) return other_loader_(address, public_id, parser);
         const std::optional<std::string> bytes = current_->fetch(address ? address : "");
         if (!bytes || !parser) return nullptr;
-        limit(*parser);  // also a parser of schemas
+        limit(*parser);  // `parser` may also be one for schemas
         // Files declare their own encoding; the declaration of the text itself has been read before.
         parser->options &= ~XML_PARSE_IGNORE_ENC;
         xmlParserInputBuffer* buffer = XML(xmlParserInputBufferCreateMem)(

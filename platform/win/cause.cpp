@@ -47,8 +47,8 @@ bool has_run_since(std::uint32_t act) {
     return !is_later(latest.begun ? latest.begun : latest.cause, act);
 }
 
-// The latest act is behind messages of menus and frames, typed letters, and releases of a key or button.
-// Moves of the pointer count as no act.
+// The latest act is behind messages of keys, letters, pointer buttons, the wheel, menus and frames. Moves of
+// the pointer count as no act.
 std::uint32_t cause_of(const MSG& taken) {
     const std::uint32_t number = taken.message;
     const bool is_key = number >= WM_KEYDOWN && number <= WM_SYSCHAR;

@@ -22,7 +22,8 @@ bool is_by_user();                         // whether the latest act has begun t
 // Call it when the user has answered a question or window for which a script has waited. If the user has
 // begun that script, the answer becomes the cause of what it does from now on.
 void go_on_by_answer();
-// Whether the code that runs now was begun by this act or an earlier one. An answer begins nothing.
+// Whether this act or an earlier one has begun the code that runs now. An answer (see go_on_by_answer)
+// doesn't count as its beginning.
 bool has_run_since(std::uint32_t act);
 
 // Sets the cause, as cause() gives it, for the code that runs in its scope.

@@ -56,7 +56,7 @@ class runtime_start {
     runtime_start(const runtime_start&) = delete;
     runtime_start& operator=(const runtime_start&) = delete;
 };
-// Marks that the thread runs code of such a runtime, which then handles a stack overflow itself.
+// Marks that the thread runs code of another language's runtime, which then handles a stack overflow itself.
 class runtime_code {
   public:
     runtime_code();

@@ -180,7 +180,7 @@ class tick {
     struct running {
         HWND window;
         std::uintptr_t id;
-        std::size_t depth;  // how many works the thread had (thread.h)
+        std::size_t depth;  // the size of the thread's list `works` before the tick (thread.h)
     };
     static std::vector<running>& all() {
         static thread_local std::vector<running> running;

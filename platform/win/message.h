@@ -31,13 +31,14 @@ inline constexpr std::uint32_t WM_APP = 0x8000;
 inline constexpr std::uint32_t PM_NOREMOVE = 0;
 inline constexpr std::uint32_t PM_REMOVE = 1;
 
-// Kinds of messages, for the wake mask of a wait.
-inline constexpr std::uint32_t QS_INPUT = 0x0007;        // keys and pointer
-inline constexpr std::uint32_t QS_POSTMESSAGE = 0x0008;  // old after any look at the queue
+// Kinds of messages, for the wake mask of a wait. Posted messages are old for QS_POSTMESSAGE after any look
+// at the queue, for QS_ALLPOSTMESSAGE only after a look without filter.
+inline constexpr std::uint32_t QS_INPUT = 0x0007;  // keys and pointer
+inline constexpr std::uint32_t QS_POSTMESSAGE = 0x0008;
 inline constexpr std::uint32_t QS_TIMER = 0x0010;
 inline constexpr std::uint32_t QS_PAINT = 0x0020;
 inline constexpr std::uint32_t QS_SENDMESSAGE = 0x0040;
-inline constexpr std::uint32_t QS_ALLPOSTMESSAGE = 0x0100;  // old after a look without filter
+inline constexpr std::uint32_t QS_ALLPOSTMESSAGE = 0x0100;
 inline constexpr std::uint32_t QS_ALLINPUT = 0x04FF;
 inline constexpr std::uint32_t MWMO_WAITALL = 1;
 inline constexpr std::uint32_t MWMO_INPUTAVAILABLE = 4;

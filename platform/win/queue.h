@@ -70,7 +70,7 @@ class message_queue {
     // Null at the end, and for input that came after `until`.
     std::shared_ptr<raw_input> input(std::size_t place, moment until = never);
     void drop_input(const raw_input& done);
-    void return_input(std::shared_ptr<raw_input> dropped);  // puts it back, before all others
+    void return_input(std::shared_ptr<raw_input> dropped);  // puts input back, before all other
     // Returns the data of the message, if it is the last one with data that was taken out.
     std::shared_ptr<void> data_of(const MSG& message);
     // Returns the kinds (QS_...) of the mask that wait here; without `old_too`, only those that came after

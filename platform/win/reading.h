@@ -7,8 +7,8 @@ namespace win {
 class waiting_reader {
   public:
     virtual ~waiting_reader() = default;
-    // Returns the socket to wait for, or -1 while another thread reads from it. After a socket, end() is
-    // called when the wait is over.
+    // Returns the socket to wait for, or -1 while another thread reads from it. If there was a socket, end()
+    // is called after the wait.
     virtual int begin() = 0;
     // Called when the socket has something to read.
     virtual void read() = 0;

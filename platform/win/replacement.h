@@ -27,8 +27,8 @@ class replacement {
     const file& contents() const { return contents_; }
     // Gives the new file the former one's owner, group and permissions; false when this user may not.
     [[nodiscard]] bool resemble(const file& former);
-    // Gives the new file the permissions of the file at the path, as far as possible and if that is this
-    // user's. For files that are never overwritten in place.
+    // Gives the new file the permissions of the file at the path, as far as possible, if this user owns that
+    // file. For files that are never overwritten in place.
     void resemble_former();
     // Waits until the disk has taken the contents. `put` does so only when it replaces a file; call it before
     // if a new file must survive a power cut.

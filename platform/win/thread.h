@@ -49,7 +49,7 @@ class sleeper {
 struct work {
     std::uint32_t cause = 0;
     bool waits_for_user = false;
-    std::uint32_t begun = 0;  // the act that has begun it, if `cause` is a later answer; otherwise 0
+    std::uint32_t begun = 0;  // the act that has begun the work, if `cause` is a later answer; otherwise 0
 };
 
 struct thread : std::enable_shared_from_this<thread> {

@@ -10,7 +10,7 @@
 
 using WNDPROC = LRESULT (*)(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam);
 
-inline constexpr std::uint32_t CS_GLOBALCLASS = 0x4000;  // every module finds such a class
+inline constexpr std::uint32_t CS_GLOBALCLASS = 0x4000;  // every module finds a class with this style
 #define OV_NUMBER(name, value) inline constexpr std::uint32_t name = value;
 #include "win/styles.def"
 #undef OV_NUMBER

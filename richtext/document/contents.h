@@ -36,7 +36,7 @@ struct contents {
 
     const story& of(band which) const { return stories[static_cast<std::size_t>(which)]; }
     story& of(band which) { return stories[static_cast<std::size_t>(which)]; }
-    bool is_empty() const;  // true when all bands are
+    bool is_empty() const;  // true when all bands are empty
 };
 
 // A position between two units of a paragraph, or at its ends.

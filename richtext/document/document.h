@@ -67,7 +67,8 @@ class document {
 
     bool can_undo() const { return history_.can_go_back(); }
     bool can_redo() const { return history_.can_go_forth(); }
-    // Return false when there is nothing to undo or redo. Restore the selection, too.
+    // Return false when there is nothing to undo or redo, or while a `step` exists. Restore the selection,
+    // too.
     bool undo();
     bool redo();
     void forget_steps() { history_.clear(); }

@@ -35,7 +35,7 @@ std::size_t change_data(contents& of, std::u16string_view name, std::u16string_v
                         std::span<const band> bands = all_bands);
 
 // Replaces a range by a field, whose first data is the text of the range. Returns false where another field
-// is, or when the range covers several paragraphs.
+// is, when the range covers several paragraphs, and without a name.
 [[nodiscard]] bool insert_field(document& of, band in, range where, std::u16string_view name);
 // Removes the field with its text.
 void remove_field(document& of, const found_field& which);

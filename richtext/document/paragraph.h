@@ -27,13 +27,13 @@ struct run {
 struct field {
     std::size_t begin = 0, end = 0;
     std::u16string name;  // ignores case
-    text_format format;   // that of its first letter; kept while it is empty
+    text_format format;   // that of the field's first letter; kept while the field is empty
 
     friend bool operator==(const field&, const field&) = default;
 };
 
 struct border {
-    std::int32_t width = 0;  // 0 for none
+    std::int32_t width = 0;  // 0: no border
     draw::colour colour = draw::black;
 
     friend bool operator==(const border&, const border&) = default;

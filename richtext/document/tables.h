@@ -12,7 +12,7 @@ struct paragraphs {  // [begin, end)
 // These return the paragraphs around one that is in a table.
 paragraphs row_around(const story& in, std::size_t paragraph);
 paragraphs cell_around(const story& in, std::size_t paragraph);
-// Returns all rows that follow each other without other paragraphs between them.
+// Returns all rows around the paragraph that follow each other without other paragraphs between them.
 paragraphs table_around(const story& in, std::size_t paragraph);
 
 // Returns the cell that begins about `left` units from the edge of the text, since programs round edges; else

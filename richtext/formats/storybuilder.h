@@ -57,7 +57,7 @@ class story_builder {
     tab_stops tabs_before_;
     story done_;
     std::vector<std::shared_ptr<paragraph>> row_;  // the paragraphs of the unfinished row
-    std::size_t cells_ = 0;                        // how many of its cells have ended
+    std::size_t cells_ = 0;                        // how many cells of the unfinished row have ended
 };
 
 }  // namespace rich_text

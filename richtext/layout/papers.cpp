@@ -69,7 +69,8 @@ class page_end {
 
 }  // namespace
 
-// Returns the heading rows to repeat; none if they take half of the page, or if it begins within a row.
+// Returns the heading rows that the page at `top` repeats. There are none if they would take half of the page
+// or leave too little room for the first row, or if the page begins within a row.
 stretch papers::heading_at(const story& of, const flow& body, std::int32_t top) const {
     const std::size_t first = body.paragraph_below(top);
     const auto is_heading = [&](std::size_t paragraph) {

@@ -10,7 +10,7 @@ namespace rich_text {
 
 class page_choice {
   public:
-    // Returns nullopt when the text names no pages. An empty text means all.
+    // Returns nullopt for a text that is not like "1-3,7" or "5-". An empty text means all pages.
     static std::optional<page_choice> read(std::u16string_view text);
 
     bool has(std::int32_t page) const;  // `page` counts from 1

@@ -82,7 +82,7 @@ class letter_printing::work {
 letter_printing::letter_printing(const contents& of, std::shared_ptr<rows> from, page_event tell)
     : of_(of), rows_(std::move(from)), tell_(std::move(tell)), letter_(of) {}
 
-// Returns the row with this id; 0 when it has gone. Searches from `near` on, where it mostly is.
+// Returns the row with this id; 0 when it has gone. Looks first behind the row `near`, where it mostly is.
 std::int32_t letter_printing::place_of(std::uint32_t id, std::int32_t near) const {
     const std::int32_t count = rows_->count(), likely = std::min(near + 1, count);
     for (std::int32_t row = likely; row > 0; --row)

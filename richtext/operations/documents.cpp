@@ -18,7 +18,7 @@ std::optional<std::string> read_file(const char16_t* path) {
 }
 
 std::optional<contents> read_as(std::string_view bytes, std::int32_t format, const reading& how) {
-    if (bytes.starts_with("%PDF-")) return std::nullopt;  // it would be read as plain text
+    if (bytes.starts_with("%PDF-")) return std::nullopt;  // a PDF would be read as plain text
     switch (format) {
         case file_format::ansi:
         case file_format::utf8:

@@ -85,8 +85,8 @@ class rich_control : public gui::text_control<place> {
     bool copy();
     bool cut();
     bool paste();
-    bool put_picture(std::string bytes, std::int32_t percent);  // 0: its own size
-    std::string document_as_rtf() const;                        // empty when the document is
+    bool put_picture(std::string bytes, std::int32_t percent);  // 0: the picture's own size
+    std::string document_as_rtf() const;                        // empty for an empty document
     std::string selected_as_rtf() const;                        // empty without a selection
     // Runs `call` with each format of the selected text, or with the format of the letter typed next.
     void each_selected_format(const std::function<void(const text_format&)>& call) const;
@@ -154,7 +154,8 @@ class rich_control : public gui::text_control<place> {
     // Choices for the next letter, until it is typed or the caret moves.
     struct letter_to_come {
         std::optional<text_format> format;
-        std::optional<at_field> beside;  // whether it goes into the field beside it, like the letter before
+        // Whether the letter goes into the field beside it, like the letter before.
+        std::optional<at_field> beside;
     };
     letter_to_come& next_letter() { return next_letters_[static_cast<std::size_t>(edited_band())]; }
     const letter_to_come& next_letter() const {

@@ -9,7 +9,7 @@
 namespace rich_text {
 
 struct settings {
-    std::uint32_t ground = window_colour, field_ground = 0xF8F0E4;  // colours of scripts
+    std::uint32_t ground = window_colour, field_ground = 0xF8F0E4;  // colours as scripts give them
     bool horizontal_bar = false, vertical_bar = true;
     bool wraps_words = true;
     bool frames_pictures = false;

@@ -20,7 +20,8 @@ class shown_document {
     void lay_out(const layout_options& options);
     // These return the area to repaint.
     draw::rectangle follow(const change& made);
-    draw::rectangle compose(band in, place where, std::u16string_view text);  // an empty text ends it
+    // An empty text ends the composing.
+    draw::rectangle compose(band in, place where, std::u16string_view text);
 
     void show_names(bool shows);
 

@@ -23,7 +23,8 @@ bool chooses_dragged(const kept_control& control);
 // Begins to drag a control; returns false while another one is dragged. `pressed` is where the button was
 // pressed, on the screen; the pointer may have moved since.
 bool begin_drag(const kept_control& control, std::optional<POINT> pressed = {});
-bool move_drag(const kept_control& control);  // follows the pointer; returns false when nothing is dragged
+// Follows the pointer. Returns false in the same cases as drop_dragged().
+bool move_drag(const kept_control& control);
 // End the drag. Return false when nothing is dragged, or while the event of a drop runs.
 bool drop_dragged(const FN_CTLDATA& control);
 bool cancel_drag(const FN_CTLDATA& control);

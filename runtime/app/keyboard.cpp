@@ -56,7 +56,7 @@ bool leads_on(const FN_CTLDATA& control) {
 
 HWND focus_of(const FN_CTLDATA& marked) { return leads_on(marked) ? led_to(marked) : marked.window; }
 
-// Returns the control after the one that has the focus, or the first one after the last.
+// Returns the control after the one that has the focus; the first one if that is the last, or if none has it.
 FN_CTLDATA* next_of(const std::vector<FN_CTLDATA*>& found) {
     const HWND focus = GetFocus();
     const auto current = std::ranges::find_if(found, [focus](const FN_CTLDATA* each) {

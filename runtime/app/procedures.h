@@ -8,8 +8,8 @@ namespace app {
 // Stores in the object's field whether the control is visible now.
 void store_visible(FN_CTLDATA& record, bool visible);
 
-// Runs the event of a message that nothing else has handled, or `other`. If the script doesn't handle the
-// message, `behind` does: the control's own procedure.
+// Runs the event of a message that nothing else has handled, or else the object's event `other`. If the
+// script doesn't handle the message, `behind` does: the control's own procedure.
 LRESULT finish(const kept_control& record, WNDPROC behind, HWND window, std::uint32_t message, WPARAM wparam,
                LPARAM lparam);
 

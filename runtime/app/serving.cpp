@@ -1,7 +1,7 @@
 // Serves a program's classes to CORBA clients, from the command line.
 //
-// The process that the user starts only watches a second one, which does the work. When that crashes after it
-// has begun to serve, or ends with the exit code 2, a new one is started.
+// The process that the user starts only watches a second one, which does the work. When that has begun to
+// serve, and then crashes or ends with the exit code 2, a new one is started.
 #include <chrono>
 #include <csignal>
 #include <cstdio>

@@ -219,7 +219,7 @@ bool put_letter(COB_THIS* session, const value_record& value, VARTYPE declared, 
         return true;
     }
     if (value.type == type_char && declared == VT_I1) {
-        result = com::variant(static_cast<std::int16_t>(value.as_uint()));  // it may be below 0 there
+        result = com::variant(static_cast<std::int16_t>(value.as_uint()));  // a VT_I1 may be below 0
         return true;
     }
     if (value.type != type_string || declared != VT_I1) return false;

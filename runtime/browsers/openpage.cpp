@@ -18,7 +18,7 @@ using field = system_type::webbrowser::field;
 using slot = system_type::webbrowser::slot;
 
 constexpr std::uint32_t something_told = WM_APP;
-constexpr int hundredths = 2540;  // of a millimetre, to an inch
+constexpr int hundredths = 2540;  // hundredths of a millimetre in an inch
 constexpr std::uint32_t longest_wait = 30000, next_look = 500;
 
 template <class... Types>
@@ -164,7 +164,7 @@ void open_page::tell(const browser::event& event) {
         },
         [this](const browser::answer& each) { answers_.push_back(each); },
         [this](const browser::print_wanted&) { print_for_page(); },
-        [](const auto&) {},  // the others are for the page_view alone
+        [](const auto&) {},  // the other events are for the page_view alone
     };
     if (view_) view_->take(event);
     if (!has_ended()) std::visit(told, event);

@@ -29,7 +29,7 @@ class page_view {
 
 class open_page : public std::enable_shared_from_this<open_page> {
   public:
-    // Returns null when there is no engine.
+    // Returns null when there is no engine, or it can't open a page.
     static std::shared_ptr<open_page> open(COB_THIS* session, OB_OBJECT* object);
     ~open_page();
     open_page(const open_page&) = delete;
@@ -79,11 +79,12 @@ class open_page : public std::enable_shared_from_this<open_page> {
     std::unique_ptr<browser::page> page_;
     page_view* view_ = nullptr;
     std::deque<browser::event> events_;  // not fired yet
-    bool has_message_ = false;           // a message for these is posted
+    bool has_message_ = false;           // a message to fire events_ is posted
     std::vector<browser::answer> answers_;
     std::u16string title_;
     bool has_loaded_first_ = false;
-    bool prints_ = false, refuses_to_print_ = false;  // refuses only what the page itself asks for
+    // refuses_to_print_: the user has refused what the page wanted to print, and has not used the page since.
+    bool prints_ = false, refuses_to_print_ = false;
 };
 
 // Returns the page of an object; null when it has none.

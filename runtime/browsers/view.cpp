@@ -324,7 +324,7 @@ class view_control final : public gui::control, private page_view {
         std::uint16_t key = 0;
         bool is_left = false;  // the page has declined the key
         MSG next{};            // the key's next message, while the page has the key
-        bool goes_on = false;  // that message is posted again
+        bool goes_on = false;  // `next` is posted again
     } offered_;
 };
 

@@ -35,7 +35,8 @@ class report_maker {
   private:
     bool follows() const { return session_->run_mode == mode_report; }
 
-    // Makes a node. Returns null for a system name, and for one that the parent has already.
+    // Makes a node. Returns null for a system name, for one that the parent has already, and when memory runs
+    // out.
     OB_REPORT_NODE* make_node(const char16_t* library, std::u16string_view entry, OB_REPORT_NODE* parent,
                               std::uint32_t kind) {
         const std::u16string name(objmgr::name_part(entry));

@@ -39,7 +39,7 @@ std::vector<const Fact*> all_of(const class_declaration& declared) {
     std::vector<const Fact*> found;
     for (const member& each : declared.members)
         if (auto* fact = std::get_if<Fact>(&each.fact); fact && !each.note.starts_with("always"))
-            found.push_back(fact);  // without those that always return the same
+            found.push_back(fact);  // leaves out what always returns the same
     return found;
 }
 

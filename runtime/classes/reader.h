@@ -127,7 +127,7 @@ struct member {
                  initial_value, control, use_of_kind, use_of_family, use_of_backing>
         fact;
     std::string note = {};      // for docs/controls.md
-    std::u16string group = {};  // the group that it comes from
+    std::u16string group = {};  // the group that the member comes from
 };
 
 struct class_declaration {
@@ -161,9 +161,9 @@ struct system_event {
     std::uint16_t token;
     std::u16string name;
     std::vector<argument> arguments;
-    std::string message;           // the window message that it stands for, or empty
-    bool is_fired = false;         // the runtime raises it itself, not only for a message or a control's code
-    bool is_never_raised = false;  // nothing in this system raises it
+    std::string message;    // the window message that the event stands for, or empty
+    bool is_fired = false;  // the runtime raises the event itself, not only for a message or a control's code
+    bool is_never_raised = false;  // nothing in this system raises the event
 };
 
 // Controls that send their parent the same notifications.

@@ -177,7 +177,7 @@ reference<IDispatch> application::create(const std::u16string& class_name) {
     const bool is_made = rt_create_obinst(its, class_name.c_str(), &object) && object;
     if (const auto left = reflection::take_exception(its)) {
         tell(its, *left, nullptr);
-        (void)take_pending_error(its);  // not returned: the caller gets null
+        (void)take_pending_error(its);  // the error is not returned: the caller gets null
         if (is_made) ob_destroy_obinst(its, object);
         return nullptr;
     }

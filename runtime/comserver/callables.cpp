@@ -231,7 +231,8 @@ HRESULT callable::GetIDsOfNames(const IID& reserved, const char16_t* const* name
     return S_OK;
 }
 
-// Returns a number that changes with the variable's value, or 0 when a function reads the value.
+// Returns a number that changes with the variable's value; 0 when there is none, as when a function reads the
+// value.
 std::uint64_t callable::version_of(DISPID id) {
     value_record value{};
     const auto* const variable = object_ && type().description ? type_->variable(id) : nullptr;

@@ -9,7 +9,8 @@
 
 namespace comserver {
 
-// Converts a value to `type` and attaches its declared type (com/declaredtype.h). Null stays null.
+// Converts a value to `type` and attaches its declared type (com/declaredtype.h). Null stays null; a null
+// object becomes an empty reference.
 [[nodiscard]] automation::outcome give(const automation::conversion& convert, const value_record& value,
                                        VARTYPE type, std::u16string_view declared, com::variant& result);
 

@@ -26,7 +26,7 @@ FN_CTLDATA* controls::attach(FN_CTLDATA& holder, OB_OBJECT* object) {
     control->made_by_script = true;
     if (const HWND window = control->window) {
         int& number = holder.attached.get<later_numbers>().next;
-        while (GetDlgItem(GetParent(window), number)) ++number;  // a frame's sheets have one, too
+        while (GetDlgItem(GetParent(window), number)) ++number;  // a frame's sheets have numbers, too
         SetWindowLongPtrW(window, GWLP_ID, number);
     }
     controls::rebuild_array(holder);

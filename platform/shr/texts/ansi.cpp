@@ -30,7 +30,7 @@ std::string system_locale(const char16_t* category) {
     return "C.UTF-8";
 }
 
-// de_DE.ISO-8859-15@euro names its code page; of de_DE@euro only the C library knows it.
+// The name de_DE.ISO-8859-15@euro contains the code page; for de_DE@euro, the C library is asked.
 std::string code_page_of(const std::string& locale) {
     const std::string name = locale.substr(0, locale.find('@'));
     if (name == "C" || name == "POSIX") return utf8;

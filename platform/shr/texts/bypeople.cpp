@@ -206,7 +206,7 @@ void take_currency(std::u16string_view& text, const country& there, std::u16stri
         }
     text = without_ends(text);
     const std::u16string sign = without_marks(there.currency);
-    const bool has_point = sign.ends_with(u'.');  // many users leave it out
+    const bool has_point = sign.ends_with(u'.');  // many users leave the point out
     if (take(text, sign) || (has_point && take(text, std::u16string_view(sign).substr(0, sign.size() - 1))) ||
         take(text, there.currency_code) || take(text, there.currency_in_letters) || text.empty())
         return;
@@ -363,7 +363,7 @@ std::optional<found_name> find_day(std::u16string_view text, const country& ther
 }
 
 // Returns the month whose name, in the country or in English, begins with the word, as with Sept. Returns
-// nothing when several do, as with mar in Finland.
+// nothing for one or two letters, and when several months begin so, as with mar in Finland.
 std::optional<std::size_t> month_begun_by(std::u16string_view word, const country& there) {
     constexpr std::size_t least = 3;
     // German spellings that no name begins with.
@@ -434,7 +434,7 @@ std::u16string words_in(std::u16string_view mask) {
     return words;
 }
 
-// Whether the text has words that don't belong to a date: 12 pieces May 40 is none.
+// Whether the text has words that don't belong to a date, as in 12 pieces May 40.
 bool has_other_words(std::u16string_view text, const country& there) {
     const std::u16string all = folded(text), own = words_in(there.long_date);
     return !each_word(all, [&](auto word, auto end) {
@@ -545,7 +545,7 @@ bool is_clear_date(std::u16string_view in_numbers, const country& there) {
                        third = take_part(in_numbers);
     const std::u16string_view year = first.number.size() == 4 ? first.number : third.number;
     if (!parts_numbers(first.sign) || second.number.empty()) return true;
-    // With another calendar 69 may be 2026 or 1969.
+    // In Thailand the year 69 may be 2026, which is 2569 there, or 1969.
     if (year.size() != 4) return !there.has_other_calendar || !parts_numbers(second.sign) || year.empty();
     if (there.has_other_calendar && (year < u"1800" || year >= u"2200")) return false;
     const bool is_known = there.is_plain || there.dates != country::year_first ||

@@ -67,7 +67,7 @@ namespace {
 
 struct parting {
     std::size_t at;  // the first unit that differs, or the end of both texts
-    bool is_ascii;   // whether the equal part before it is
+    bool is_ascii;   // whether the texts are ASCII up to `at`
 };
 
 // Compares the first unit alone, then eight at a time.

@@ -88,7 +88,7 @@ bool ask_for_signs(const std::string& locale, known_country& known) {
         to.group = group[0] == u'.' || is_any_blank(group[0]) ? hard_space : group[0];
     if (const std::u16string point = sign(UNUM_MONETARY_SEPARATOR_SYMBOL); !point.empty())
         to.point_of_prices = point[0];
-    // Some countries have the point only in amounts of money.
+    // Some countries part thousands by points only in amounts of money.
     to.has_points_in_groups = to.point != u'.' && (sign(UNUM_GROUPING_SEPARATOR_SYMBOL) == u"." ||
                                                    sign(UNUM_MONETARY_GROUPING_SEPARATOR_SYMBOL) == u".");
     to.has_pairs_in_groups = ICU_FUNCTION(unum_getAttribute)(numbers, UNUM_SECONDARY_GROUPING_SIZE) == 2;
@@ -204,7 +204,8 @@ constexpr std::array<std::u16string_view, 12> month_names{
 constexpr std::array<std::u16string_view, 7> day_names{u"Sunday",   u"Monday", u"Tuesday", u"Wednesday",
                                                        u"Thursday", u"Friday", u"Saturday"};
 
-// Adds the script of a name of the C library, as in sr_RS@latin, where ICU has it: sr_Latn_RS.
+// Inserts the script where ICU has it, as in sr_Latn_RS. Names of the C library have it at the end:
+// sr_RS@latin.
 std::string with_script(std::string locale, std::string_view name) {
     constexpr std::pair<std::string_view, const char*> scripts[]{
         {"@latin", "_Latn"}, {"@cyrillic", "_Cyrl"}, {"@devanagari", "_Deva"}};

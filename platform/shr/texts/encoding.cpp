@@ -59,7 +59,8 @@ std::size_t shr_utf8_to_wide(char16_t* result, std::size_t room, const char* byt
 
 std::size_t shr_ansi_to_wide_n(char16_t* result, std::size_t room, const char* bytes, std::size_t length) {
     std::size_t written;
-    (void)shr_code_page_to_wide(ansi_page, result, room, bytes, length, &written);  // sets 0 on failure
+    // After a failure, `written` is 0.
+    (void)shr_code_page_to_wide(ansi_page, result, room, bytes, length, &written);
     return written;
 }
 

@@ -1,4 +1,4 @@
-// Compiles masks, and applies those of texts. Quotes, keywords and sections are the same for all kinds of
+// Compiles masks, and applies masks for texts. Quotes, keywords and sections are the same for all kinds of
 // masks; each kind reads its own fields.
 #include "shr/mask.h"
 

@@ -9,8 +9,8 @@ namespace shr {
 // The number is digits * 10^exponent. Digits beyond the 38th only count in the exponent.
 template <typename Unit>
 struct scanned_number {
-    const Unit* begin = nullptr;  // of the sign or first digit; null when there is no number
-    const Unit* end = nullptr;    // past its last character, before blanks
+    const Unit* begin = nullptr;  // at the sign or first digit; null when there is no number
+    const Unit* end = nullptr;    // past the number's last character, before blanks
     u128 digits = 0;
     int exponent = 0;
     bool negative = false;

@@ -177,7 +177,7 @@ void make_lower(std::span<char16_t> text) {
 
 }  // namespace shr
 
-// The blocks of both scripts, with those of their presentation forms.
+// The blocks of Arabic and Hebrew, with those of their presentation forms.
 bool shr_char_script(char16_t unit) {
     return (unit >= 0x0590 && unit <= 0x06FF) || (unit >= 0x0750 && unit <= 0x077F) ||
            (unit >= 0x0870 && unit <= 0x08FF) || (unit >= 0xFB1D && unit <= 0xFDFF) ||

@@ -44,7 +44,7 @@ struct stretch {  // part of the text, [begin, end)
 
 class file {
   public:
-    // Returns false for other files, and for encrypted or too old ones.
+    // Returns false when the file is no .doc file, or is damaged, encrypted or too old.
     [[nodiscard]] bool open(std::string_view bytes);
 
     const std::u16string& text() const { return text_; }
@@ -52,7 +52,7 @@ class file {
     std::string_view main() const { return main_; }
     std::string_view data() const { return data_; }
     std::string_view table_of(table which) const;
-    std::string_view behind(std::string_view table) const;  // all tables after it
+    std::string_view behind(std::string_view table) const;  // returns all that follows the table
 
     // Returns the offset of a letter in the file.
     std::uint32_t byte_of(std::size_t letter) const;

@@ -30,12 +30,13 @@ class list_table {
     static constexpr std::size_t levels = 9;
     struct used_list {
         std::uint32_t id;
-        std::map<std::uint32_t, std::int32_t> starts;  // its own first numbers, by level
+        // First numbers that this use sets itself, by level.
+        std::map<std::uint32_t, std::int32_t> starts;
     };
 
     std::vector<used_list> used_;  // what paragraphs refer to, counting from 1; several may be the same list
     std::unordered_map<std::uint32_t, std::vector<level>> all_;
-    // By id and, for those that begin anew with their own first numbers, their place in used_.
+    // By id and, for a use of a list that begins with its own first numbers, its place in used_; else 0.
     std::map<std::pair<std::uint32_t, std::uint32_t>, std::array<std::int32_t, levels>> counts_;
 };
 

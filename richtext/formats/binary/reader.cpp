@@ -95,7 +95,7 @@ void reader::read(stretch where) {
     where.end = std::min(where.end, file_.text().size());
     if (where.begin >= where.end || where.end - where.begin > letters_left_) return;
     letters_left_ -= where.end - where.begin;
-    const paragraph_look around = paragraph_;  // of a note or box
+    const paragraph_look around = paragraph_;  // the paragraph around a note or box
     const std::u16string_view all = std::u16string_view(file_.text()).substr(0, where.end);
     while (where.begin < where.end) {
         constexpr char16_t marks[] = {cell_end, page_end, paragraph_end, 0};

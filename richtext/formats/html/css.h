@@ -34,9 +34,9 @@ class style_sheet {
     std::size_t room_ = 100'000;  // remaining declarations: a long rule may have many selectors
 };
 
-// `relative` is the length of 100 %, `em` that of 1 em. Returns nullopt for other values.
+// `relative` is the length of 100 %, `em` that of 1 em. Returns nullopt when the value is no length.
 std::optional<std::int32_t> length_of(std::string_view value, std::int32_t relative, std::int32_t em);
-std::optional<draw::colour> colour_of(std::string_view value);  // transparent for "transparent"
+std::optional<draw::colour> colour_of(std::string_view value);  // "transparent" is a colour, too
 
 // Splits a value into words. Brackets and quotes keep theirs together.
 std::vector<std::string> words_of(std::string_view value, char between = ' ');

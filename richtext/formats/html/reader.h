@@ -64,7 +64,7 @@ class reader {
     std::array<story_builder, all_bands.size()> builders_;
     band in_ = band::body;
     style_sheet styles_;
-    std::map<std::string, std::shared_ptr<const inset>> pictures_;         // by source, or null
+    std::map<std::string, std::shared_ptr<const inset>> pictures_;         // by source; null when unreadable
     std::unordered_map<std::size_t, std::shared_ptr<const inset>> files_;  // by hash of the file
 
     std::optional<text_format> blank_, line_;  // a blank and a line end that are left out unless text follows

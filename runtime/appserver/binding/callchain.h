@@ -17,10 +17,10 @@ inline constexpr std::size_t instance_id_size = 16;
 
 // Belongs to the call that a component's session serves, or to the transaction that a client has begun.
 struct call_chain {
-    std::string instances;            // their ids, one behind the other
+    std::string instances;            // the ids of the instances that wait, one behind the other
     std::string transaction;          // as transactioncontext.h packs it
     std::string of_client;            // the transaction that the caller has begun, and will end
-    bool is_awaited = true;           // its caller wants an answer
+    bool is_awaited = true;           // the caller wants an answer
     awaited_call* awaited = nullptr;  // belongs to the instance that serves the call
 };
 

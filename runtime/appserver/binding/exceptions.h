@@ -27,7 +27,8 @@ distrib::failure error_in_text(std::string_view text);
 // Returns the error that scripts get when a call has failed. It names the id of an exception.
 distrib::failure failure_of_call(const orb::outcome& outcome);
 
-// Returns false for a runtime error, and when a field can't be sent. `module` is the application's name.
+// Returns false for a runtime error or a proxy, and when a field can't be sent. `module` is the application's
+// name.
 [[nodiscard]] bool write_exception(COB_THIS* session, OB_OBJECT* exception, const std::string& module,
                                    orb::outcome& outcome, recording& members);
 // Makes the exception that the other end names, if the routine declares it or it descends from

@@ -5,7 +5,7 @@ namespace appserver {
 namespace {
 
 constexpr std::int32_t own_format = 0x4F56;
-constexpr std::uint32_t smallest_identity = 20, no_value = 0;  // the type of an empty `any`
+constexpr std::uint32_t smallest_identity = 20, no_value = 0;  // no_value: the type of an empty `any`
 
 }  // namespace
 

@@ -23,7 +23,7 @@ enum outcome : std::int32_t { done = 0, not_started = -1, no_object = -6, no_cla
 struct orb_part {
     std::optional<orb_options> options;  // empty until the ORB is started
     std::shared_ptr<event_of_object> event;
-    slots::counted<component_session> session;  // proxies that the object has made call through it
+    slots::counted<component_session> session;  // for the calls of proxies that the object has made
 };
 
 outcome start(COB_THIS* session, orb_part& part, std::u16string_view text) {

@@ -7,8 +7,8 @@
 
 namespace appserver {
 
-// The proxy's class is the first of the two names that the session knows. Returns null when that can't have
-// proxies.
+// The proxy's class is the first of the two names that the session knows. Returns null when it knows neither,
+// or when that class can't have proxies.
 OB_OBJECT* make_proxy_of(component_session& from, held_reference object, const std::u16string& name,
                          const std::u16string& local_class);
 

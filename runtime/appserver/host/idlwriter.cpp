@@ -213,7 +213,7 @@ class idl_writer {
         }
         const auto former = std::tuple(types_, known_, defined_);
         defined_[name] = {};
-        begun_.push_back(name);  // until it is complete, only its own members may have lists of it
+        begun_.push_back(name);  // until the struct is complete, only its own members may have lists of it
         std::string members;
         bool is_whole = !name.empty();
         each_own_field(session_, its_class, [&](std::uint16_t number, const ob_field_info& field) {

@@ -59,7 +59,7 @@ class transaction final : public plain_servant, public std::enable_shared_from_t
     transaction_service& owner_;
     std::mutex lock_;  // guards the members below; not held while other objects are called
     state state_ = state::active;
-    bool is_marked_ = false;  // it can only be rolled back
+    bool is_marked_ = false;  // the transaction can only be rolled back
     int calls_ = 0;
     std::vector<std::shared_ptr<instance>> members_;  // end() takes them
 };
@@ -71,7 +71,7 @@ class transaction_service {
     ~transaction_service();
 
     std::shared_ptr<orb::servant> make_factory();
-    // Returns the transaction that came with a call; null when it is none of these.
+    // Returns the transaction that came with a call; null when it has ended or is not of this server.
     std::shared_ptr<transaction> find(std::string_view context);
     void forget(transaction& ended);
 
