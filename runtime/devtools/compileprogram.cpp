@@ -53,8 +53,8 @@ bool is_gridlet(const source_file& file) {
     return file.entry.ends_with(gridlet_extension) || file.entry.ends_with(pipeline_extension);
 }
 
-// Except for Gridlets, the extension of a source ends with the first letter of the compiled entry's
-// extension.
+// The extension of a source ends with the first letter of the compiled entry's extension, except for Gridlets
+// and pipelines.
 std::u16string_view compiled_extension(const std::string& extension) {
     constexpr std::u16string_view extensions[] = {u".apl", u".fun", u".men", u".str", u".udo", u".win"};
     if (extension == ".zur") return gridlet_extension;
